@@ -94,6 +94,8 @@ export type FfmpegMetrics = FfmpegProgress & Partial<DeliveredInput> & { updated
 export type StreamDiagnostics = {
   requestedEncoder: string;
   selectedEncoder: string;
+  /** As FFmpeg itself names it; empty until its first picture. */
+  activeEncoder: string;
   encoderMode: 'copy' | 'hardware' | 'software' | '';
   hardware: boolean;
   spawnDurationMs: number;

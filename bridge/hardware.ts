@@ -8,6 +8,8 @@ export type EncoderPreparation = Result<{
   required: boolean;
   timedOut: boolean;
   durationMs: number;
+  /** How it is known to work, or why there is none. */
+  source: 'override' | 'cache' | 'verified' | 'fallback' | 'timeout';
 }>;
 
 export type HardwareStatus = {

@@ -11,6 +11,8 @@ test('an update waits for the end of a recording and for the operator, and an ex
   const dialog = (name: string) => page.getByRole('dialog', { name });
 
   await dialog('A new version is available').waitFor();
+  // Meant for the desk, just when the dialog has opened.
+  await page.mouse.click(5, 5);
   await page.waitForTimeout(1000);
   await dialog('A new version is available').getByRole('button', { name: 'Download update' }).click();
   await dialog('Downloading the update').getByRole('progressbar').waitFor();
@@ -24,6 +26,8 @@ test('an update waits for the end of a recording and for the operator, and an ex
   expect(await dialog('Ready to install').count()).toBe(0);
   await recButton(page).click();
   await readFileNotice(page, 'Recording saved');
+  await dialog('Ready to install').waitFor();
+  await page.waitForTimeout(1000);
   await dialog('Ready to install').getByRole('button', { name: 'Later' }).click();
 
   await page.getByRole('button', { name: 'Account menu' }).click();

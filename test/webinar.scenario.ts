@@ -54,11 +54,21 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   const program = await watchProgram(page, { right: [720, 200], above: [720, 60] });
   await ana.change({ hasCamera: true });
   await program.until(({ right, above }) => isRed(right) && isRed(above));
-  await panel.getByRole('button', { name: 'Manage Ben' }).click();
-  await page.getByRole('menuitemradio', { name: 'On stage' }).click();
+  const giveBen = async (role: string) => {
+    await panel.getByRole('button', { name: 'Manage Ben' }).click();
+    await page.getByRole('menuitemradio', { name: role }).click();
+  };
+  await giveBen('On stage');
   await ben.change({ hasCamera: true });
   const frames = await program.until(({ right }) => isBlue(right));
   expect(frames.filter(({ right, above }) => isBlue(above) || (isBlue(right) && isRed(above)))).toEqual([]);
+  // He comes back as he came, and not with an empty tile.
+  await giveBen('Guest');
+  await panel.getByText('On stage · 2').waitFor();
+  await program.until(({ right }) => isRed(right));
+  await giveBen('On stage');
+  const returned = await program.until(({ right }) => isBlue(right));
+  expect(returned.filter(({ right }) => Math.max(...right) < 40)).toEqual([]);
 
   await ben.act({ chat: 'Hello everybody' });
   // The shortcuts of the Studio's panels lead to those of the webinar.

@@ -139,6 +139,8 @@ test('a plug-in gets a sign-in of its own, which ends with that of the Studio, a
   await studio.bridge.beforeLogout(studio.account.getAccessToken());
   expect(server.asked('POST plugin/logout-device')).toEqual([]);
   studio.signIn(ines);
+  // Nothing can be written any more, which must not keep anybody signed in.
+  mkdirSync(join(home, `paired-plugins.json.${process.pid}.tmp`));
   await studio.bridge.beforeLogout(studio.account.getAccessToken());
   expect(server.asked('POST plugin/logout-device').map(({ body }) => body)).toEqual([{ deviceId: DEVICE }]);
 });

@@ -96,8 +96,9 @@ export const createPluginBridge = ({ account, clients, urls, profileFolder, log,
   };
 
   return {
+    /** It never fails: a full disk must not keep the operator signed in. */
     beforeLogout: (token: string) =>
-      Promise.race([signOutDevices(token), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
+      Promise.race([signOutDevices(token).catch(() => {}), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
     releases: { pluginBridge: status.close },
   };
 };

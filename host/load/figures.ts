@@ -5,6 +5,13 @@ const NOT_MEASURED = -1;
 
 const sumOf = (values: number[]): number => values.reduce((sum, value) => sum + value, 0);
 
+/** Beside a stream there may be others, which finish a recording or capture a window. */
+const idsOf = (processes: readonly ProcessLoad[], kind: ProcessKind): string =>
+  processes
+    .filter((process) => process.kind === kind)
+    .map(({ id }) => id)
+    .join();
+
 const byKind = (processes: readonly ProcessLoad[], kind: ProcessKind) => {
   const own = processes.filter((process) => process.kind === kind);
   if (own.length === 0 && kind === 'ffmpeg') return { cpuPercent: NOT_MEASURED, rssMb: NOT_MEASURED, count: 0 };
@@ -45,7 +52,7 @@ export const loadLine = (processes: readonly ProcessLoad[], systemCpuPercent: nu
     });
   const stream =
     ffmpeg.count > 0
-      ? `ffmpegRunning=true ffmpegCpu=${ffmpeg.cpuPercent.toFixed(1)}% ffmpegMemMB=${Math.round(ffmpeg.rssMb)}`
+      ? `ffmpegPid=${idsOf(processes, 'ffmpeg')} ffmpegRunning=true ffmpegCpu=${ffmpeg.cpuPercent.toFixed(1)}% ffmpegMemMB=${Math.round(ffmpeg.rssMb)}`
       : 'ffmpegRunning=false';
   return [
     `[perf:proc] totalCpu=${total}% studioProcessTreeCpuPercent=${total} totalMemMB=${Math.round(totalRssMb)}`,

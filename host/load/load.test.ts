@@ -15,6 +15,9 @@ test('the line names the Studio beside the whole computer, the busiest first', (
       'rendererCpu=25.0% rendererMemMB=250 (2 procs) gpuCpu=2.0% gpuMemMB=60 browserCpu=1.0% browserMemMB=100 ' +
       'ffmpegRunning=false systemCpuPercent=97.5 systemCores=8',
   );
+  expect(loadLine([load('ffmpeg', 3, 40)], undefined, 8)).toContain(
+    'ffmpegPid=1 ffmpegRunning=true ffmpegCpu=3.0% ffmpegMemMB=40 systemCpuPercent=-1 systemCores=8',
+  );
   expect(sampleOf(processes).processes.ffmpeg).toEqual({ cpuPercent: -1, rssMb: -1, count: 0 });
 });
 

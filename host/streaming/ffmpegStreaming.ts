@@ -1,5 +1,6 @@
 import type { StreamStartConfig, StreamStartResult } from '../../bridge/ffmpegStream';
 import type { Encoders } from '../ffmpeg/encoders/encoders';
+import { SOFTWARE_ENCODER } from '../ffmpeg/stream/encoderArguments';
 import { createFfmpegStream } from '../ffmpeg/stream/ffmpegStream';
 import type { StreamOrder } from '../ffmpeg/stream/prepare';
 import type { ProductionLog } from '../logging/productionLog';
@@ -126,7 +127,7 @@ export const createFfmpegStreaming = (given: Given) => {
 
   bridge.answer('hardware', 'status', () => ({
     ...given.encoders.status(),
-    selectedEncoder: stream.status().diagnostics.selectedEncoder || 'libx264',
+    selectedEncoder: stream.status().diagnostics.selectedEncoder || SOFTWARE_ENCODER,
   }));
   registerFfmpegHandlers({ bridge, isOwnPage: mainWindow.isPage, stream, frameClock, start, approvePlaceholder });
   return { stop, stopFrameClock: frameClock.stop };

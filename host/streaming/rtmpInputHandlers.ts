@@ -32,8 +32,8 @@ export const registerRtmpInputHandlers = ({ bridge, sessionManager, shutdown, ..
     const streamKeys = [...shutdown.keysOf(streamId), ...sent];
     try {
       const relay = await request;
-      // A new key may be known from here only: the answer that brought it can be lost.
-      shutdown.setKeys(relay.streamId, [relay.streamKey]);
+      // A new key may be known from here only: the answer that brought it can be lost. Not every answer names it.
+      if (relay.streamKey) shutdown.setKeys(relay.streamId, [relay.streamKey]);
       return { ok: true as const, relay };
     } catch (failure) {
       // The service may repeat the key.

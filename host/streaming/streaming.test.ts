@@ -312,12 +312,14 @@ test('an input outlives its page, and ends with the Studio or the sign-in, by th
   expect(await ask('media:create-obs-rtmp-relay', createInput)).toMatchObject({ ok: false });
 });
 
-test('a key that only a status answer has brought is masked like any other', async () => {
+test('a key that only a status answer has brought is masked like any other, also after answers without one', async () => {
   const { ask } = setUp();
   server.answers[CREATE_INPUT] = () => ({ body: { streamId: 'i1', streamKey: 'first-key-1' } });
   server.answers[INPUT_STATUS] = () => ({ body: { streamId: 'i1', streamKey: KEY } });
   server.answers[RENEW_KEY] = () => ({ status: 500, body: { message: `${KEY} is in use` } });
   await ask('media:create-obs-rtmp-relay', createInput);
+  await ask('media:third-party-rtmp-status', { streamId: 'i1' });
+  server.answers[INPUT_STATUS] = () => ({ body: { streamId: 'i1' } });
   await ask('media:third-party-rtmp-status', { streamId: 'i1' });
   expect(await ask('media:regenerate-obs-rtmp-key', { streamId: 'i1' })).toEqual({
     ...{ ok: false, status: 500, message: '*** is in use' },

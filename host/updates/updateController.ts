@@ -168,6 +168,7 @@ export const createUpdateController = (given: UpdateGiven) => {
     if (!found) return refused(disabledReason);
     try {
       if ('feed' in chosen && chosen.feed) found.setFeed(chosen.feed);
+      else if (!isSimulating) note('using the packaged app-update.yml feed.');
     } catch (error) {
       log.warn('update', `could not set the feed: ${messageOf(error)}`);
     }

@@ -27,6 +27,14 @@ const oneOf = <Word extends string>(words: readonly Word[], given: unknown, refu
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
+/** Who was turned away from an earlier webinar of this host may come to the next. */
+const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
+  Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
+
+/** The host has let them in after all, when their program had already gone. */
+const isForgiven = (last: Contribution | undefined): boolean =>
+  last?.endReason === 'declined' && last.admissionStatus === 'approved';
+
 /** The guests of all productions: how they come in, what the host decides about them, and how they go. */
 export const createContributions = ({ store, accounts, invites, presence, streams }: Given) => {
   const of = (productionId: string): Contribution[] =>
@@ -63,7 +71,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     const earlier = of(production.id).filter(({ userId }) => userId === account.id);
     if (earlier.some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked'))
       throw new Refusal(403, 'The host has removed you. Ask for a new invite.', { code: 'INVITE_FORBIDDEN' });
-    if (earlier.some(({ declinedForGood }) => declinedForGood))
+    if (earlier.some((one) => one.declinedForGood && isOfThisRoom(one, production)))
       throw new Refusal(403, 'The host has declined your request to join.', { code: 'INVITE_FORBIDDEN' });
     if (status === 'used' && !findPlace(invite, account, deviceId))
       throw new Refusal(409, 'This invite is already in use. Ask the host for a new one.', { code: 'INVITE_USED' });
@@ -88,6 +96,18 @@ export const createContributions = ({ store, accounts, invites, presence, stream
 
   return {
     of,
+    /** Those who are there, and of a webinar also whom its host has turned away, until they ask again. */
+    listed: (production: Production): Contribution[] => {
+      const all = of(production.id);
+      const newest = new Map(all.map((one) => [one.userId, one]));
+      const isTurnedAway = (one: Contribution) =>
+        isOfThisRoom(one, production) &&
+        one.endReason === 'declined' &&
+        one.admissionStatus === 'declined' &&
+        one.webinar &&
+        newest.get(one.userId) === one;
+      return all.filter((one) => !one.endReason || isTurnedAway(one));
+    },
     end,
     checkInvite,
     change,
@@ -100,8 +120,9 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const label = asText(given.label).slice(0, 80) || account.fullName || account.nickname;
       const client = asText(given.client);
       const place = findPlace(invite, account, deviceId);
-      const declined = of(production.id).filter(
-        ({ userId, endReason }) => userId === account.id && endReason === 'declined',
+      const earlier = of(production.id).filter(({ userId }) => userId === account.id);
+      const declined = earlier.filter(
+        (one) => one.endReason === 'declined' && (!one.webinar || isOfThisRoom(one, production)),
       );
       const autoApproved = letsIn(invite);
       const contribution = place
@@ -117,7 +138,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
             client,
             createdAt: new Date().toISOString(),
             endReason: null,
-            admissionStatus: autoApproved || isLetIn(invite, production) ? 'approved' : 'pending',
+            admissionStatus:
+              autoApproved || isLetIn(invite, production) || isForgiven(earlier.at(-1)) ? 'approved' : 'pending',
             autoApproved,
             askedAgain: declined.length,
             declinedForGood: false,
@@ -163,6 +185,13 @@ export const createContributions = ({ store, accounts, invites, presence, stream
 
     admit: async (production: Production, id: string, given: Fields): Promise<Contribution> => {
       const admissionStatus = oneOf(['approved', 'declined'], given.status, 'status must be approved or declined.');
+      const known = store.find('contributions', id);
+      // Their program has gone. They come in as soon as they ask again.
+      if (known?.productionId === production.id && known.endReason === 'declined')
+        return change(known, {
+          admissionStatus,
+          declinedForGood: admissionStatus === 'declined' && known.declinedForGood,
+        });
       const decided = change(findPresent(production, id), { admissionStatus });
       if (admissionStatus === 'approved') return decided;
       return end(change(decided, { declinedForGood: given.declineFor === 'webinar' }), 'declined');

@@ -102,6 +102,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     return { id, title, status, hostMicMuted, endedAt, ...(webinar && { webinar: { ...webinar, talking } }) };
   };
 
+  const tellGuests = ({ id: productionId }: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
+    for (const { id, endReason, admissionStatus } of contributions.of(productionId))
+      if (!endReason && admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
+  };
+
   return {
     presence,
     invites,
@@ -147,11 +152,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       return { production: ended, terminated: inside.length };
     },
     /** Everybody in the room hears of it. */
-    tellTalk: ({ id: productionId }: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
-      rooms.tellRoom({ productionId }, kind);
-      for (const { id, endReason, admissionStatus } of contributions.of(productionId))
-        if (!endReason && admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
+    tellTalk: (production: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
+      rooms.tellRoom({ productionId: production.id }, kind);
+      tellGuests(production, kind);
     },
+    tellGuests,
     tellMessage: ({ id: productionId }: Production): void => {
       rooms.tellRoom({ productionId }, 'backstage');
       for (const contribution of contributions.of(productionId).filter(backstage.mayRead))

@@ -6,6 +6,9 @@ const LONGEST_TEXT = 2000;
 const MOST_MESSAGES = 300;
 const MOST_QUESTIONS = 200;
 const COUNTED_FOR_MS = 60_000;
+/** A word that everybody knows, as "clap", or an emoji, which may have several parts. */
+const REACTION =
+  /^([a-z]{1,16}|[\p{Extended_Pictographic}\p{Regional_Indicator}][\p{Emoji_Component}\p{Extended_Pictographic}]{0,15})$/u;
 const STATUSES = ['open', 'answered', 'dismissed'] as const;
 
 type Person = { userId: string; name: string; role: 'owner' | 'guest'; pictureUrl: string };
@@ -90,7 +93,7 @@ export const createRoomChat = () => {
 
     react: (productionId: string, given: unknown): void => {
       const reaction = asText(given);
-      if (!/^[a-z]{1,16}$/.test(reaction)) throw new Refusal(400, 'A reaction is a word.');
+      if (!REACTION.test(reaction)) throw new Refusal(400, 'A reaction is a word or an emoji.');
       of(productionId).reactions.push({ reaction, at: new Date().toISOString() });
     },
     reactions: (productionId: string) => {

@@ -3,6 +3,7 @@ import { asList, asText, type Fields } from '../http/fields';
 const TYPES = ['comment', 'gift', 'reaction', 'share'];
 const MOST_AT_ONCE = 200;
 const MOST_KEPT = 5000;
+const MOST_READ = 50;
 
 const keyOf = ({ platform, externalId }: Fields): string => `${asText(platform) || 'unknown'} ${asText(externalId)}`;
 
@@ -26,6 +27,12 @@ export const createVeroComments = () => {
       for (const key of [...comments.keys()].slice(0, Math.max(0, comments.size - MOST_KEPT))) comments.delete(key);
       return unknown.size;
     },
+    /** The newest, as the guests of a webinar read them among their own. */
+    messages: (productionId: string) =>
+      [...(kept.get(productionId) ?? [])].slice(-MOST_READ).map(([id, { authorName, platform, text, createdAt }]) => ({
+        ...{ id, createdAt, body: text },
+        sender: { name: `${asText(authorName) || 'Viewer'} (${asText(platform) || 'unknown'})`, role: 'viewer' },
+      })),
     forget: (productionId: string): void => {
       kept.delete(productionId);
     },

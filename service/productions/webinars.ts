@@ -34,6 +34,10 @@ const readPlan = (given: Fields) => {
 export const isPlanned = ({ webinar }: Production): boolean => Boolean(webinar?.scheduledFor);
 export const isRoomOpen = ({ webinar, endedAt }: Production): boolean => !endedAt && webinar?.state === 'open';
 
+/** Whether people in the room read what the destinations write. */
+export const audienceSeesVero = (production: Production): boolean =>
+  isRoomOpen(production) && production.webinar?.audienceSeesVero !== false;
+
 /** Productions as webinar rooms: when they open, what holds in them, and which are planned. */
 export const createWebinars = (store: Store) => {
   const change = (production: Production, changes: Partial<WebinarRoom>, title = production.title): Production =>

@@ -1,6 +1,6 @@
 import type { Call, Routes } from '../http/routes';
 import type { Contribution, Production } from '../productions/records';
-import { isRoomOpen } from '../productions/webinars';
+import { audienceSeesVero, isRoomOpen } from '../productions/webinars';
 import type { UserServices } from './services';
 
 /** What the host of a production asks for. */
@@ -61,10 +61,9 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
 
     'GET productions/:productionId/contributions': (call) => {
       const { production } = own(call);
-      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
       return {
         ...shownProduction(call, production),
-        contributions: present.map(shownContribution),
+        contributions: contributions.listed(production).map(shownContribution),
         ...(isRoomOpen(production) && { picturePublish: streams.forAudience(production.id, mediaAddress) }),
       };
     },
@@ -80,9 +79,12 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
     }),
     'POST productions/:productionId/contributions/:contributionId/revoke': decide(contributions.revoke),
 
-    'POST productions/:productionId/vero-comments': (call) => ({
-      stored: productions.veroComments.add(own(call).production.id, call.body.comments),
-    }),
+    'POST productions/:productionId/vero-comments': (call) => {
+      const { production } = own(call);
+      const stored = productions.veroComments.add(production.id, call.body.comments);
+      if (stored > 0 && audienceSeesVero(production)) productions.tellGuests(production, 'chat');
+      return { stored };
+    },
     'POST productions/:productionId/host-mic': (call) => {
       productions.tellNews(productions.setHostMic(own(call).production, call.body.micMuted === true));
     },

@@ -28,8 +28,8 @@ const openRoom = async (settings = {}) => {
   const people = async () => asList((await ask('GET', `productions/${id}/contributions`)).body.contributions);
   return { id, room, code: asFields(invited.body.invite).code, people };
 };
-const join = async (code: unknown, label = 'Ana') => {
-  const token = await newAccount();
+const join = async (code: unknown, label = 'Ana', known = '') => {
+  const token = known || (await newAccount());
   const { status, body } = await ask(
     'POST',
     'productions/contributions/join',
@@ -63,6 +63,28 @@ test('the doors: closed before the opening, with or without a waiting room, and 
   expect(await join(code, 'Cy')).toMatchObject({ status: 409, message: expect.stringContaining('not open yet') });
   const { production, picturePublish } = (await ask('GET', `productions/${id}/contributions`)).body;
   expect([production, picturePublish]).toMatchObject([{ webinar: { enabled: false, openedAt: null } }, undefined]);
+});
+
+test('whom the host has declined stays in their list, and comes in at once when they think better of it', async () => {
+  const { id, room, code, people } = await openRoom();
+  const ana = await join(code);
+  const decide = (given: object, who = ana.id) =>
+    ask('PATCH', `productions/${id}/contributions/${who}/admission`, given);
+  await decide({ status: 'declined', declineFor: 'webinar' });
+  expect(await people()).toMatchObject([{ admissionStatus: 'declined', status: 'disconnected' }]);
+  expect((await join(code, 'Ana', ana.token)).status).toBe(403);
+  // The next webinar is another one.
+  await ask('PATCH', room, { state: 'closed' });
+  await ask('PATCH', room, { state: 'open' });
+  expect(await people()).toEqual([]);
+  const again = await join(code, 'Ana', ana.token);
+  expect(await people()).toMatchObject([{ admissionStatus: 'pending', askedAgain: 0 }]);
+
+  await decide({ status: 'declined' }, again.id);
+  await decide({ status: 'approved' }, again.id);
+  expect(await people()).toEqual([]);
+  await join(code, 'Ana', ana.token);
+  expect(await people()).toMatchObject([{ admissionStatus: 'approved' }]);
 });
 
 test('a microphone that the host has closed opens when the host asks for it, or the guest may open it', async () => {
@@ -133,8 +155,22 @@ test('what people write, ask and send reaches host and guests, who hear of it at
   await ask('PATCH', `${room}/questions/${wanted?.id}`, { status: 'answered' });
   expect((await ask('GET', `${room}/questions`)).body.questions).toMatchObject([{ status: 'answered' }, {}]);
 
-  await ana.say('POST', '/reactions', { reaction: 'clap' });
-  expect((await ask('GET', `${room}/reactions`)).body).toMatchObject({ counts: { clap: 1 }, recent: [{}] });
+  for (const reaction of ['clap', '🚀']) await ana.say('POST', '/reactions', { reaction });
+  expect((await ask('GET', `${room}/reactions`)).body).toMatchObject({
+    counts: { clap: 1, '🚀': 1 },
+    recent: [{}, {}],
+  });
+});
+
+test('people in the room read what the destinations write, for as long as the host wants it', async () => {
+  const { id, room, code } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  const read = async () => asList((await ana.say('GET', '/chat')).body.messages);
+  const comments = [{ externalId: 'a', platform: 'twitch', type: 'comment', authorName: 'Kim', text: 'Hi' }];
+  await ask('POST', `productions/${id}/vero-comments`, { comments });
+  expect(await read()).toMatchObject([{ body: 'Hi', sender: { name: 'Kim (twitch)' } }]);
+  await ask('PATCH', room, { audienceSeesVero: false });
+  expect(await read()).toEqual([]);
 });
 
 test('a planned webinar waits beside the usual production, and is the open one only while its doors are', async () => {

@@ -3,7 +3,7 @@ import { asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
 import type { Production } from '../productions/records';
-import { withDecision, withMeeting, withRequest } from '../productions/webinars';
+import { audienceSeesVero, withDecision, withMeeting, withRequest } from '../productions/webinars';
 import type { UserServices } from './services';
 
 /** The link for everybody outlasts a webinar that begins late. */
@@ -125,9 +125,11 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       productions.tellNews(production);
       return { contribution: contributions.shown(changed) };
     },
-    'GET productions/contributions/:contributionId/webinar/chat': (call) => ({
-      messages: roomChat.messages(inside(call).production.id),
-    }),
+    'GET productions/contributions/:contributionId/webinar/chat': (call) => {
+      const { production } = inside(call);
+      const comments = audienceSeesVero(production) ? productions.veroComments.messages(production.id) : [];
+      return { messages: [...roomChat.messages(production.id), ...comments] };
+    },
     'POST productions/contributions/:contributionId/webinar/chat': (call) => {
       const { production, person } = inside(call);
       const message = roomChat.write(production.id, person, call.body.body);

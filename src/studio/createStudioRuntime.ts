@@ -127,13 +127,15 @@ export const createStudioRuntime = ({
     }),
   );
   const { addLog } = logs;
-  atEnd(installProfiles({ perf: bridge.perf, page: window, addLog }));
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
   const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
+  const pictures = () =>
+    new Map(Object.keys(feeds.sources.getState()).map((id) => [id, feeds.heldFrame(id)?.sequence ?? 0]));
+  atEnd(installProfiles({ perf: bridge.perf, page: window, pictures, addLog }));
   const previews = createCanvasPreviews(window);
   atEnd(previews.dispose);
   const masterLevel = (): number => sound.masterLevel();
@@ -271,7 +273,7 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage, canvas },
+      ...{ store, guests, notices, storage, canvas, addLog },
       captured: feeds.sources,
       levels: sound.levels,
       page: window,
@@ -406,6 +408,7 @@ export const createStudioRuntime = ({
     ...{ store, bridge, token, storage, page: window },
     userId: stableAccountId(session.user),
     onAir: () => program.onAir.getState().composition,
+    webinarLayout: () => webinar.settings.getState().layout,
     isLoadingPreset: () => projects.store.getState().busy,
     hasFocusBeside: windows.hasFocus,
   });

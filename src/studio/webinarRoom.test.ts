@@ -3,6 +3,7 @@ import { patch } from '../store';
 import { createTestProduction } from './guests/testProduction';
 import type { StudioSystem } from './runtime';
 import { withSystem } from './systems';
+import { groupParticipants } from './webinar/people/participants';
 import { createPeopleActions } from './webinar/people/peopleActions';
 import { createRoom } from './webinar/room/createRoom';
 import { createWebinarSettings } from './webinar/settings';
@@ -34,7 +35,7 @@ const openWebinar = async () => {
   });
   return {
     ...studio,
-    room,
+    ...{ room, switchSystem },
     people: createPeopleActions({ store, guests }),
     link: () => room.linkOf(store.getState()),
     system: () => store.getState().system,
@@ -63,6 +64,37 @@ test('however often the link is asked for, one room opens with one link, which n
   expect([link(), store.getState().remoteInvite?.id]).toEqual(['https://a.test/i1', 'i2']);
 });
 
+test('the next room begins anew: with a link for its own day, and nobody on stage unasked', async () => {
+  const { room, link, switchSystem, store } = await openWebinar();
+  const isMeeting = () => store.getState().remoteProduction?.webinar?.everyoneOnStage;
+  const copy = () => room.actions.copyInvite().catch(() => {});
+  await copy();
+  await room.actions.setMeetingMode(true);
+  expect(isMeeting()).toBe(true);
+  room.actions.requestLeave();
+  await room.actions.answerQuestion();
+  expect(link()).toBe('');
+  switchSystem('varbinar');
+  await copy();
+  await settle();
+  expect([link(), isMeeting()]).toEqual(['https://a.test/i2', false]);
+});
+
+test('doors that open late are closed again behind a host who has left', async () => {
+  const { room, world, system, store, countOf } = await openWebinar();
+  const held: (() => void)[] = [];
+  world.held.set('configureWebinar', held);
+  void room.actions.copyInvite();
+  await settle();
+  room.actions.requestLeave();
+  world.held.clear();
+  for (const arrives of held) arrives();
+  await settle();
+  expect([system(), store.getState().remoteProduction?.webinar?.state, countOf('createInvite')]).toEqual([
+    ...['studio', 'closed', 0],
+  ]);
+});
+
 test('what the service refuses has not happened: the room stays, and the question says why', async () => {
   const { room, world, system, comeIn, store } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});
@@ -74,6 +106,12 @@ test('what the service refuses has not happened: the room stays, and the questio
     expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: {}, isAnswering: false });
     expect([system(), store.getState().remoteProduction?.webinar?.state]).toEqual(['varbinar', 'open']);
   }
+  room.actions.requestEnd();
+  const answered = room.actions.answerQuestion();
+  room.actions.dropQuestion();
+  await answered;
+  expect(store.getState().noticeModal).toMatchObject({ text: 'The service is away.' });
+
   room.actions.requestCancel({ production: { id: 'x' }, link: null });
   await room.actions.answerQuestion();
   expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: { about: 'cancel' } });
@@ -143,6 +181,34 @@ test('one press undoes all that the host has closed, and a refusal stands with t
   people.makeCohost('production:ana');
   await settle();
   expect(relay('ana')).toMatchObject({ webinarError: 'Ana has left.', webinarRole: 'attendee' });
+});
+
+test('of two decisions about somebody the later one holds, however long the first one travels', async () => {
+  const { people, comeIn, relay, world } = await openWebinar();
+  await comeIn('ana');
+  const held: (() => void)[] = [];
+  world.held.set('setParticipantWebinar', held);
+  people.makeCohost('production:ana');
+  await settle();
+  world.held.clear();
+  people.bringOnStage('production:ana');
+  await settle();
+  for (const arrives of held) arrives();
+  await settle();
+  expect(relay('ana')?.webinarRole).toBe('speaker');
+});
+
+test('whom the host has turned away stays in the list of people, and may come in after all', async () => {
+  const { people, comeIn, change, store } = await openWebinar();
+  const blocked = () => groupParticipants(store.getState().relays, () => false).blocked.map(({ name }) => name);
+  await comeIn('ana', { admissionStatus: 'pending' });
+  people.deny('production:ana');
+  await change('ana', { status: 'disconnected' });
+  const { absentGuests, remoteSources, channels } = store.getState();
+  expect([blocked(), absentGuests, remoteSources, Object.keys(channels)]).toEqual([['ana'], [], [], ['Mic', 'Master']]);
+  people.admit('production:ana');
+  await settle();
+  expect(blocked()).toEqual([]);
 });
 
 test('whoever wants to share their screen is asked about for a minute', async () => {

@@ -233,7 +233,7 @@ test('the camera that the host adds in place of a lost one is seen', async () =>
 });
 
 test('nobody moves for a weak network; after ten seconds without a picture there is room for others', async () => {
-  const { come, change, pictures, picture } = await openStage();
+  const { come, change, pictures, picture, world } = await openStage();
   await come('ana');
   const before = pictures.length;
   for (const videoFlowing of [true, false]) change('ana', { videoFlowing });
@@ -242,6 +242,12 @@ test('nobody moves for a weak network; after ten seconds without a picture there
   await pass(1100);
   expect(picture()).toEqual(['desk 960x540 0,0']);
   change('ana', { videoFlowing: true });
+  expect(names(picture())).toEqual(['desk', 'ana']);
+  // Their picture is back before the connection tells of it.
+  change('ana', { videoFlowing: false });
+  await pass(9000);
+  world.lastPictureAtMs = performance.now();
+  await pass(9000);
   expect(names(picture())).toEqual(['desk', 'ana']);
   change('ana', { contributorVideoMuted: true, webClient: true, videoFlowing: false });
   expect(names(picture())).toEqual(['desk']);

@@ -21,6 +21,8 @@ export type MenuEntry =
       shortcut?: string;
       /** A word at the end of the row, as "New". */
       hint?: string;
+      /** What that word means. */
+      hintText?: string;
       /** For an entry that is switched on or off. */
       isChecked?: boolean;
       /** Checking it unchecks its neighbours. */
@@ -65,7 +67,8 @@ const ChoiceItem = ({ choice, onClose }: { choice: Choice; onClose: () => void }
     {...roleOf(choice)}
     tabIndex={-1}
     disabled={choice.isDisabled}
-    aria-description={choice.hint}
+    title={choice.hintText}
+    aria-description={choice.hintText ?? choice.hint}
     onClick={() => {
       // Closed first, so that a dialog that opens now gives the focus back to the button of the menu.
       onClose();

@@ -1,4 +1,4 @@
-import type { HwPixel } from '../stream/encoderArguments';
+import { type HwPixel, SOFTWARE_ENCODER } from '../stream/encoderArguments';
 import { filmTest } from './testArguments';
 import { makeFilm } from './testEncoder';
 import { lastNumber, type RunTest, type TestRun } from './testRun';
@@ -18,7 +18,7 @@ export const compareWithSoftware = async (run: RunTest, film: string, encoder: s
   const measure = (name: string, taken: HwPixel) => run(['-benchmark', ...filmTest(name, taken, film)]);
   const withCard = await measure(encoder, pixel);
   const hardware = processorSeconds(withCard);
-  const software = processorSeconds(await measure('libx264', SOFTWARE_PIXEL));
+  const software = processorSeconds(await measure(SOFTWARE_ENCODER, SOFTWARE_PIXEL));
   if (hardware === undefined || !software)
     return '[ffmpeg:encoder-acceptance] the processor time could not be measured.';
   const saved = Math.round((1 - hardware / software) * 100);

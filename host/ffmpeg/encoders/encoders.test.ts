@@ -47,13 +47,15 @@ const start = (answer: (given: string) => ReturnType<RunTest> | typeof FINE, env
 };
 const onlyNvenc = (given: string) => (given.includes('h264_qsv') ? BROKEN : FINE);
 
-test('what has passed is offered and not tested again; what has failed is, without a word to the page', async () => {
+test('what has passed is offered and not tested again; what has failed is, and nobody waits for it', async () => {
   const first = start(onlyNvenc);
   expect(await first.encoders.prepare()).toMatchObject({ encoder: 'h264_nvenc', hardware: true, timedOut: false });
   expect(first.encoders.status()).toEqual({ ready: true, verifiedEncoders: ['libx264', 'h264_nvenc'] });
   expect(first.host.lines.join('\n')).toMatch(/encoder=h264_qsv .*usable=false .*Cannot load/);
-  const second = start(onlyNvenc);
-  await second.encoders.prepare();
+  const second = start(() => new Promise(() => {}));
+  expect(await second.encoders.prepare()).toMatchObject({ encoder: 'h264_nvenc', required: false });
+  expect(second.encoders.status()).toEqual(first.encoders.status());
+  expect(second.host.lines.at(-1)).toMatch(/ source=cache .*"h264_nvenc","capabilityOk":true,.* failureReason=none$/);
   expect(second.host.tests).toEqual([expect.stringContaining('h264_qsv')]);
   expect(second.encoders.choose({ quality: { encoder: 'h264_qsv' } })).toMatchObject({
     ...{ encoder: 'h264_nvenc', pixel: { pixFmt: 'yuv420p' } },
@@ -114,8 +116,10 @@ test('developers read what the encoder saves beside x264, and how fast it is', a
   const answer = (given: string) => bench(given.includes('libx264') ? '7.600' : '1.600');
   const { host, encoders } = start(answer, { VARNELO_HW_ACCEPTANCE: '1' });
   await encoders.prepare();
-  expect(host.lines).toContain(
-    '[ffmpeg:encoder-acceptance] hwCpu=2.00s libx264Cpu=8.00s cpuReductionPct=75 meetsTarget=true hwSpeed=1.5x hwFps=50',
+  await vi.waitFor(() =>
+    expect(host.lines).toContain(
+      '[ffmpeg:encoder-acceptance] hwCpu=2.00s libx264Cpu=8.00s cpuReductionPct=75 meetsTarget=true hwSpeed=1.5x hwFps=50',
+    ),
   );
 });
 

@@ -4,16 +4,16 @@ import type { EncoderPreparation, HardwareStatus } from '../../../bridge/hardwar
 import { messageOf } from '../../../bridge/reading';
 import { createDeferred } from '../../../shell/index';
 import type { Shared } from '../../shared';
-import { HARDWARE_ENCODERS } from '../stream/encoderArguments';
+import { HARDWARE_ENCODERS, SOFTWARE_ENCODER } from '../stream/encoderArguments';
 import type { ChosenEncoder } from '../stream/prepare';
 import { parseResolution } from '../stream/streamArguments';
 import { compareWithSoftware } from './acceptance';
 import { createKeptVerdicts, readCards } from './keptVerdicts';
-import { PIXEL_VARIANTS, type PixelVariant } from './testArguments';
+import { candidatesLine, passedOf, type Selection, type Verdict } from './selection';
+import { PIXEL_VARIANTS } from './testArguments';
 import { linesOf, testEncoder } from './testEncoder';
 import { createTestRuns, type RunTest } from './testRun';
 
-const SOFTWARE = 'libx264';
 /** A test that is over sooner is not worth a screen of its own. */
 const WORTH_TELLING_MS = 1000;
 const LONGEST_PREPARATION_MS = 10_000;
@@ -27,7 +27,7 @@ type Given = Pick<Shared, 'findMediaTools' | 'profileFolder' | 'env'> & {
 };
 
 const forcedBy = ({ VARNELO_FORCE_ENCODER = '' }: NodeJS.ProcessEnv): string | undefined =>
-  [SOFTWARE, ...HARDWARE_ENCODERS].find((encoder) => encoder === VARNELO_FORCE_ENCODER.trim());
+  [SOFTWARE_ENCODER, ...HARDWARE_ENCODERS].find((encoder) => encoder === VARNELO_FORCE_ENCODER.trim());
 
 /** Those that an FFmpeg was built with, the preferred first. Whether the computer has them is another question. */
 export const listedEncoders = (listing: string): string[] =>
@@ -39,52 +39,71 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
   const film = join(given.profileFolder, 'hw-mjpeg-fixture.mjpeg');
   const kept = createKeptVerdicts(join(given.profileFolder, 'hwEncoderCache.json'));
   const forced = forcedBy(env);
-  /** By name; without a variant it has failed. */
-  const verdicts = new Map<string, PixelVariant | undefined>();
+  const verdicts = new Map<string, Verdict>();
   const takesLong = createDeferred();
+  const allKnown = createDeferred();
+  /** Every encoder has its verdict, be it that of an earlier launch. */
   let isComplete = forced !== undefined;
   let isGivenUp = false;
   let running: { stop: AbortController; done: Promise<void> } | undefined;
   let preparation: Promise<EncoderPreparation> | undefined;
-  if (forced && forced !== SOFTWARE) verdicts.set(forced, PIXEL_VARIANTS[forced]?.[0]);
+  if (forced && forced !== SOFTWARE_ENCODER)
+    verdicts.set(forced, { variant: PIXEL_VARIANTS[forced]?.[0], isCapable: true, source: 'override' });
 
-  const passed = () =>
-    [...HARDWARE_ENCODERS].flatMap((encoder) => {
-      const pixel = verdicts.get(encoder);
-      return pixel ? [{ encoder, pixel }] : [];
-    });
+  const hasPassed = (encoder: string) => verdicts.get(encoder)?.variant !== undefined;
+  const best = (): Selection => {
+    const [first] = passedOf(verdicts);
+    if (first) return first;
+    if (forced) return { encoder: SOFTWARE_ENCODER, source: 'override', reason: `forced ${SOFTWARE_ENCODER}` };
+    const reason = isComplete ? 'no verified hardware encoder' : 'not yet verified';
+    return { encoder: SOFTWARE_ENCODER, source: 'fallback', reason };
+  };
 
-  const testAll = async (ffmpegPath: string, stop: AbortSignal) => {
-    const run = runsOf(ffmpegPath, stop);
+  const list = async (run: RunTest) => {
     const beganAt = performance.now();
     const { stderr, stdout = '' } = await run(['-encoders']);
     const listed = listedEncoders(stdout);
     const [, version = 'unknown'] = /ffmpeg version (\S+)/i.exec(stderr) ?? [];
-    const detectionMs = Math.round(performance.now() - beganAt);
-    tell(`[ffmpeg:encoder] (warm) available ${listed.join(', ') || 'none'}; detectionMs=${detectionMs}`);
+    const has = (encoder: string) => listed.includes(encoder);
+    tell(
+      `[ffmpeg:encoder] (warm) available nvenc=${has('h264_nvenc')} qsv=${has('h264_qsv')} amf=${has('h264_amf')} ` +
+        `x264=${/\blibx264\b/i.test(stdout)}; preferred=${listed[0] ?? SOFTWARE_ENCODER}; ` +
+        `detectionMs=${Math.round(performance.now() - beganAt)}`,
+    );
+    return { listed, version };
+  };
+
+  const testAll = async (ffmpegPath: string, stop: AbortSignal) => {
+    const run = runsOf(ffmpegPath, stop);
+    const { listed, version } = await list(run);
     // Two programs of one version may have been built with different drivers.
     const identity = { ffmpegVersion: `${version} ${ffmpegPath}`, ...readCards() };
-    let timer: NodeJS.Timeout | undefined;
+    const test = async (encoder: string, isNew: boolean) => {
+      const report = await testEncoder(encoder, film, run);
+      for (const line of linesOf(report)) tell(line);
+      const { variant, failure } = report;
+      verdicts.set(encoder, { variant, isCapable: failure?.stage !== 'capability', source: 'verified' });
+      if (variant || isNew) kept.keep(encoder, identity, report);
+    };
+
+    for (const encoder of listed.filter((name) => !verdicts.has(name))) {
+      const known = kept.read(encoder, identity);
+      if (known)
+        verdicts.set(encoder, { variant: known.passed, isCapable: known.passed !== undefined, source: 'cache' });
+    }
+    const failedBefore = listed.filter((encoder) => verdicts.get(encoder)?.source === 'cache' && !hasPassed(encoder));
+    const timer = setTimeout(takesLong.resolve, WORTH_TELLING_MS);
     try {
-      for (const encoder of listed.filter((name) => !verdicts.has(name))) {
-        const known = kept.read(encoder, identity);
-        if (known?.passed) {
-          verdicts.set(encoder, known.passed);
-          continue;
-        }
-        if (!known) timer ??= setTimeout(takesLong.resolve, WORTH_TELLING_MS);
-        const report = await testEncoder(encoder, film, run);
-        for (const line of linesOf(report)) tell(line);
-        verdicts.set(encoder, report.variant);
-        if (report.variant || !known) kept.keep(encoder, identity, report);
-      }
+      for (const encoder of listed.filter((name) => !verdicts.has(name))) await test(encoder, true);
     } finally {
       clearTimeout(timer);
     }
     isComplete = true;
-    const [best] = passed();
-    tell(`[ffmpeg:encoder] hardware warm complete: ${best?.encoder ?? SOFTWARE}`);
-    if (best && env.VARNELO_HW_ACCEPTANCE) tell(await compareWithSoftware(run, film, best.encoder, best.pixel));
+    allKnown.resolve();
+    for (const encoder of failedBefore) await test(encoder, false);
+    const { encoder, pixel, reason, source } = best();
+    tell(`[ffmpeg:encoder] hardware warm complete: ${encoder} (${reason}; source=${source}).`);
+    if (pixel && env.VARNELO_HW_ACCEPTANCE) tell(await compareWithSoftware(run, film, encoder, pixel));
   };
 
   /** Never beside a show: an encoder that is tested takes whole cores. */
@@ -106,31 +125,44 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     running = { stop, done };
   };
 
+  /** The next start goes on where this one has ended. */
+  const giveUp = () => {
+    isGivenUp = true;
+    running?.stop.abort();
+  };
+
   const prepare = async (): Promise<EncoderPreparation> => {
     const beganAt = performance.now();
     let isOver = false;
     let required = false;
     void takesLong.promise.then(() => {
-      if (isOver || !running) return;
+      if (isOver || isComplete || !running) return;
       required = true;
       given.onPreparing();
     });
     start();
     const limit = createDeferred<boolean>();
-    const timer = setTimeout(limit.resolve, LONGEST_PREPARATION_MS, true);
-    const timedOut = await Promise.race([Promise.resolve(running?.done).then(() => false), limit.promise]);
+    const timer = setTimeout(() => {
+      limit.resolve(true);
+      giveUp();
+    }, LONGEST_PREPARATION_MS);
+    const done = Promise.resolve(running?.done);
+    void done.then(() => clearTimeout(timer));
+    // What has failed before is tested again, but nobody waits for it.
+    const known = Promise.race([done, allKnown.promise]).then(() => false);
+    const timedOut = await Promise.race([limit.promise, known]);
     isOver = true;
-    clearTimeout(timer);
-    // The next start goes on where this one has ended.
-    if (timedOut) isGivenUp = true;
-    if (timedOut) running?.stop.abort();
-    const { encoder = SOFTWARE } = passed()[0] ?? {};
+    const { encoder, reason, source: origin } = best();
+    const hardware = encoder !== SOFTWARE_ENCODER;
+    const source = timedOut ? 'timeout' : origin;
     const durationMs = Math.round(performance.now() - beganAt);
+    const failureReason = timedOut ? `timeout after ${LONGEST_PREPARATION_MS}ms` : reason;
     tell(
-      `[ffmpeg:hw-prep] totalMs=${durationMs} selected=${encoder} required=${required} timedOut=${timedOut} ` +
-        `candidates=${JSON.stringify([...verdicts].map(([name, pixel]) => ({ encoder: name, variant: pixel?.label })))}`,
+      `[ffmpeg:hw-prep] totalMs=${durationMs} selected=${encoder} source=${source} ` +
+        `required=${required} timedOut=${timedOut} candidates=${candidatesLine(verdicts)} ` +
+        `failureReason=${hardware && !timedOut ? 'none' : failureReason}`,
     );
-    return { ok: true, encoder, hardware: encoder !== SOFTWARE, required, timedOut, durationMs };
+    return { ok: true, encoder, hardware, required, timedOut, durationMs, source };
   };
 
   return {
@@ -147,15 +179,17 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     },
     status: (): Omit<HardwareStatus, 'selectedEncoder'> => ({
       ready: isComplete,
-      verifiedEncoders: [SOFTWARE, ...passed().map(({ encoder }) => encoder)],
+      verifiedEncoders: [SOFTWARE_ENCODER, ...passedOf(verdicts).map(({ encoder }) => encoder)],
     }),
     /** The wanted one if it is there. x264 is what is wanted when nobody has chosen, so a card takes its work over. */
     choose: ({ inputMode, quality = {} }: StreamStartConfig): ChosenEncoder => {
       const { width, height } = parseResolution(quality);
-      const isSmall = inputMode === 'preview-mjpeg' && Math.min(width, height) < 1080;
-      if (isSmall || forced === SOFTWARE) return { encoder: SOFTWARE };
-      const there = passed();
-      return there.find(({ encoder }) => encoder === quality.encoder) ?? there[0] ?? { encoder: SOFTWARE };
+      const isCaptured = inputMode === 'preview-mjpeg';
+      if (isCaptured && Math.min(width, height) < 1080) return { encoder: SOFTWARE_ENCODER };
+      const asked = passedOf(verdicts).find(({ encoder }) => encoder === quality.encoder);
+      const { source, reason, ...chosen } = asked ?? best();
+      if (isCaptured) tell(`[ffmpeg:encoder] 1080p MJPEG selection: ${chosen.encoder} (${reason}; source=${source}).`);
+      return chosen;
     },
   };
 };

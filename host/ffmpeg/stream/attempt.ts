@@ -1,10 +1,11 @@
 import type { FfmpegMetrics, StartedStream, StreamStateEvent } from '../../../bridge/ffmpegStream';
 import { maskSensitiveLogLine } from '../../../bridge/masking';
 import { createDeferred } from '../../../shell/index';
-import type { Diagnostics } from './diagnostics';
+import { type Diagnostics, firstPictureLines } from './diagnostics';
 import type { PreparedStream } from './prepare';
-import { createProgressLog, hasOutput, NO_PROGRESS } from './progress';
+import { createProgressLog, createTimeNotice, hasOutput, NO_PROGRESS } from './progress';
 import { type Exit, startRun } from './run';
+import { startLines } from './startLines';
 import { watchStartUp } from './startUp';
 
 /** FFmpeg explains an end in its last lines. Behind them x264 and AAC sum up their work in a dozen more. */
@@ -37,10 +38,7 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
   const hide = (line: string) => maskSensitiveLogLine(line, [request.output?.streamKey]);
   const tell = (line: string) => tellPage(hide(line));
 
-  tell(`[ffmpeg] starting ${mode}`);
-  tell(`[ffmpeg] output: ${address || 'local validation only'}`);
-  if (capturePath) tell(`[ffmpeg:diagnostic] preRtmpMuxPath=${capturePath}`);
-  tell(`[ffmpeg] command: ffmpeg ${args.join(' ')}`);
+  for (const line of startLines(prepared, ffmpegPath)) tell(line);
   onState({ phase: 'starting', running: false, mode, outputUrl: hide(address), appliedAvSyncCorrectionMs });
 
   const started = createDeferred<StartedStream>();
@@ -61,10 +59,12 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
     },
   });
   const logProgress = createProgressLog(tell, now);
+  const isCorrectedTime = createTimeNotice(tell, now);
 
   const run = startRun({
     ...{ ffmpegPath, request, args, capturePath, now },
     onLine: (line) => {
+      if (isCorrectedTime(line)) return;
       lastLines.push(hide(line));
       if (lastLines.length > KEPT_LINES) lastLines.shift();
       tell(line);
@@ -80,6 +80,8 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
       hasSentPicture = true;
       startUp.end();
       diagnostics.reached('timeToFirstEncodedFrameMs');
+      diagnostics.firstPicture(lastLines);
+      for (const line of firstPictureLines(diagnostics.read())) tell(line);
       onState({ phase: 'streaming', running: true, mode, startedAt });
       succeed(`FFmpeg started in ${mode} mode.`);
     },

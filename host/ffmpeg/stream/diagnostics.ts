@@ -2,13 +2,34 @@ import type { StreamDiagnostics } from '../../../bridge/ffmpegStream';
 import { isHardwareEncoder } from './encoderArguments';
 
 const OF_ONE_START = {
-  ...{ requestedEncoder: '', selectedEncoder: '', encoderMode: '' as const, hardware: false },
+  ...{ requestedEncoder: '', selectedEncoder: '', activeEncoder: '', encoderMode: '' as const, hardware: false },
   ...{ spawnDurationMs: 0, timeToFirstInputMs: 0, timeToFirstEncodedFrameMs: 0, lastStartupFailureReason: '' },
 };
 
 const modeOf = (encoder: string) => {
   if (encoder === 'copy') return 'copy';
   return isHardwareEncoder(encoder) ? 'hardware' : 'software';
+};
+
+/** From FFmpeg's list of what it makes of what, or from what the encoder says itself. */
+const activeEncoderIn = (lines: readonly string[]): string => {
+  const text = lines.join('\n');
+  const [, mapped] = /->\s*h264\s*\((\w+)\)/i.exec(text) ?? [];
+  const [, speaking] = /\[(h264_nvenc|h264_qsv|h264_amf|libx264)\s*@/i.exec(text) ?? [];
+  return mapped ?? speaking ?? '';
+};
+
+export const firstPictureLines = (known: StreamDiagnostics): string[] => {
+  const { selectedEncoder, activeEncoder, encoderMode, hardware, encoderFallbackCount } = known;
+  // A copied picture has no encoder that could name itself.
+  const active = activeEncoder || selectedEncoder;
+  return [
+    `[ffmpeg:diag] encoder=${selectedEncoder} mode=${encoderMode} spawnMs=${known.spawnDurationMs} ` +
+      `firstInputMs=${known.timeToFirstInputMs} firstFrameMs=${known.timeToFirstEncodedFrameMs} ` +
+      `spawns=${known.totalSpawns} encFallbacks=${encoderFallbackCount}`,
+    `[ffmpeg:encoder-diag] selected=${selectedEncoder} active=${active} ` +
+      `activeMatchesSelected=${active === selectedEncoder} hardware=${hardware} fallbackCount=${encoderFallbackCount}`,
+  ];
 };
 
 type Moment = 'spawnDurationMs' | 'timeToFirstInputMs' | 'timeToFirstEncodedFrameMs';
@@ -26,6 +47,9 @@ export const createDiagnostics = (now: () => number) => {
         ...{ ...known, ...OF_ONE_START, requestedEncoder, selectedEncoder, encoderMode },
         ...{ hardware: encoderMode === 'hardware', totalSpawns: known.totalSpawns + 1 },
       };
+    },
+    firstPicture: (lines: readonly string[]) => {
+      known = { ...known, activeEncoder: activeEncoderIn(lines) };
     },
     reached: (moment: Moment) => {
       known = { ...known, [moment]: Math.round(now() - beganAt) };

@@ -3,6 +3,8 @@ import type { EncoderQuality } from '../../../bridge/ffmpegStream';
 /** The form in which a hardware encoder takes its pictures. Which one works is found out by trying. */
 export type HwPixel = { preInput: string[]; filter: string[]; pixFmt?: string };
 
+/** Works on every computer. Whoever asks for nothing else gets it. */
+export const SOFTWARE_ENCODER = 'libx264';
 /** The preferred one first. */
 export const HARDWARE_ENCODERS: ReadonlySet<string> = new Set(['h264_nvenc', 'h264_qsv', 'h264_amf']);
 export const isHardwareEncoder = (encoder: string): boolean => HARDWARE_ENCODERS.has(encoder);

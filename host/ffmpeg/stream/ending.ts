@@ -27,7 +27,7 @@ type EndingKind =
   | 'exit-after-live'
   | 'clean-stop';
 
-/** FFmpeg's input could not be opened. */
+/** FFmpeg's input could not be opened. An "Input/output error" is none of these: it says the same of a lost server. */
 const isCaptureStartupFailure = (text: string): boolean => CAPTURE_FAILURE.test(text);
 
 /**

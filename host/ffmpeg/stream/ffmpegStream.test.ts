@@ -175,8 +175,8 @@ test('a server that takes the connection and says nothing is given up', async ()
 
 test('a hardware encoder that this computer does not have gives way to x264', async () => {
   const config = { quality: { ...SMALL, encoder: 'h264_nvenc' } };
-  expect(await stream.start({ config })).toMatchObject({ ok: true });
-  expect(stream.status().diagnostics).toMatchObject({ selectedEncoder: 'libx264', encoderFallbackCount: 1 });
+  expect(await stream.start({ config })).toMatchObject({ ok: true, message: expect.stringContaining('because') });
+  expect(stream.status().diagnostics).toMatchObject({ activeEncoder: 'libx264', encoderFallbackCount: 1 });
 });
 
 test('the last wish wins', async () => {

@@ -10,11 +10,12 @@ import type { ProductionLog } from '../../logging/productionLog';
 import type { MediaTools } from '../search';
 import { type Attempt, type AttemptEnd, beginAttempt } from './attempt';
 import { createDiagnostics } from './diagnostics';
+import { SOFTWARE_ENCODER } from './encoderArguments';
 import { classifyEnding, reasonFor, sentenceFor } from './ending';
 import { type ChosenEncoder, prepareStream, type StreamOrder } from './prepare';
 import { NO_PROGRESS } from './progress';
 
-const SOFTWARE_ENCODER = 'libx264';
+const FELL_BACK = `FFmpeg restarted with ${SOFTWARE_ENCODER} because hardware encoder failed.`;
 const NO_METRICS: FfmpegMetrics = { ...NO_PROGRESS, updatedAt: 0 };
 const STOPPED = { ok: false as const, message: 'The stream was stopped.' };
 
@@ -62,7 +63,10 @@ export const createFfmpegStream = ({ now = () => performance.now(), ...given }: 
       diagnostics.fellBack();
       given.tellPage(`[ffmpeg:recover] ${encoder} failed. Restarting with ${SOFTWARE_ENCODER} fallback.`);
       onState({ phase: 'recovering', running: false, code, signal });
-      return begin(order, { encoder: SOFTWARE_ENCODER }, ownWish);
+      const quality = { ...order.config.quality, encoder: SOFTWARE_ENCODER };
+      const next = { ...order, config: { ...order.config, quality } };
+      const answer = await begin(next, { encoder: SOFTWARE_ENCODER }, ownWish);
+      return answer.ok ? { ...answer, message: FELL_BACK } : answer;
     }
     const message = end.failure ?? sentenceFor(ending);
     if (kind === 'user-stop' || kind === 'clean-stop') {

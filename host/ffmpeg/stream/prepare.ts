@@ -2,7 +2,7 @@ import { PICTURE_INPUTS, type StreamStartConfig } from '../../../bridge/ffmpegSt
 import { preRtmpMuxPath } from './capture';
 import type { HwPixel } from './encoderArguments';
 import { readOutputAddress } from './outputAddress';
-import { buildFfmpegCommand, parseResolution, type StreamRequest } from './streamArguments';
+import { buildFfmpegCommand, isLargeCapture, type StreamRequest } from './streamArguments';
 
 export type StreamOrder = {
   config: StreamStartConfig;
@@ -14,12 +14,8 @@ export type ChosenEncoder = { encoder: string; pixel?: HwPixel };
 
 type Given = { order: StreamOrder; chosen: ChosenEncoder; profileFolder: string; env: NodeJS.ProcessEnv };
 
-const isCaptureWanted = ({ config }: StreamOrder, env: NodeJS.ProcessEnv): boolean => {
-  const { inputMode, audioInputMode, preRtmpCapture, quality = {} } = config;
-  const { width, height } = parseResolution(quality);
-  const isPossible = inputMode === 'preview-mjpeg' && audioInputMode === 'pcm-pipe' && Math.min(width, height) === 1080;
-  return isPossible && (preRtmpCapture === true || env.VARNELO_PRE_RTMP_CAPTURE === '1');
-};
+const isCaptureWanted = ({ config }: StreamOrder, env: NodeJS.ProcessEnv): boolean =>
+  isLargeCapture(config) && (config.preRtmpCapture === true || env.VARNELO_PRE_RTMP_CAPTURE === '1');
 
 /** Decides what only the host may decide, and fails when the page asks for what cannot be. */
 export const prepareStream = ({ order, chosen, profileFolder, env }: Given) => {

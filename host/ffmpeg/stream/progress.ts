@@ -62,3 +62,20 @@ export const createProgressLog = (tell: (line: string) => void, now: () => numbe
       tell(`[ffmpeg:warning] speed dropped below realtime: ${recentSpeed.toFixed(3)}x. Target is >= 1.0x. ${rate}`);
   };
 };
+
+const FIRST_NOTICES = 3;
+const NOTICE_EVERY_MS = 10_000;
+
+/** FFmpeg warns of each packet whose time it has put right: one line for many of them. True for such a warning. */
+export const createTimeNotice = (tell: (line: string) => void, now: () => number) => {
+  let count = 0;
+  let toldAt = 0;
+  return (line: string): boolean => {
+    if (!/non-monoton(ic|ous) dts/i.test(line)) return false;
+    count += 1;
+    if (count > FIRST_NOTICES && now() - toldAt <= NOTICE_EVERY_MS) return true;
+    toldAt = now();
+    tell(`[ffmpeg:timestamp] Non-monotonic DTS warnings are being corrected by FFmpeg. count=${count}`);
+    return true;
+  };
+};

@@ -7,7 +7,7 @@ import { createInputs } from './inputs/inputs';
 import { openKeyFile } from './keyFile';
 import { createLineReader } from './lines';
 import { NO_PROGRESS, parseProgress } from './progress';
-import { forwardArguments, type StreamRequest } from './streamArguments';
+import { forwardArguments, hasPageSound, type StreamRequest } from './streamArguments';
 
 /** FFmpeg sends what it has and takes leave of the server. */
 const ENDS_WITHIN_MS = 4000;
@@ -36,7 +36,7 @@ const readOutput = (child: ChildProcess, onLine: (line: string) => void) => {
 /** One stream, from its first process to its last. What it was given is gone with it. */
 export const startRun = (given: Given) => {
   const { ffmpegPath, request, args, capturePath, onLine } = given;
-  const { inputMode, audioInputMode, output } = request;
+  const { inputMode, output } = request;
   // Children start through another program, which would turn a missing one into an exit code.
   accessSync(ffmpegPath, constants.X_OK);
 
@@ -49,7 +49,7 @@ export const startRun = (given: Given) => {
       key?.close();
     }
   };
-  const sound = audioInputMode === 'pcm-pipe' && inputMode ? 'pipe' : 'ignore';
+  const sound = hasPageSound(request) ? 'pipe' : 'ignore';
   const encoder = start(args, [inputMode ? 'pipe' : 'ignore', capturePath ? 'pipe' : 'ignore', sound]);
   const sender = output && capturePath ? start(forwardArguments(output), ['pipe', 'ignore', 'ignore']) : undefined;
   const children = sender ? [encoder, sender] : [encoder];

@@ -57,6 +57,12 @@ test.each<[string, Partial<StreamRequest>, string[], string[]]>([
     ['color=c=black:size=1080x1920'],
     [],
   ],
+  [
+    'is silent when a placeholder takes the place of a picture with sound',
+    { ...CAPTURED, inputMode: '', isPlaceholder: true },
+    ['color=c=black', 'anullsrc', '-ar 44100 -ac 1'],
+    ['pipe:3'],
+  ],
   ['goes nowhere without an address', { output: undefined }, ['-f null -'], ['rtmp']],
 ])('a stream %s', (_name, request, present, absent) => {
   const args = build(request).args.join(' ');

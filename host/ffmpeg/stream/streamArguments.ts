@@ -46,9 +46,15 @@ export const parseResolution = ({ resolution = '', orientation }: EncoderQuality
   return isPortrait ? { width: short, height: long } : { width: long, height: short };
 };
 
-const correctionOf = ({ inputMode, audioInputMode, avSyncCorrectionMs }: StreamRequest): number => {
-  const wanted = Math.round(Number(avSyncCorrectionMs ?? 0));
-  if (inputMode !== 'preview-mjpeg' || audioInputMode !== 'pcm-pipe' || !Number.isFinite(wanted)) return 0;
+/** Only JPEGs of this size take so long that they come apart from their sound. */
+export const isLargeCapture = ({ inputMode, audioInputMode, quality = {} }: StreamStartConfig): boolean => {
+  const { width, height } = parseResolution(quality);
+  return inputMode === 'preview-mjpeg' && audioInputMode === 'pcm-pipe' && Math.min(width, height) === 1080;
+};
+
+const correctionOf = (request: StreamRequest): number => {
+  const wanted = Math.round(Number(request.avSyncCorrectionMs ?? 0));
+  if (!isLargeCapture(request) || !Number.isFinite(wanted)) return 0;
   return within(wanted, -LONGEST_CORRECTION_MS, LONGEST_CORRECTION_MS);
 };
 
@@ -79,6 +85,10 @@ export const forwardArguments = (output: OutputAddress): string[] => [
 ];
 
 type Sound = { input: string[]; output: string[] };
+/** It comes beside the page's pictures only. What FFmpeg makes itself gets silence: servers refuse a stream without sound. */
+export const hasPageSound = ({ inputMode, audioInputMode }: StreamRequest): boolean =>
+  Boolean(inputMode) && audioInputMode === 'pcm-pipe';
+
 /** Beside a generated silence FFmpeg would not end when its pictures do. */
 const soundOf = (request: StreamRequest, isPaced: boolean): Sound => {
   const { rate, channels } = soundFormat(request);
@@ -86,7 +96,7 @@ const soundOf = (request: StreamRequest, isPaced: boolean): Sound => {
     ...['-c:a', 'aac', '-b:a', `${wholeNumber(request.quality?.audioBitrate, 128)}k`],
     ...['-ar', `${given}`, '-ac', `${count}`],
   ];
-  if (request.audioInputMode !== 'pcm-pipe')
+  if (!hasPageSound(request))
     return { input: [...(isPaced ? ['-re'] : []), ...SILENCE], output: [...encode(44_100, 1), '-shortest'] };
   // There is nothing to find out about samples.
   const format = ['-probesize', '32', '-analyzeduration', '0', '-f', 's16le', '-ar', `${rate}`, '-ac', `${channels}`];

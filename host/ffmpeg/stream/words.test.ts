@@ -5,7 +5,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { prunePreRtmpCaptures } from './capture';
 import { classifyEnding, type Ending, sentenceFor } from './ending';
 import { createLineReader } from './lines';
-import { createProgressLog, NO_PROGRESS, parseProgress } from './progress';
+import { createProgressLog, createTimeNotice, NO_PROGRESS, parseProgress } from './progress';
+import { startLines } from './startLines';
+import { buildFfmpegCommand, type StreamRequest } from './streamArguments';
 
 test('a line that arrives in two halves is read as one', () => {
   const lines: string[] = [];
@@ -43,6 +45,30 @@ test('a stream is slow when its last minute was, not when FFmpeg counts its firs
   expect(lines.map((line) => line.split(' ')[0])).toEqual([
     ...['[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:warning]'],
   ]);
+});
+
+test('thousands of times that FFmpeg puts right are a few lines, and push no reason out of the log', () => {
+  const lines: string[] = [];
+  let ms = 0;
+  const isNotice = createTimeNotice(
+    (line) => lines.push(line.replace(/.* /, '')),
+    () => ms,
+  );
+  for (; ms < 20_000; ms += 10)
+    expect(isNotice('[flv @ 0x1] Non-monotonous DTS in output stream 0:1; previous: 9, current: 8')).toBe(true);
+  expect(lines).toEqual(['count=1', 'count=2', 'count=3', 'count=1004']);
+  expect(isNotice('Broken pipe')).toBe(false);
+});
+
+test.each<[string, Partial<StreamRequest>, string]>([
+  ['another one', { encoder: 'h264_qsv' }, 'h264_qsv instead of libx264 for lower CPU load.'],
+  ['a tested one', { encoder: 'h264_qsv', inputMode: 'preview-mjpeg' }, 'instead of libx264 (verified hardware).'],
+  ['the one that was asked for', { quality: { encoder: 'libx264' } }, 'using libx264.'],
+  ['none', { encoder: 'copy', inputMode: 'webcodecs-h264' }, '-c:v copy.'],
+])('the log says that %s encodes', (_name, given, told) => {
+  const request = { encoder: 'libx264', output: undefined, ...given };
+  const prepared = { address: '', capturePath: undefined, request, ...buildFfmpegCommand(request) };
+  expect(startLines(prepared, '/usr/bin/ffmpeg')[0]).toContain(told);
 });
 
 const MAPPING = 'Stream #0:0 -> #0:0 (mjpeg (native) -> h264 (h264_nvenc))';

@@ -41,7 +41,7 @@ type Given = InviteNeeds & {
   addLog: (line: string) => void;
   onTokenRefused: () => void;
   ring?: Ring;
-  feeds: Pick<Feeds, 'sources' | 'setTrack'>;
+  feeds: Pick<Feeds, 'sources' | 'setTrack' | 'heldFrame'>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
     desk: { channels: Pick<Sound['desk']['channels'], 'update'> };
@@ -78,7 +78,7 @@ export const createGuests = (given: Given) => {
     decisions: { ...decisions, ...controls },
   });
   const previews = createPreviews({ ...shared, list });
-  const stopNotingLost = noteLostPictures(given.store);
+  const stopNotingLost = noteLostPictures(store, given.feeds);
   const returns = createReturns({ ...shared, host: bridge.production });
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);

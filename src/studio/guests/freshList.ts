@@ -9,6 +9,7 @@ import {
   isGuestGone,
   isInviteSlot,
   isSharedScreen,
+  isTurnedAway,
   keepUnchanged,
   mergeInviteLinks,
   mergeServerRelay,
@@ -79,7 +80,7 @@ export const withFreshList = <State extends GuestState>(
   const listedGuests = [...people, ...screens]
     .filter(({ id }) => !isRemoved(id))
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
-  const guests = listedGuests.filter((relay) => !isGuestGone(relay));
+  const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));
 
   const offered = invites.filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
   const slots = offered

@@ -47,6 +47,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
       for (const listener of listeners) listener(given);
     },
     webinar: undefined as WebinarRoom | undefined,
+    lastPictureAtMs: Number.NEGATIVE_INFINITY,
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},
   };
@@ -75,7 +76,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     createInvite: ({ name, invitee, webinarRole }) => {
       const number = world.invites.length + 1;
       const role = webinarRole ? { webinarRole: webinarRole as WebinarRole } : {};
-      const invite = invited({ id: `i${number}`, name: String(name), createdAt: `2026-01-0${number}`, ...role });
+      const times = { createdAt: `2026-01-0${number}`, expiresAt: `2100-01-0${number}` };
+      const invite = invited({ id: `i${number}`, name: String(name), ...times, ...role });
       world.invites.push({ ...invite, ...(invitee ? { invitee: { userId: 'u' } as ListedInvite['invitee'] } : {}) });
       return { production: production(), invite: { ...invite, universalLink: `https://a.test/${invite.id}` } };
     },
@@ -165,7 +167,10 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const groups = new Map<string, string>();
   const guests = createGuests({
     store,
-    feeds: { sources: createStore({}), setTrack: () => {} },
+    feeds: {
+      ...{ sources: createStore({}), setTrack: () => {} },
+      heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: world.lastPictureAtMs }),
+    },
     program: {
       onAir: vero,
       takeOffAir: (layerId) =>

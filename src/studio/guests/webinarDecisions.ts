@@ -44,6 +44,17 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
     void list.refresh().catch(() => {});
   };
 
+  /** Decisions about one person wait for one another: the last one holds, however long the first one travels. */
+  const decisions = new Map<string, Promise<unknown>>();
+  const inTurn = <Answer>(relayId: string, decide: () => Promise<Answer>): Promise<Answer> => {
+    const decided = (decisions.get(relayId) ?? Promise.resolve()).then(decide);
+    decisions.set(
+      relayId,
+      decided.catch(() => {}),
+    );
+    return decided;
+  };
+
   const setParticipantWebinar = async (relayId: string, change: ParticipantChange): Promise<void> => {
     const relay = list.find(relayId);
     const ids = contributionOf(relay);
@@ -52,7 +63,9 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       ...(change.closeMic && { webinarMicOpen: false }),
     });
     try {
-      const { contribution, ...answer } = await ask('setParticipantWebinar', { ...ids, ...change });
+      const { contribution, ...answer } = await inTurn(relayId, () =>
+        ask('setParticipantWebinar', { ...ids, ...change }),
+      );
       const { remoteProduction } = store.getState();
       if (!remoteProduction) return;
       list.patchRelay(relayId, { webinarSaving: false });

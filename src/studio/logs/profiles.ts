@@ -2,27 +2,66 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { messageOf } from '../../../bridge/reading';
 
 const SAMPLED_EVERY_MS = 2000;
+const LEAST_SECONDS = 0.5;
 
-type Given = { perf: VarNeloBridge['perf']; page: Window; addLog: (line: string) => void };
+type Given = {
+  perf: VarNeloBridge['perf'];
+  page: Window;
+  /** How many pictures have come from each source so far. */
+  pictures: () => ReadonlyMap<string, number>;
+  addLog: (line: string) => void;
+};
+type Running = {
+  name: string;
+  timer: ReturnType<typeof setInterval>;
+  pictureRates: () => string;
+  cpuPercent: number[];
+  memoryMb: number[];
+};
 
 const heapMb = (): number => {
   const { memory } = performance as Performance & { memory?: { usedJSHeapSize: number } };
   return Math.round((memory?.usedJSHeapSize ?? 0) / 2 ** 20);
 };
 
-/** For developers, in the page's console: what a part of a show costs, written to a file. */
-export const installProfiles = ({ perf, page, addLog }: Given): (() => void) => {
-  let running: { name: string; timer: ReturnType<typeof setInterval> } | undefined;
+/** A source that is slow here is slow for the audience, whatever the rest of the computer does. */
+const createPictureRates = (pictures: Given['pictures']) => {
+  let before = { at: performance.now(), pictures: pictures() };
+  return (): string => {
+    const now = { at: performance.now(), pictures: pictures() };
+    const seconds = (now.at - before.at) / 1000;
+    const rates = [...now.pictures].flatMap(([id, count]) => {
+      const known = before.pictures.get(id);
+      return known === undefined || seconds < LEAST_SECONDS ? [] : [(count - known) / seconds];
+    });
+    before = now;
+    return `sources=${now.pictures.size} slowestFps=${rates.length > 0 ? Math.min(...rates).toFixed(1) : -1}`;
+  };
+};
 
-  const sample = async () => {
+const summaryLine = ({ name, cpuPercent, memoryMb }: Running): string => {
+  const mean = cpuPercent.reduce((sum, percent) => sum + percent, 0) / Math.max(1, cpuPercent.length);
+  return (
+    `[perf-scenario] SUMMARY name=${name} samples=${cpuPercent.length} cpuAvg=${mean.toFixed(1)}% ` +
+    `cpuMax=${Math.max(0, ...cpuPercent).toFixed(1)}% memMaxMB=${Math.round(Math.max(0, ...memoryMb))}`
+  );
+};
+
+/** For developers, in the page's console: what a part of a show costs, written to a file. */
+export const installProfiles = ({ perf, page, pictures, addLog }: Given): (() => void) => {
+  let running: Running | undefined;
+
+  const sample = async (profile: Running) => {
     const answer = await perf?.sample?.().catch(() => undefined);
     if (!answer?.ok) return;
+    profile.cpuPercent.push(answer.totalCpuPercent);
+    profile.memoryMb.push(answer.totalRssMb);
     const kinds = Object.entries(answer.processes).map(
       ([kind, { cpuPercent, rssMb }]) => `${kind}=${cpuPercent.toFixed(1)}%/${Math.round(rssMb)}MB`,
     );
     perf?.write?.(
       `[perf-sample] cpu=${answer.totalCpuPercent.toFixed(1)}% memMB=${Math.round(answer.totalRssMb)} ${kinds.join(' ')} ` +
-        `pageHeapMB=${heapMb()} hostMs=${answer.mainOverheadMs}`,
+        `pageHeapMB=${heapMb()} ${profile.pictureRates()} hostMs=${answer.mainOverheadMs}`,
     );
   };
 
@@ -31,7 +70,8 @@ export const installProfiles = ({ perf, page, addLog }: Given): (() => void) => 
     if (!ended) return 'No profile is being recorded.';
     running = undefined;
     clearInterval(ended.timer);
-    await sample();
+    await sample(ended);
+    perf?.write?.(summaryLine(ended));
     perf?.write?.(`[perf-scenario] END name=${ended.name}`);
     const answer = await perf?.end?.();
     const line = answer?.ok ? `[perf-file] saved ${answer.filePath}` : '[perf-file] was not saved.';
@@ -44,8 +84,14 @@ export const installProfiles = ({ perf, page, addLog }: Given): (() => void) => 
     const answer = await perf?.begin?.().catch((error) => ({ ok: false as const, message: messageOf(error) }));
     if (!answer?.ok) return answer?.message ?? 'This Studio has no host to write a profile.';
     perf?.write?.(`[perf-scenario] START name=${name}`);
-    running = { name, timer: setInterval(sample, SAMPLED_EVERY_MS) };
-    void sample();
+    const profile: Running = {
+      name,
+      timer: setInterval(() => sample(profile), SAMPLED_EVERY_MS),
+      pictureRates: createPictureRates(pictures),
+      ...{ cpuPercent: [], memoryMb: [] },
+    };
+    running = profile;
+    void sample(profile);
     const line = `[perf-file] writing to ${answer.filePath}`;
     addLog(line);
     return line;

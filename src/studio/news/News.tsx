@@ -5,23 +5,24 @@ import { useNews } from './createNews';
 import { UpdateDialog } from './update/UpdateDialog';
 import { WhatsNewDialog } from './whatsNew/WhatsNewDialog';
 
-/** Longer than a key that was meant for what lies below takes to arrive. */
+/** Longer than a press that was meant for what lies below takes to arrive. */
 const ANSWERS_AFTER_MS = 1000;
 
-/** What nobody has opened is not closed by a key that was on its way. */
+/** What nobody has opened is not closed by a key or a click that was on its way. */
 const useQuietStart = (opensByItself: boolean) => {
   useEffect(() => {
     if (!opensByItself) return;
-    const swallow = (event: KeyboardEvent) => {
+    const starting = new AbortController();
+    const swallow = (event: Event) => {
       event.preventDefault();
       event.stopImmediatePropagation();
     };
-    const stop = () => window.removeEventListener('keydown', swallow, { capture: true });
-    window.addEventListener('keydown', swallow, { capture: true });
-    const timer = setTimeout(stop, ANSWERS_AFTER_MS);
+    for (const press of ['keydown', 'click'])
+      window.addEventListener(press, swallow, { capture: true, signal: starting.signal });
+    const timer = setTimeout(() => starting.abort(), ANSWERS_AFTER_MS);
     return () => {
       clearTimeout(timer);
-      stop();
+      starting.abort();
     };
   }, [opensByItself]);
 };

@@ -185,6 +185,25 @@ test('the mix is set on the inputs that are there, and no microphone opens', asy
   expect(second.state().restingChannels['System Audio']).toMatchObject({ gain: 30, muted: true });
 });
 
+test('the channel of a DAW comes with its preset and waits for the DAW; one that is there keeps its own', async () => {
+  const keys = {
+    gain: 50,
+    muted: true,
+    type: 'daw-audio',
+    dawHint: { hostProcessName: 'Little DAW', trackName: 'Keys' },
+  };
+  const folder: { preset?: unknown } = {};
+  const first = await computer({ channels: { Keys: keys } }, folder);
+  await first.savePreset('Evening');
+  const second = await computer({}, folder);
+  await second.loadPreset('evening');
+  expect(second.state().channels.Keys).toMatchObject(keys);
+  const own = { ...keys, gain: 75, dawHint: { hostProcessName: 'Other DAW', trackName: 'Keys' } };
+  const third = await computer({ channels: { Keys: own } }, folder);
+  await third.loadPreset('evening');
+  expect(third.state().channels.Keys).toMatchObject({ ...own, gain: 50 });
+});
+
 test.each([
   { name: 'played in the same way is the same clip', more: {}, isOwn: false },
   { name: 'from another file is one of its own', more: { filePath: '/films/b.mp4' }, isOwn: true },

@@ -24,7 +24,13 @@ import {
 import { filterAsset, normalizeFilterList, withFilterFiles } from '../filters';
 import type { WorkspacePatch } from '../persistence';
 import type { StudioState } from '../runtime';
-import { channelsWithoutSolo, isMicLikeChannel, restingChannelsOf, type StudioAudioChannel } from '../sound';
+import {
+  channelsWithoutSolo,
+  isMicLikeChannel,
+  restingChannelsOf,
+  restoreChannels,
+  type StudioAudioChannel,
+} from '../sound';
 
 /**
  * A canvas as it travels: nothing in it is true only of this computer. Devices and screens are hints, pictures are files
@@ -335,6 +341,10 @@ const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: Unknow
   };
 };
 
+/** The channels of a preset that wait for their DAW, which no device has to be opened for. */
+const waitingForDaws = (saved: unknown) =>
+  Object.fromEntries(Object.entries(restoreChannels(saved)).filter(([, { type }]) => type === 'daw-audio'));
+
 /** The inputs that run stay in the mix, and a microphone that is muted stays so: a file opens nobody's microphone. */
 export const withMixOf = (
   { channels, restingChannels }: Pick<StudioState, 'channels' | 'restingChannels'>,
@@ -344,9 +354,10 @@ export const withMixOf = (
   const given = new Map(settings as [string, UnknownRecord][]);
   const blank = { gain: 75, muted: false };
   const later = [...given].map(([name, channel]) => [name, withSettingsOf(name, blank, channel)]);
+  const all = { ...channels, ...waitingForDaws(saved), ...channels };
   return {
     channels: Object.fromEntries(
-      Object.entries(channels).map(([name, channel]) => [name, withSettingsOf(name, channel, given.get(name) ?? {})]),
+      Object.entries(all).map(([name, channel]) => [name, withSettingsOf(name, channel, given.get(name) ?? {})]),
     ),
     restingChannels: { ...restingChannels, ...restingChannelsOf(Object.fromEntries(later)) },
   };

@@ -2,6 +2,10 @@ import type { GuestRelay } from './relay';
 
 export const isAttendee = ({ webinarRole }: GuestRelay): boolean => webinarRole === 'attendee';
 
+/** The host of a webinar has declined them, and may let them in after all. */
+export const isTurnedAway = ({ webinarRole, admissionStatus }: GuestRelay): boolean =>
+  Boolean(webinarRole) && admissionStatus === 'declined';
+
 /** Of those in the room of a webinar, the ones that the room may see. The host's own phone is, whatever link it took. */
 export const isOnStage = (relay: GuestRelay): boolean =>
   !isAttendee(relay) || relay.ownerDevice === true || relay.isInSpotlight === true;

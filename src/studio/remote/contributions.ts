@@ -91,7 +91,7 @@ export const contributionToRelay = (
     audioChannelName: channelNameOf(id),
 
     status: STATUS_WORDS[status] ?? 'waiting',
-    departed: status === 'disconnected',
+    departed: status === 'disconnected' && admissionStatus !== 'declined',
     requestedAt: textOrNull(contribution.createdAt),
     admissionStatus,
     autoApproved: contribution.autoApproved === true,

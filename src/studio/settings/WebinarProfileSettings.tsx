@@ -35,7 +35,8 @@ export const WebinarProfileSettings = () => {
         isError: false,
         ...(!answer?.ok && failedWith(answer?.message || 'Your profile could not be loaded.')),
       });
-      setBusy(false);
+      // A profile that could not be read must not be written over by an empty one.
+      setBusy(!answer?.ok);
     };
     void load();
     return () => {

@@ -130,6 +130,19 @@ test('a reply that has arrived without an answer is not sent twice', async () =>
   expect(drafts.getState().written).toEqual({});
 });
 
+test('a reply that its ticket takes no more begins a new one, never in the place of one that is begun', () => {
+  const { actions, drafts } = launch();
+  const written = () => drafts.getState().written[NEW_TICKET];
+  const screenshot = new File(['a'], 'a.png', { type: 'image/png' });
+  actions.changeDraft('a1', 'It is not');
+  actions.addScreenshots(NEW_TICKET, [screenshot]);
+  actions.continueInNewTicket('a1');
+  expect(written()).toMatchObject({ message: '', shots: [{ file: screenshot }] });
+  actions.removeScreenshot(NEW_TICKET, written()?.shots[0]?.id ?? '');
+  actions.continueInNewTicket('a1');
+  expect(written()).toMatchObject({ message: 'It is not', shots: [] });
+});
+
 test('the latest list that was asked for wins', async () => {
   const answers: ((ids: string[]) => void)[] = [];
   const { actions, store } = launch({

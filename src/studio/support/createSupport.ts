@@ -4,7 +4,7 @@ import type { StudioRuntime } from '../../config/studioRuntime';
 import { accountEventHub } from '../../features/auth/session/accountEvents';
 import { createStore, patch, type Store } from '../../store';
 import { createArea, type StudioState } from '../runtime';
-import { createDrafts, NEW_TICKET } from './drafts';
+import { createDrafts, NEW_TICKET, type TicketForm } from './drafts';
 import { createTicketSending } from './sendingTickets';
 import { createTicketCalls } from './ticketCalls';
 import type { SupportTicketDetail, SupportTicketSummary } from './ticketRecords';
@@ -90,8 +90,8 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
     patch(store, { view, ticket: undefined, ticketError: '', isAtLimit: false, sentReference: undefined });
   };
   const openTicket = (ticketId: string) => {
-    if (!ticketId || isShown(ticketId)) return;
-    show({ name: 'ticket', ticketId });
+    if (!ticketId) return;
+    if (!isShown(ticketId)) show({ name: 'ticket', ticketId });
     void loadTicket(ticketId);
   };
   const startTicket = async (): Promise<void> => {
@@ -131,6 +131,7 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
     const answer = await calls.close(ticketId);
     drafts.change(ticketId, { isBusy: false, error: answer.ok ? '' : answer.message });
     if (answer.ok) showTicket(answer.ticket);
+    else if (answer.closed && isShown(ticketId)) void loadTicket(ticketId);
   };
 
   const hearReply = async (reply: TicketReply): Promise<void> => {
@@ -172,7 +173,10 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
       refreshTickets,
       dismissSupportNews: () => patch(store, { news: undefined }),
       changeDraft: (key: string, message: string) => drafts.change(key, { message, error: '' }),
-      changeTicketForm: drafts.changeForm,
+      changeTicketForm: (fields: Partial<TicketForm>) => {
+        drafts.changeForm(fields);
+        drafts.change(NEW_TICKET, { error: '' });
+      },
       addScreenshots: drafts.addScreenshots,
       removeScreenshot: drafts.removeScreenshot,
       sendTicket: sending.sendTicket,

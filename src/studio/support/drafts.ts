@@ -17,8 +17,9 @@ export type Draft = {
   unanswered?: Attempt | undefined;
 };
 export type TicketForm = {
-  fullName: string;
-  email: string;
+  /** Nothing until the operator types it. */
+  fullName?: string | undefined;
+  email?: string | undefined;
   category: string;
   product: TicketProduct;
   includesDetails: boolean;
@@ -29,9 +30,7 @@ export type TicketForm = {
 export const NEW_TICKET = 'new';
 
 const EMPTY: Draft = { message: '', shots: [], isBusy: false, error: '' };
-const EMPTY_FORM: TicketForm = {
-  ...{ fullName: '', email: '', category: '', product: 'Desktop / Studio', includesDetails: true, errors: {} },
-};
+const EMPTY_FORM: TicketForm = { category: '', product: 'Desktop / Studio', includesDetails: true, errors: {} };
 
 const release = (shots: readonly Screenshot[]) => {
   for (const { url } of shots) URL.revokeObjectURL(url);
@@ -71,7 +70,8 @@ export const createDrafts = () => {
     /** For words that their ticket takes no more. What is written there already stays. */
     moveToNewTicket: (key: string) => {
       const { message, shots } = read(key);
-      if (read(NEW_TICKET).message || !message) return;
+      const begun = read(NEW_TICKET);
+      if (!message || begun.message || begun.shots.length > 0) return;
       store.update(({ written: { [key]: _moved, ...written }, form }) => ({
         written: { ...written, [NEW_TICKET]: { ...EMPTY, message, shots } },
         form,

@@ -10,12 +10,18 @@ import { SHORTEST_REPLY, type TicketFields, validateTicketForm } from './ticketR
 
 const UNREADABLE: Failure = { ok: false, message: 'A screenshot could not be read. Remove it and choose it again.' };
 
-/** What the account says about its owner is not typed again, when it can be sent. */
-export const ownFields = (user: StudioUser | null): Partial<Pick<TicketFields, 'fullName' | 'email'>> => {
-  const fullName = String(user?.fullName || user?.name || '').trim();
-  const email = String(user?.email ?? '').trim();
-  const errors = validateTicketForm({ fullName, email, category: '', message: '' });
-  return { ...(!errors.fullName && { fullName }), ...(!errors.email && { email }) };
+/** Who writes: as the account says, where that can be sent. Otherwise it is only where the operator begins to type. */
+export const readWriter = (user: StudioUser | null, typed: Pick<TicketForm, 'fullName' | 'email'>) => {
+  const known = {
+    fullName: String(user?.fullName || user?.name || '').trim(),
+    email: String(user?.email ?? '').trim(),
+  };
+  const errors = validateTicketForm({ ...known, category: '', message: '' });
+  const read = (name: 'fullName' | 'email') => ({
+    isKnown: !errors[name],
+    value: errors[name] ? (typed[name] ?? known[name]) : known[name],
+  });
+  return { fullName: read('fullName'), email: read('email') };
 };
 
 /** A form and a server may write white space otherwise. */
@@ -95,8 +101,9 @@ export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
     const { message, isBusy } = drafts.read(NEW_TICKET);
     if (isBusy) return;
     const { form } = drafts.store.getState();
-    const { fullName, email, category } = { ...form, ...ownFields(given.state().user) };
-    const fields = { fullName: fullName.trim(), email: email.trim(), category, message: message.trim() };
+    const { fullName, email } = readWriter(given.state().user, form);
+    const writer = { fullName: fullName.value.trim(), email: email.value.trim() };
+    const fields = { ...writer, category: form.category, message: message.trim() };
     const errors = validateTicketForm(fields);
     drafts.changeForm({ errors });
     if (Object.keys(errors).length > 0) return;

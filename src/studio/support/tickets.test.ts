@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
+import { readWriter } from './sendingTickets';
 import { countAnsweredTickets, normalizeTicketDetail, normalizeTicketSummary } from './ticketRecords';
 import { acceptScreenshots, validateTicketForm } from './ticketRules';
 import { formatTicketDate, ticketClosedNotice, ticketMetaLine, ticketPreviewLine } from './ticketTexts';
@@ -23,6 +25,14 @@ test.each([
   [{ message: ` ${'a'.repeat(1000)} ` }, {}],
 ])('a ticket with %j', (fields, errors) => {
   expect(validateTicketForm({ ...VALID, ...fields })).toEqual(errors);
+});
+
+test.each([
+  ['Inés Falk', 'Somebody Else', { isKnown: true, value: 'Inés Falk' }],
+  ['Madonna', undefined, { isKnown: false, value: 'Madonna' }],
+  ['Madonna', '', { isKnown: false, value: '' }],
+])('the name of %s is typed only where the account has none that can be sent', (fullName, typed, expected) => {
+  expect(readWriter(normalizeVarNeloUser({ _id: 'a', fullName }), { fullName: typed }).fullName).toEqual(expected);
 });
 
 const file = (name: string, type: string, size = 1) => ({ name, type, size }) as File;

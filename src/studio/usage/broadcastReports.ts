@@ -12,13 +12,14 @@ type Given = {
   store: Store<StudioState>;
   sessionId: string;
   onAir: () => Composition;
+  webinarLayout: () => string;
   storage: Pick<UsageStorage, 'drafts' | 'keepDrafts'>;
   isOnline: () => Promise<boolean>;
   send: (report: BroadcastReport, how: { draft: boolean }) => Promise<boolean>;
 };
 
 /** One for each stream that was on air. It is kept until the service has it, and may be sent again: the last one counts. */
-export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnline, send }: Given) => {
+export const createBroadcastReports = ({ store, sessionId, storage, isOnline, send, ...given }: Given) => {
   /** By stream. One without a reason comes from a page that has not lived to know it. */
   const ended = new Map<string, Draft>(
     storage.drafts().map((draft) => {
@@ -49,7 +50,12 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
         inputType: report.inputType(broadcastSource === 'external'),
         usage: {
           ...report.usage(performance.now()),
-          ...(isWebinar && { varbinar: { meetingMode: remoteProduction?.webinar?.everyoneOnStage === true } }),
+          ...(isWebinar && {
+            varbinar: {
+              layout: given.webinarLayout(),
+              meetingMode: remoteProduction?.webinar?.everyoneOnStage === true,
+            },
+          }),
         },
       },
     };
@@ -87,7 +93,7 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
         draftedAt: Number.NEGATIVE_INFINITY,
       };
       hasLoadedPreset = false;
-      open.report.sample(onAir(), store.getState(), performance.now());
+      open.report.sample(given.onAir(), store.getState(), performance.now());
     },
     end: (reason: string) => {
       end(reason);
@@ -101,7 +107,7 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
     tick: () => {
       if (!open) return;
       const now = performance.now();
-      open.report.sample(onAir(), store.getState(), now);
+      open.report.sample(given.onAir(), store.getState(), now);
       if (now - open.draftedAt < DRAFT_EVERY_MS) return;
       open.draftedAt = now;
       open.draft = draftOf(open, null);

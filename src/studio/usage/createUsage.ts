@@ -19,6 +19,8 @@ type Given = {
   userId: string;
   token: () => string;
   onAir: () => Composition;
+  /** How people stand on a webinar's stage. */
+  webinarLayout: () => string;
   isLoadingPreset: () => boolean;
   /** The operator works in a window beside the main one. */
   hasFocusBeside: () => boolean;
@@ -60,7 +62,7 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     keep: storage.keepEvents,
   });
   const reports = createBroadcastReports({
-    ...{ store, sessionId, storage, isOnline, onAir: given.onAir },
+    ...{ store, sessionId, storage, isOnline, onAir: given.onAir, webinarLayout: given.webinarLayout },
     send: (report, { draft }) => isAccepted(host?.broadcast?.({ token: token(), report, draft })),
   });
   let isOver = false;

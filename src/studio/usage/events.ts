@@ -1,4 +1,4 @@
-import type { WebinarRole, WebinarSwitches } from '../../../bridge/production';
+import type { ParticipantChange, WebinarSwitches } from '../../../bridge/production';
 
 export type SourceKind =
   | ('camera' | 'screenShare' | 'gameCapture' | 'image' | 'video' | 'audio' | 'webOverlay' | 'text')
@@ -42,11 +42,11 @@ type Events = {
   'guest.joined': { kind: 'guest' | 'webinar' };
   'guest.left': object;
   'system.switched': { to: 'varnelo' | 'varbinar' };
-  'webinar.invited': object;
+  'webinar.invited': { role: string; autoApprove: boolean; named: boolean };
   'webinar.opened': object;
   'webinar.closed': object;
   'webinar.configured': WebinarSwitches;
-  'webinar.participantChanged': { role?: WebinarRole; canShare?: boolean; closeMic?: boolean };
+  'webinar.participantChanged': ParticipantChange;
   'webinar.handsLowered': object;
   'audio.muteToggled': { muted: boolean; type: string };
   'drawing.stroke': object;

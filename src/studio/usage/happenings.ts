@@ -88,8 +88,15 @@ const SWITCHES = [
 
 /** The room as the service has confirmed it. */
 const tellOfWebinar = (store: Store<StudioState>, tell: Tell) => {
-  const stopWatchingRoom = watch(store, isWebinarOpen, (isOpen) =>
-    tell({ name: isOpen ? 'webinar.opened' : 'webinar.closed', props: {} }),
+  const stopWatchingRoom = watch(
+    store,
+    ({ remoteProduction }) => remoteProduction,
+    (now, before) => {
+      const isOpen = isWebinarOpen({ remoteProduction: now });
+      // A page that has just begun finds the room as the one before has left it.
+      if (!before || isOpen === isWebinarOpen({ remoteProduction: before })) return;
+      tell({ name: isOpen ? 'webinar.opened' : 'webinar.closed', props: {} });
+    },
   );
   const stopWatchingSwitches = watch(
     store,

@@ -50,6 +50,16 @@ test.each<Case>([
         ['destination.added', { platform }],
       ] as unknown as Case,
   ),
+  ['guests.createRemoteCameraSlot', [], undefined, {}, undefined],
+  [
+    ...['guests.createRemoteCameraSlot', [{ invitee: 'ana' }], { id: 'one' }, {}],
+    ['guest.invited', { role: 'guest', autoApprove: false, named: true }],
+  ] as unknown as Case,
+  ['webinar.copyInvite', [], undefined, {}, undefined],
+  [
+    ...['webinar.copyInvite', [], undefined, { relays: [{ inviteWebinarRole: 'attendee' }] }],
+    ['webinar.invited', { role: 'attendee', autoApprove: false, named: false }],
+  ] as unknown as Case,
   ['settingsDialog.openSettings', [], undefined, {}, ['settings.opened', { section: 'default' }]],
   ['broadcast.toggleVero', [], undefined, {}, undefined],
 ])('%s with %j, answered %j, leaves %j and means %j', (press, given, answer, after, meaning) => {

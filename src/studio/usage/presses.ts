@@ -1,7 +1,8 @@
+import type { ParticipantChange } from '../../../bridge/production';
 import { useBroadcast } from '../broadcast';
 import { useCapture } from '../capture';
 import { useChat } from '../chat';
-import type { CanvasSource, DrawnOverlayKey } from '../composition';
+import { type CanvasSource, type DrawnOverlayKey, ownCameraOf } from '../composition';
 import { useContributor } from '../contributor';
 import { useDestinations } from '../destinations';
 import { useGuests } from '../guests';
@@ -54,8 +55,9 @@ const destinationAdded = ({ before, after }: Pressed<unknown>): UsageHappening |
   return added && { name: 'destination.added', props: { platform: platformOf(added) } };
 };
 
-const participantChanged = (props: Extract<UsageHappening, { name: 'webinar.participantChanged' }>['props']) =>
-  always({ name: 'webinar.participantChanged', props });
+const participantChanged = (props: ParticipantChange) => always({ name: 'webinar.participantChanged', props });
+/** Of a webinar, for everybody. */
+const countLinks = ({ relays }: StudioState) => relays.filter((relay) => relay.inviteWebinarRole).length;
 
 /** Presses that tell of a wish, whatever comes of it. */
 const WISHES = new Map([
@@ -167,8 +169,8 @@ const RESULTS = new Map([
   at(useGuests, {
     removeRemoteSource: removed('guest'),
     toggleRemoteSource: toggled('guest', 'remoteSources'),
-    createRemoteCameraSlot: ({ before, after }, { role = 'guest', autoApprove = false, invitee } = {}) =>
-      after.relays.length > before.relays.length && {
+    createRemoteCameraSlot: ({ answer }, { role = 'guest', autoApprove = false, invitee } = {}) =>
+      answer && {
         name: 'guest.invited',
         props: { role, autoApprove, named: Boolean(invitee) },
       },
@@ -176,19 +178,34 @@ const RESULTS = new Map([
     revokeRemoteCameraSlot: always({ name: 'guest.removed', props: {} }),
     endRemoteProduction: always({ name: 'guest.productionEnded', props: {} }),
     lowerWebinarHands: always({ name: 'webinar.handsLowered', props: {} }),
+    answerShareRequest: (_, _person, answerShare) => ({ name: 'webinar.participantChanged', props: { answerShare } }),
     addObsRtmpRelayToPreview: ({ answer }) => answer && { name: 'source.added', props: { kind: 'externalRtmp' } },
   }),
   at(useWebinar, {
-    copyInvite: always({ name: 'webinar.invited', props: {} }),
+    // The link is made once, and copied as often as it is needed.
+    copyInvite: ({ before, after }) =>
+      countLinks(after) > countLinks(before) && {
+        name: 'webinar.invited',
+        props: { role: 'attendee', autoApprove: false, named: false },
+      },
+    toggleHostCamera: ({ before, after }) => {
+      const on = ownCameraOf(after) !== undefined;
+      const isChanged = before.cameraSources.length > 0 && on !== (ownCameraOf(before) !== undefined);
+      return isChanged && { name: 'source.toggled', props: { kind: 'camera', on } };
+    },
     bringOnStage: participantChanged({ role: 'speaker' }),
     moveToAttendees: participantChanged({ role: 'attendee', closeMic: true }),
     makeCohost: participantChanged({ role: 'cohost' }),
     allowShare: (_, _person, canShare) => ({ name: 'webinar.participantChanged', props: { canShare } }),
     mute: participantChanged({ closeMic: true }),
+    muteAll: participantChanged({ closeMic: true }),
+    askToUnmute: participantChanged({ canUnmute: true, askMic: true }),
+    askCamera: participantChanged({ canCamera: true, askCamera: true }),
     admit: always({ name: 'guest.admission', props: { status: 'approved' } }),
     // One press, however many were waiting.
     admitAll: always({ name: 'guest.admission', props: { status: 'approved' } }),
     deny: always({ name: 'guest.admission', props: { status: 'declined' } }),
+    denyForWebinar: always({ name: 'guest.admission', props: { status: 'declined' } }),
     removePerson: always({ name: 'guest.removed', props: {} }),
   }),
   at(useContributor, {

@@ -50,6 +50,7 @@ const start = (userId = 'ada') => {
     userId,
     token: () => 'token',
     onAir: () => store.getState(),
+    webinarLayout: () => 'gallery',
     isLoadingPreset: () => isPreset.isLoading,
     hasFocusBeside: () => true,
     storage: storage as unknown as Storage,
@@ -134,6 +135,16 @@ test('a broadcast is one through its recoveries, and each of its streams ends wi
     ['second', 'USER_STOPPED'],
   ]);
   expect(said.reports[0]?.usage).toMatchObject({ twoScreens: { onSeconds: 20 }, reconnects: 1 });
+});
+
+test('a webinar is opened once, whatever page finds it open', async () => {
+  const { store } = start();
+  const room = (state: string) => ({ remoteProduction: { id: 'p1', webinar: { enabled: true, state } } });
+  patch(store, room('open') as Partial<StudioState>);
+  patch(store, room('closed') as Partial<StudioState>);
+  patch(store, room('open') as Partial<StudioState>);
+  await seconds(16);
+  expect(names()).toEqual(['webinar.closed', 'webinar.opened']);
 });
 
 test.each([

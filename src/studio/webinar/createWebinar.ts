@@ -6,6 +6,7 @@ import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
 import { createRoomChat, type TalkView } from './chat/createRoomChat';
 import { createCameraKey, type HostCameras } from './people/hostCamera';
+import { logPeople } from './people/logPeople';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
@@ -23,6 +24,7 @@ type Given = StageNeeds & {
   switchSystem: (system: StudioSystem) => boolean;
   token: () => string;
   userId: string;
+  addLog: (line: string) => void;
   storage: Storage;
   notices: Pick<Notices, 'showNoticeModal'>;
   levels: Pick<Sound['levels'], 'activity'>;
@@ -43,6 +45,7 @@ export const createWebinar = (given: Given) => {
   };
   const stops = [
     followMicSlots(store),
+    logPeople(store, given.addLog),
     followRoom(store, settings),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),

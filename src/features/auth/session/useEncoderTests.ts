@@ -2,8 +2,11 @@ import { useEffect, useState } from 'react';
 
 /** A host that does not answer keeps nobody from working. */
 const LONGEST_MS = 11_000;
-/** A host whose tests take long has mostly noticed it by now. Later, the Studio is open and stays so beside them. */
-const NEWS_WITHIN_MS = 300;
+/**
+ * The host answers at once when everything was tested before, and says after a second that its tests take longer. What
+ * comes later than this finds an open Studio, which stays.
+ */
+const NEWS_WITHIN_MS = 1500;
 
 type EncoderTests = 'asked' | 'testing' | 'over';
 

@@ -38,7 +38,8 @@ export const createSpeedMonitor = () => {
     const isSlow = lasts('slow', speed < WARN_SPEED, now);
     const isCritical = lasts('critical', speed < CRITICAL_SPEED, now);
     const hasRecovered = lasts('recovered', speed >= RECOVER_SPEED, now);
-    const figures = `speed=${speed.toFixed(3)}x debt=${debtSeconds.toFixed(1)}s`;
+    const debt = `debt=${debtSeconds.toFixed(1)}s`;
+    const figures = `speed=${speed.toFixed(3)}x ${debt}`;
     const origin = `origin=${isConnectionSlow ? 'delivery' : 'local-pipeline'}`;
 
     if (isCritical && level !== 'critical') {
@@ -51,7 +52,7 @@ export const createSpeedMonitor = () => {
     }
     if (hasRecovered && level !== 'healthy') {
       level = 'healthy';
-      return `debt-recovered: back at realtime: ${figures}`;
+      return `debt-recovered: back at realtime: speed=${speed.toFixed(3)}x residual ${debt}`;
     }
     return undefined;
   };

@@ -363,6 +363,21 @@ test('a share that stands still is opened anew, once, under its last picture, an
   expect(told().length).toBeLessThan(8);
 });
 
+test('whoever shares a screen while another share is opened anew gets both', async () => {
+  const { pick, computer, displays, holdCaptures, notice, shares, settle } = openStudio({ screenShareSound: false });
+  await pick(WINDOW);
+  computer.arrivedAtMs = () => 0;
+  const letThrough = holdCaptures();
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(displays).toHaveLength(2);
+  await pick(SCREEN);
+  expect([notice(), shares().length]).toEqual([undefined, 1]);
+  letThrough();
+  await settle();
+  expect(shares().map(({ desktopSourceId }) => desktopSourceId)).toEqual([WINDOW, SCREEN]);
+  expect(displays.map(({ stop }) => stop.mock.calls.length)).toEqual([1, 0, 0]);
+});
+
 test('on air one round a minute tells what Vero draws and which share is the slowest', async () => {
   const { pick, take, store, log } = openStudio();
   await pick(WINDOW);

@@ -153,6 +153,8 @@ export const createShareStart = (given: Given) => {
     return true;
   };
 
+  let repairing: Promise<void> | undefined;
+
   const startScreenShare = async (sourceId: string | null, kind: CaptureKind = 'screenShare'): Promise<void> => {
     session.hidePicker();
     const slot = relink.takePendingRelink('screen');
@@ -164,6 +166,8 @@ export const createShareStart = (given: Given) => {
       notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);
       return;
     }
+    // The host grants one source at a time. Nobody is turned away because of a repair that they know nothing of.
+    if (repairing) await repairing;
     if (sourceId && isCapturedAlready(sourceId, kind, slot)) {
       begun?.stage('disposed', 'the source is captured already');
       release();
@@ -186,11 +190,7 @@ export const createShareStart = (given: Given) => {
     }
   };
 
-  /** Opens the source of a capture that stands still once more. One that the operator starts meanwhile comes first. */
-  const repair = async (id: string, share: RunningShare): Promise<void> => {
-    const release = lock.request();
-    if (!release) return;
-    share.isRepaired = true;
+  const openAnew = async (id: string, share: RunningShare): Promise<void> => {
     const { desktopSourceId = '' } = share.identity;
     const request = journal.begin('renderer-request-started', `the picture of ${id} stands still`);
     try {
@@ -202,8 +202,16 @@ export const createShareStart = (given: Given) => {
       void resetHost('the capture of a picture that stands still was rejected');
     } finally {
       if (request.isOpen()) request.stage('disposed', 'the repair is over');
-      release();
+      repairing = undefined;
     }
+  };
+
+  /** Opens the source of a capture that stands still once more. What the operator starts comes first. */
+  const repair = async (id: string, share: RunningShare): Promise<void> => {
+    if (repairing || lock.isBusy()) return;
+    share.isRepaired = true;
+    repairing = openAnew(id, share);
+    await repairing;
   };
 
   return { startScreenShare, repair };

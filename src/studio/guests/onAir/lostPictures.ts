@@ -1,5 +1,6 @@
 import { type Store, watchFields } from '../../../store';
-import { isContributor, isSharedScreen, type RelayRecord } from '../../remote';
+import type { Feeds } from '../../feeds';
+import { isContributor, isSharedScreen, type RelayRecord, remoteLayerId } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isReceived } from './previews';
 
@@ -14,7 +15,7 @@ const isWithoutPicture = (relay: RelayRecord): boolean =>
   (relay.videoFlowing === false || isReceived(relay));
 
 /** A guest who has sent no picture for a while counts as one whose camera is off. */
-export const noteLostPictures = (store: Store<StudioState>): (() => void) => {
+export const noteLostPictures = (store: Store<StudioState>, feeds: Pick<Feeds, 'heldFrame'>): (() => void) => {
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
 
   const mark = (relayId: string, isPictureLost: boolean) => {
@@ -27,6 +28,13 @@ export const noteLostPictures = (store: Store<StudioState>): (() => void) => {
       ),
     }));
   };
+  /** A connection tells of its first picture a while after that has come, and nobody leaves the stage for a moment. */
+  const giveUp = (relayId: string) => {
+    const { arrivedAtMs = Number.NEGATIVE_INFINITY } = feeds.heldFrame(remoteLayerId(relayId)) ?? {};
+    const restMs = arrivedAtMs + LOST_AFTER_MS - performance.now();
+    if (restMs > 0) timers.set(relayId, setTimeout(giveUp, restMs, relayId));
+    else mark(relayId, true);
+  };
   const follow = () => {
     const { relays, absentGuests } = store.getState();
     const silent = [...absentGuests, ...relays.filter(isWithoutPicture)].map(({ id }) => id);
@@ -35,7 +43,7 @@ export const noteLostPictures = (store: Store<StudioState>): (() => void) => {
       clearTimeout(timer);
       timers.delete(id);
     }
-    for (const id of silent) if (!timers.has(id)) timers.set(id, setTimeout(mark, LOST_AFTER_MS, id, true));
+    for (const id of silent) if (!timers.has(id)) timers.set(id, setTimeout(giveUp, LOST_AFTER_MS, id));
     for (const { id, videoFlowing, isPictureLost } of relays) if (videoFlowing && isPictureLost) mark(id, false);
   };
   const stop = watchFields(store, ['relays', 'absentGuests'], follow);

@@ -23,6 +23,7 @@ import { type Attempt, keepConnected } from './keepConnected';
 
 const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
 const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
+const NO_SIZE = { videoWidth: undefined, videoHeight: undefined };
 const SENDING = ['connected', 'receiving', 'ready'];
 
 type Given = {
@@ -99,7 +100,7 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
     if (picture) show(asked.id, picture);
     sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
     // The tile of a camera that is off stays until this connection brings its first picture.
-    const noPicture = relay()?.contributorVideoMuted && { videoWidth: undefined, videoHeight: undefined };
+    const noPicture = relay()?.contributorVideoMuted && NO_SIZE;
     list.patchRelay(asked.id, { subscribeStatus: 'connected', subscribeError: '', ...noPicture });
     addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
   };
@@ -166,6 +167,8 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
       pictures.delete(relayId);
       feeds.setTrack(remoteLayerId(relayId), null);
       picture.stop();
+      // Whoever comes back on stage has their place with a new picture, as a newcomer has it.
+      if (list.find(relayId)) list.patchRelay(relayId, { ...NO_SIZE, videoFlowing: undefined });
     }
   };
 

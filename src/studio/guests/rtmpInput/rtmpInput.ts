@@ -96,7 +96,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       );
       // The key may have been renewed meanwhile.
       if (find()?.streamKey !== asked.streamKey) return true;
-      const isNewKey = takesKey && isKeyUncertain;
+      const isNewKey = takesKey && isKeyUncertain && answer.streamKey !== '';
       if (isNewKey) isKeyUncertain = false;
       lastTrouble = '';
       list.patchRelay(asked.id, { ...newsIn(answer), ...(isNewKey && credentialsOf(answer)) });

@@ -45,11 +45,19 @@ test('a sound that would reach the mix twice is told once', () => {
   });
   const twice = inputOf('same-track', 'Mixer');
   const routes = [route('Mic', twice), route('Desk', twice), route('Held', inputOf('other', ''), [])];
-  log.routes(routes);
-  log.routes(routes);
+  const channels = { Mic: { gain: 78, muted: true } };
+  log.routes(routes, channels);
+  log.routes(routes, channels);
   expect(lines.filter((line) => line.includes('WARNING'))).toEqual([
     '[audio-routing] WARNING the same track same-track enters Master 2 times (duplicate route): Mic, Desk.',
   ]);
+  const entries = () => lines.filter((line) => line.includes('routeCount='));
+  expect(entries()).toEqual([
+    expect.stringMatching(/channelId=Mic .* deviceId=usb-1 muted=true soloed=false gain=78 routeCount=2$/),
+    expect.stringMatching(/channelId=Desk .* routeCount=2$/),
+  ]);
+  log.routes([...routes, route('Late', inputOf('third', ''))], channels);
+  expect(entries().slice(2)).toEqual([expect.stringContaining('channelId=Late ')]);
 });
 
 test('a fader under a held key is told once, as it rests, and each mute at once', () => {

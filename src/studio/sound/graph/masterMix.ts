@@ -102,7 +102,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     graph.engine.reconcile(plan.routes, plan.guestBuses);
     // A browser that has held the mix back lets it go once a microphone is open.
     resume();
-    graph.log.routes(plan.routes);
+    graph.log.routes(plan.routes, channels);
     applyChannelGainsToMix();
   };
 

@@ -1,9 +1,10 @@
-import { MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
+import { type ChannelMap, MASTER_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
 import { channelGain } from '../model/gainLaw';
 import { MASTER_BUS } from '../model/routing';
 import type { ClockLoss } from './clockLoss';
 import { MONITOR_BUS } from './mixerEngine';
 import type { BroadcastRoute } from './routes';
+import { shortId } from './sourceLog';
 
 /** Then it was not the audio thread alone that had to wait. */
 const PAGE_IS_LATE_MS = 100;
@@ -16,18 +17,31 @@ const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => 
   return sends.includes(MONITOR_BUS) ? [`${name}(monitor only)`] : [];
 };
 
-/** Heard twice it is louder than its fader says, and sounds hollow. */
-const duplicatesIn = (routes: readonly BroadcastRoute[]): string[] => {
+/** Which channels bring each sound to the audience. */
+const channelsByTrack = (routes: readonly BroadcastRoute[]): ReadonlyMap<string, string[]> => {
   const channelsOf = new Map<string, string[]>();
   for (const { id, input, sends } of routes)
     if (sends.includes(MASTER_BUS)) channelsOf.set(input.id, [...(channelsOf.get(input.id) ?? []), id]);
-  return [...channelsOf]
+  return channelsOf;
+};
+
+const entryLine = ({ id, type, input }: BroadcastRoute, channel: StudioAudioChannel | undefined, routes: number) => {
+  const deviceId = input.track?.getSettings().deviceId;
+  return (
+    `[audio-routing] channelId=${id} type=${type} sourceId=${shortId(channel?.sourceId)} trackId=${shortId(input.id)} ` +
+    `deviceId=${shortId(deviceId)} muted=${channel?.muted ?? false} soloed=${channel?.soloed ?? false} ` +
+    `gain=${channel?.gain ?? UNITY_FADER} routeCount=${routes}`
+  );
+};
+
+/** Heard twice it is louder than its fader says, and sounds hollow. */
+const duplicateLines = (channelsOf: ReadonlyMap<string, string[]>): string[] =>
+  [...channelsOf]
     .filter(([, ids]) => ids.length > 1)
     .map(
       ([track, ids]) =>
-        `[audio-routing] WARNING the same track ${track.slice(0, 12)} enters Master ${ids.length} times (duplicate route): ${ids.join(', ')}.`,
+        `[audio-routing] WARNING the same track ${shortId(track)} enters Master ${ids.length} times (duplicate route): ${ids.join(', ')}.`,
     );
-};
 
 type Fader = {
   channel: StudioAudioChannel;
@@ -45,6 +59,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
   const faders = new Map<string, StudioAudioChannel>();
   const moving = new Map<string, { channel: StudioAudioChannel; rests: ReturnType<typeof setTimeout> }>();
   let routing: string | undefined;
+  let heard = new Map<string, string>();
   let screenWaits = false;
 
   const tellFader = (name: string, { channel, target, measure }: Fader) => {
@@ -75,7 +90,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
   };
 
   return {
-    routes: (routes: readonly BroadcastRoute[]) => {
+    routes: (routes: readonly BroadcastRoute[], channels: ChannelMap) => {
       const waits = routes.some(({ type, isHeldBack }) => type === 'screen-audio' && isHeldBack);
       if (waits && !screenWaits) {
         addLog(
@@ -92,7 +107,13 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
         );
       }
       addLog(`[audio:routing] Master <- ${now}`);
-      for (const warning of duplicatesIn(routes)) addLog(warning);
+      const channelsOf = channelsByTrack(routes);
+      const before = heard;
+      heard = new Map([...channelsOf].flatMap(([track, ids]) => ids.map((id) => [id, track] as const)));
+      for (const route of routes)
+        if (heard.has(route.id) && heard.get(route.id) !== before.get(route.id))
+          addLog(entryLine(route, channels[route.id], channelsOf.get(route.input.id)?.length ?? 0));
+      for (const warning of duplicateLines(channelsOf)) addLog(warning);
     },
 
     /** The audience has heard a gap, or a click. */

@@ -1,7 +1,7 @@
 import { type ChannelMap, typeOfChannel } from '../channels';
 import type { SoundInput } from './soundInputs';
 
-const shortId = (id = ''): string => id.slice(0, 12);
+export const shortId = (id = ''): string => id.slice(0, 12);
 
 type Inputs = ReadonlyMap<string, SoundInput>;
 

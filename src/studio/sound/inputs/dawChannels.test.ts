@@ -136,6 +136,27 @@ test('the DAW that plays is heard until the chosen one answers, and the choice o
   expect([studio.heard(), studio.store.getState().noticeModal]).toMatchObject([['2'], { title: 'Could not connect' }]);
 });
 
+test('a channel that is removed while its DAW is still to answer leaves the next one of its name alone', async () => {
+  const masters = [daw('1', ''), daw('2', '')] as const;
+  const studio = await startStudio([...masters]);
+  let answer = () => {};
+  studio.answering.push(
+    new Promise<void>((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const name = 'DAW Audio (Little DAW)';
+  for (const master of masters) {
+    studio.desk.channels.remove(name);
+    await studio.settle();
+    await studio.actions.addDawAudioSource(master);
+    await studio.settle();
+  }
+  answer();
+  await studio.settle();
+  expect([studio.heard(), Object.keys(studio.channels())]).toEqual([['2'], ['Mic', 'Master', name]]);
+});
+
 test('a DAW is a source once, and no track takes the name of a channel that comes later', async () => {
   const tracks = ['Computer Sound', 'Audio Interface', 'Mic', ''].map((name, index) =>
     daw(String(index), name, { hostProcessName: name ? '' : 'Tape.exe' }),

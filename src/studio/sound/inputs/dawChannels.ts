@@ -117,6 +117,8 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
 
   const follow = () => {
     if (desk.ended.aborted) return;
+    // The next channel of that name may be another DAW's.
+    for (const name of wishes.keys()) if (!channels.get(name)) wishes.delete(name);
     for (const [name, { input }] of running) {
       if (channels.get(name)?.type === 'daw-audio') continue;
       running.delete(name);

@@ -2,6 +2,7 @@ import { type CSSProperties, useState } from 'react';
 import { classes, Meter, Segments } from '../../../ui';
 import { GuestFace } from '../groups/GuestFace';
 import { initialsOf } from '../groups/mixerGuests';
+import { selectedChannelStore } from '../mixer/ChannelStrip';
 import type { MixerInput } from '../mixer/mixerViewModel';
 import { MASTER_BUS } from '../model/routing';
 import type { RoutingProps } from './routingProps';
@@ -15,7 +16,9 @@ const LEAST_HEIGHT = 200;
 /** Where every sound goes, as wires from what is heard to who hears it. */
 export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: RoutingProps) => {
   const [follows, setFollows] = useState<'source' | 'listener'>('source');
-  const [wantedSource, setSource] = useState(source);
+  const [wantedSource, setSource] = useState(() =>
+    inputs.some(({ key }) => key === source) ? source : selectedChannelStore.getState(),
+  );
   const [wantedListener, setListener] = useState(guests[0]?.bus ?? MASTER_BUS);
   const broadcast = { bus: MASTER_BUS, label: 'Broadcast', initials: 'B', pictureUrl: '', color: 'var(--ink-2)' };
   const listeners = [broadcast, ...guests];

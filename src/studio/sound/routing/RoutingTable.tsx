@@ -50,10 +50,10 @@ const useFolds = (first: string | undefined) => {
 };
 type Folds = ReturnType<typeof useFolds>;
 
-type FoldProps = { group: GuestGroup; count: number; folds: Folds; empty: string };
-const Fold = ({ group: { id, label, color }, count, folds, empty }: FoldProps) => {
+type FoldProps = { group: GuestGroup; count: number; folds: Folds; each: 'column' | 'row'; empty: string };
+const Fold = ({ group: { id, label, color }, count, folds, each, empty }: FoldProps) => {
   const isOpen = folds.isOpen(id);
-  const tip = isOpen ? 'Fold the guests back in' : 'One for each guest';
+  const tip = isOpen ? 'Fold the guests back in' : `One ${each} per guest`;
   return (
     <button
       type="button"
@@ -90,7 +90,15 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
   const headOf = (listener: Listener): ReactNode => {
     if (listener.kind === 'broadcast') return 'Broadcast';
     if (listener.kind === 'group')
-      return <Fold group={listener.group} count={membersOf(listener.group).length} folds={columns} empty="empty" />;
+      return (
+        <Fold
+          group={listener.group}
+          count={membersOf(listener.group).length}
+          folds={columns}
+          each="column"
+          empty="empty"
+        />
+      );
     return (
       <span className="routing__guest">
         <GuestFace {...listener.guest} />
@@ -190,7 +198,7 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
           {groups.map((group) => {
             const members = membersOf(group);
             const voices = inputs.filter(({ ownBus }) => members.some(({ bus }) => bus === ownBus));
-            const head = <Fold group={group} count={members.length} folds={rows} empty="nobody yet" />;
+            const head = <Fold group={group} count={members.length} folds={rows} each="row" empty="nobody yet" />;
             return (
               <Fragment key={group.id}>
                 {row(head, (listener) => cells.voicesCell(group, listener), voices, group.id === focusGroup)}

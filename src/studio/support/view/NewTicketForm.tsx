@@ -5,7 +5,7 @@ import { Button, Checkbox, Segments, Select, TextArea, TextField } from '../../.
 import { useStudio } from '../../runtime';
 import { useSupport } from '../createSupport';
 import { draftOf, NEW_TICKET, type TicketForm } from '../drafts';
-import { ownFields } from '../sendingTickets';
+import { readWriter } from '../sendingTickets';
 import {
   LONGEST_EMAIL,
   LONGEST_MESSAGE,
@@ -51,14 +51,15 @@ const Form = ({ onPreview }: { onPreview: OnPreview }) => {
   const { drafts, actions } = useSupport();
   const form = useStore(drafts, (state) => state.form);
   const { message, isBusy, error } = useStore(drafts, draftOf(NEW_TICKET));
-  const own = ownFields(useStudio((state) => state.user));
+  const user = useStudio((state) => state.user);
+  const writer = readWriter(user, form);
   const formId = useId();
   const { errors } = form;
 
   const change = (name: keyof TicketErrors, fields: Partial<TicketForm>) =>
     actions.changeTicketForm({ ...fields, errors: { ...errors, [name]: undefined } });
   const isLocked = (name: 'fullName' | 'email') =>
-    own[name] !== undefined && { readOnly: true, isQuiet: true, title: 'From your VarNelo account' };
+    writer[name].isKnown && { readOnly: true, isQuiet: true, title: 'From your VarNelo account' };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void actions.sendTicket();
@@ -75,7 +76,7 @@ const Form = ({ onPreview }: { onPreview: OnPreview }) => {
             disabled={isBusy}
             error={errors.fullName}
             {...isLocked('fullName')}
-            value={own.fullName ?? form.fullName}
+            value={writer.fullName.value}
             onChange={(fullName) => change('fullName', { fullName })}
           />
           <TextField
@@ -86,7 +87,7 @@ const Form = ({ onPreview }: { onPreview: OnPreview }) => {
             disabled={isBusy}
             error={errors.email}
             {...isLocked('email')}
-            value={own.email ?? form.email}
+            value={writer.email.value}
             onChange={(email) => change('email', { email })}
           />
         </div>

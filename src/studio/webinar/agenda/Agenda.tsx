@@ -1,5 +1,5 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react';
-import { type FormEvent, type KeyboardEvent, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, EmptyState, IconButton, Row, RowKeys, TextField } from '../../../ui';
 import { useWebinar } from '../createWebinar';
@@ -18,6 +18,12 @@ const SegmentForm = ({ segment, onClose }: FormProps) => {
   const [title, setTitle] = useState(segment?.title ?? '');
   const [minutes, setMinutes] = useState(String(segment?.minutes ?? 5));
   const [error, setError] = useState('');
+  const form = useRef<HTMLFormElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: below a long agenda, a refusal would be out of sight.
+  useEffect(() => {
+    // Newer browsers answer with a promise, which is no way to undo an effect.
+    void form.current?.scrollIntoView({ block: 'nearest' });
+  }, [error]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (segment) updateSegment(segment.id, { title, minutes: Number(minutes) });
@@ -32,7 +38,7 @@ const SegmentForm = ({ segment, onClose }: FormProps) => {
     onClose();
   };
   return (
-    <form className="segment-form" onSubmit={submit} onKeyDown={leaveByKey}>
+    <form ref={form} className="segment-form" onSubmit={submit} onKeyDown={leaveByKey}>
       <TextField
         label="Segment name"
         hideLabel

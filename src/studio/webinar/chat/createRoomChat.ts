@@ -114,10 +114,10 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
     leave();
     leave = () => {};
     setClocks(false);
-    // What was said stays readable when the doors have closed; the next room begins with nothing.
-    if (!next) return;
     shownUntil = undefined;
+    // Nobody can read or answer it behind closed doors, so nothing of it is counted as news.
     talk.update(({ view, lastComment }) => ({ ...SILENCE, view, lastComment }));
+    if (!next) return;
     subscribe();
     read('all');
   };

@@ -1,5 +1,5 @@
-import { Users } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { Check, MicOff, Users } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Badge, Button, EmptyState, Tabs, TextField, TickingText } from '../../../ui';
 import { isWebinarOpen, useGuests } from '../../guests';
 import { useStudio } from '../../runtime';
@@ -13,6 +13,8 @@ import { InviteSection } from './InviteSection';
 import { PersonRow } from './Person';
 import { type Participant, type PeopleGroups, raisedHandAgoText } from './participants';
 import { usePeople } from './usePeople';
+
+const MUTED_SHOWN_MS = 5000;
 
 type GroupProps = { title: string; action?: ReactNode; children: ReactNode };
 const Group = ({ title, action, children }: GroupProps) => (
@@ -71,8 +73,24 @@ const Hands = ({ people, count }: { people: readonly Participant[]; count: numbe
   );
 };
 
+/** Most of a hundred people are out of sight, so the button itself says that it is done. */
+const MuteAll = () => {
+  const { muteAll } = useWebinar().actions;
+  const [isDone, setDone] = useState(false);
+  useEffect(() => {
+    if (!isDone) return;
+    const timer = setTimeout(setDone, MUTED_SHOWN_MS, false);
+    return () => clearTimeout(timer);
+  }, [isDone]);
+  return (
+    <Button size="s" icon={isDone ? Check : MicOff} onClick={async () => setDone(await muteAll())}>
+      Mute all
+    </Button>
+  );
+};
+
 const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
-  const { muteAll, lockMics } = useWebinar().actions;
+  const { lockMics } = useWebinar().actions;
   const { lowerWebinarHands } = useGuests().actions;
   const isLocked = useStudio((state) => state.remoteProduction?.webinar?.micsLocked === true);
   const lock = useSetting(lockMics);
@@ -81,9 +99,7 @@ const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
   return (
     <>
       <div className="people__actions">
-        <Button size="s" onClick={muteAll}>
-          Mute all
-        </Button>
+        <MuteAll />
         <Button size="s" disabled={!hasHands || hands.isSaving} onClick={() => hands.set()}>
           Lower hands
         </Button>
@@ -120,7 +136,7 @@ const Blocked = ({ people }: { people: readonly Participant[] }) => {
     <Group title={`Blocked · ${people.length}`}>
       {people.map((person) => (
         <PersonRow key={person.id} person={person} sub="Denied">
-          <Button size="s" onClick={() => admit(person.id)}>
+          <Button size="s" data-tip="They come in when they ask again" onClick={() => admit(person.id)}>
             Approve
           </Button>
         </PersonRow>
@@ -190,7 +206,8 @@ export const PeoplePanel = () => {
   const [tab, setTab] = useState<keyof typeof TABS>('room');
   const [wanted, setWanted] = useState('');
   const { onStage, raisedHands, waiting, inRoomCount } = people;
-  const Tab = TABS[tab];
+  const hasTabs = isOpen || !isEmpty(people);
+  const Tab = TABS[hasTabs ? tab : 'room'];
   const count = (number: number) => number > 0 && <Badge>{number}</Badge>;
   return (
     <>
@@ -206,7 +223,7 @@ export const PeoplePanel = () => {
             <PersonRow key={person.id} person={person} sub={person.role === 'cohost' ? 'Moderator' : 'On stage'} />
           ))}
         </Group>
-        {(isOpen || !isEmpty(people)) && (
+        {hasTabs && (
           <>
             <Tabs
               label="People"

@@ -36,43 +36,45 @@ const usePersonMenu = (
     isDanger: true,
     onSelect: () => void actions.removePerson(id).catch(() => {}),
   };
-  const entries: MenuEntry[] =
-    presence === 'waiting'
-      ? [
-          ...viewProfile,
-          { label: 'Approve', onSelect: () => actions.admit(id) },
-          { label: 'Decline', onSelect: () => actions.deny(id) },
-          ...(askedAgain
-            ? [{ label: 'Decline for this webinar', isDanger: true, onSelect: () => actions.denyForWebinar(id) }]
-            : []),
-          'line',
-          remove,
-        ]
-      : [
-          ...viewProfile,
-          entry,
-          'line',
-          isMicOn
-            ? { label: 'Mute', onSelect: () => actions.mute(id) }
-            : { label: 'Ask to unmute', onSelect: () => actions.askToUnmute(id) },
-          isCameraOn
-            ? { label: 'Stop camera', onSelect: () => actions.stopCamera(id) }
-            : { label: 'Ask to turn on camera', onSelect: () => actions.askCamera(id) },
-          ...(person.isOnStage ? (['line', pinEntry] satisfies MenuEntry[]) : []),
-          ...roleChoices(person, actions),
-          ...(role === 'cohost'
-            ? []
-            : ([
-                'line',
-                {
-                  label: canShare ? 'Stop screen sharing' : 'Allow screen sharing',
-                  onSelect: () => actions.allowShare(id, !canShare),
-                },
-              ] satisfies MenuEntry[])),
-          'line',
-          remove,
-        ];
-  return useMenu(name, entries);
+  const approve: MenuEntry = { label: 'Approve', onSelect: () => actions.admit(id) };
+  const entries: Record<Participant['presence'], MenuEntry[]> = {
+    blocked: [...viewProfile, approve],
+    waiting: [
+      ...viewProfile,
+      approve,
+      { label: 'Decline', onSelect: () => actions.deny(id) },
+      ...(askedAgain
+        ? [{ label: 'Decline for this webinar', isDanger: true, onSelect: () => actions.denyForWebinar(id) }]
+        : []),
+      'line',
+      remove,
+    ],
+    'in-room': [
+      ...viewProfile,
+      entry,
+      'line',
+      isMicOn
+        ? { label: 'Mute', onSelect: () => actions.mute(id) }
+        : { label: 'Ask to unmute', onSelect: () => actions.askToUnmute(id) },
+      isCameraOn
+        ? { label: 'Stop camera', onSelect: () => actions.stopCamera(id) }
+        : { label: 'Ask to turn on camera', onSelect: () => actions.askCamera(id) },
+      ...(person.isOnStage ? (['line', pinEntry] satisfies MenuEntry[]) : []),
+      ...roleChoices(person, actions),
+      ...(role === 'cohost'
+        ? []
+        : ([
+            'line',
+            {
+              label: canShare ? 'Stop screen sharing' : 'Allow screen sharing',
+              onSelect: () => actions.allowShare(id, !canShare),
+            },
+          ] satisfies MenuEntry[])),
+      'line',
+      remove,
+    ],
+  };
+  return useMenu(name, entries[presence]);
 };
 
 const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn } }: { person: Participant }) => {

@@ -5,10 +5,9 @@ import type { StudioState } from '../../runtime';
 
 type Given = { store: Store<StudioState>; guests: { actions: Guests['actions'] } };
 
-/** What has failed stands with the person whom it was about. */
-const told = (...work: Promise<unknown>[]) => {
-  for (const one of work) one.catch(() => {});
-};
+/** What has failed stands with the person whom it was about. Gives whether all of it was done. */
+const told = async (...work: Promise<unknown>[]): Promise<boolean> =>
+  (await Promise.allSettled(work)).every(({ status }) => status === 'fulfilled');
 
 const isGuest = (relay: RelayRecord): boolean =>
   isContributor(relay) && Boolean(relay.contributionId) && !relay.ownerDevice;
@@ -18,11 +17,12 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
   const find = (id: string) => store.getState().relays.find((relay) => relay.id === id);
   const room = () => store.getState().remoteProduction?.webinar;
 
-  const mute = (id: string) => {
-    told(actions.setParticipantWebinar(id, { closeMic: true }));
-    // A browser follows, and its guest may open the microphone again. Others are held back here.
-    if (!find(id)?.webClient) told(actions.setRemoteContributionAudioMuted(id, true));
-  };
+  const mute = (id: string) =>
+    told(
+      actions.setParticipantWebinar(id, { closeMic: true }),
+      // A browser follows, and its guest may open the microphone again. Others are held back here.
+      ...(find(id)?.webClient ? [] : [actions.setRemoteContributionAudioMuted(id, true)]),
+    );
   const bringOnStage = (id: string) => told(actions.setParticipantWebinar(id, { role: 'speaker' }));
   const admit = (id: string) => told(actions.setGuestAdmission(id, 'approved'));
 
@@ -62,14 +62,20 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
     allowShare: (id: string, canShare: boolean) => told(actions.setParticipantWebinar(id, { canShare })),
     lowerHand: (id: string) => told(actions.setParticipantWebinar(id, { lowerHand: true })),
     /** All who can be heard. Those on stage go on, unless everybody is on stage. */
-    muteAll: () => {
+    muteAll: async (): Promise<boolean> => {
       const isForStage = room()?.everyoneOnStage === true;
       const isMeant = (relay: RelayRecord) =>
         isGuest(relay) &&
         isAdmitted(relay) &&
         !isSilentAttendee(relay) &&
         (isForStage || !['speaker', 'cohost'].includes(relay.webinarRole ?? ''));
-      for (const relay of store.getState().relays.filter(isMeant)) mute(relay.id);
+      const muted = await Promise.all(
+        store
+          .getState()
+          .relays.filter(isMeant)
+          .map(({ id }) => mute(id)),
+      );
+      return muted.every(Boolean);
     },
   };
 };

@@ -6,13 +6,9 @@ import { type StudioState, useDialogs, useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { upcomingWebinars } from './planTimes';
 
-/** Not while a room has people or a link: that would be a second webinar beside it. */
-export const useCanSchedule = (): boolean => {
-  const { linkOf } = useWebinar();
-  return useStudio(
-    (state: StudioState) => !isWebinarOpen(state) && !linkOf(state) && !state.remoteProduction?.webinar?.scheduledFor,
-  );
-};
+/** Not while a room is open: that would be a second webinar beside it. */
+export const useCanSchedule = (): boolean =>
+  useStudio((state: StudioState) => !isWebinarOpen(state) && !state.remoteProduction?.webinar?.scheduledFor);
 
 export const PlanButtons = () => {
   const canSchedule = useCanSchedule();

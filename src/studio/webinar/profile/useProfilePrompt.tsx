@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { stableAccountId } from '../../../features/auth/session/studioSession';
 import { AppModal } from '../../../ui';
+import { within } from '../../broadcast';
 import { useSettingsDialog, useStudioStore } from '../../runtime';
 
+const ANSWERS_WITHIN_MS = 2000;
 const KEY = 'varnelo.varbinar.profilePrompt.off.';
 
 const isOff = (key: string): boolean => {
@@ -30,7 +32,8 @@ export const useProfilePrompt = () => {
 
   const beforeCreate = async (goOn: () => void): Promise<void> => {
     if (isOff(key)) return goOn();
-    const answer = await window.varnelo?.publicProfile?.load?.({}).catch(() => undefined);
+    const loading = window.varnelo?.publicProfile?.load?.({}).catch(() => undefined);
+    const answer = await within(ANSWERS_WITHIN_MS, Promise.resolve(loading));
     // A service that does not answer holds nobody up.
     if (!answer?.ok || Object.values(answer.profile ?? {}).some(Boolean)) return goOn();
     setSilenced(false);

@@ -38,7 +38,7 @@ const wordsFor = (question: Question, hasGuests: boolean, isLive: boolean) => {
   };
 };
 
-/** Before people are sent home. It stays until the service has agreed. */
+/** Before people are sent home. It stays until the service has agreed, unless the host needs what lies beneath. */
 export const RoomQuestion = () => {
   const { room, actions } = useWebinar();
   const { question, isAnswering, error } = useStore(room, (now) => now);
@@ -46,16 +46,16 @@ export const RoomQuestion = () => {
   const isLive = useStudio(isBroadcasting);
   if (!question) return null;
   const { title, text, no, yes } = wordsFor(question, hasGuests, isLive);
-  const close = isAnswering ? undefined : actions.dropQuestion;
   return (
     <AskDialog
       title={title}
       text={text}
-      onClose={close}
+      onClose={actions.dropQuestion}
+      {...(isAnswering && { closeLabel: 'Close' })}
       isTopmost
       foot={
         <>
-          <Button data-first-focus disabled={isAnswering} onClick={close}>
+          <Button data-first-focus disabled={isAnswering} onClick={actions.dropQuestion}>
             {no}
           </Button>
           <Button kind="danger" isBusy={isAnswering} onClick={actions.answerQuestion}>

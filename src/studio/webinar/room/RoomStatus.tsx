@@ -1,7 +1,7 @@
 import { Check, Link } from 'lucide-react';
 import { useEffect } from 'react';
 import { Button, Chip, ElapsedClock, Lamp } from '../../../ui';
-import { isWebinarOpen } from '../../guests';
+import { asksForNickname, isWebinarOpen } from '../../guests';
 import { useNotices, useStudio } from '../../runtime';
 import { OPENS_ROOM } from './createRoom';
 import { useInviteLink } from './useInviteLink';
@@ -12,9 +12,9 @@ export const RoomStatus = () => {
   const openedAt = useStudio((state) => state.remoteProduction?.webinar?.openedAt);
   const { link, isOpening, isCopied, error, copy, prompt } = useInviteLink();
   const { showNoticeModal } = useNotices().actions;
-  // The bar has no room for a sentence.
+  // The bar has no room for a sentence. Somebody without a nickname is asked for one already.
   useEffect(() => {
-    if (error) showNoticeModal({ title: 'The link was not copied', text: error });
+    if (error && !asksForNickname(error)) showNoticeModal({ title: 'The link was not copied', text: error });
   }, [error, showNoticeModal]);
   return (
     <>

@@ -14,6 +14,9 @@ const MOST_GUESTS = 99;
 export const OPENS_ROOM = 'Create the invite link to open the room';
 const LINK_KEPT_MS = 24 * 60 * 60_000;
 
+/** Decided for people who have gone: nobody who comes to the next room is on its stage unasked. */
+const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
+
 export type RoomQuestion = { about: 'end' } | { about: 'leave' } | { about: 'cancel'; plan: PlannedWebinar };
 export type RoomState = {
   isOpening: boolean;
@@ -37,12 +40,14 @@ type Given = {
 /** A planned webinar has its link from the plan. */
 const plannedLinkId = (productionId: string): string => `room:${productionId}`;
 
-const isForEverybody = (relay: RelayRecord, productionId: string): boolean =>
+const isForEverybody = (relay: RelayRecord, productionId: string | undefined): boolean =>
   isInviteSlot(relay) &&
   relay.productionId === productionId &&
   relay.inviteWebinarRole === 'attendee' &&
   relay.inviteStatus !== 'revoked' &&
   relay.inviteStatus !== 'expired';
+
+const expiryOf = ({ inviteExpiresAt = '' }: RelayRecord): number => Date.parse(inviteExpiresAt) || 0;
 
 /** How many people would be sent home. */
 export const countGuests = ({ relays }: Pick<StudioState, 'relays'>): number => relays.filter(isPresent).length;
@@ -52,18 +57,27 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
   const room = createStore<RoomState>({ isOpening: false, question: null, isAnswering: false, error: '' });
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
+  const hasLeft = () => store.getState().system === 'studio';
 
-  /** The link for everybody; empty while there is none. */
-  const linkOf = ({ relays, remoteProduction }: StudioState): string => {
-    const id = remoteProduction?.id ?? '';
-    const slot = relays.find((relay) => isForEverybody(relay, id) && relay.inviteUrl);
-    return slot?.inviteUrl || (id && links.read(plannedLinkId(id))?.universalLink) || '';
+  const plannedLinkOf = ({ remoteProduction }: StudioState): string =>
+    links.read(plannedLinkId(remoteProduction?.id ?? ''))?.universalLink ?? '';
+  /** The link for everybody, which leads in while the doors are open; empty while there is none. */
+  const linkOf = (state: StudioState): string => {
+    if (!isWebinarOpen(state)) return '';
+    const slots = state.relays.filter((relay) => isForEverybody(relay, state.remoteProduction?.id) && relay.inviteUrl);
+    const [newest] = slots.sort((a, b) => expiryOf(b) - expiryOf(a));
+    return newest?.inviteUrl || plannedLinkOf(state);
   };
 
   const open = async () => {
     const { entry } = settings.store.getState();
-    await actions.configureWebinar({ state: 'open', ...entry, attendeesCanCamera: false });
-    if (linkOf(store.getState())) return;
+    const wasOpen = isWebinarOpen(store.getState());
+    await actions.configureWebinar({
+      ...{ state: 'open', ...entry, attendeesCanCamera: false },
+      ...(!wasOpen && LAST_ROOM_OVER),
+    });
+    // A link works for a day: that of yesterday's room would end in the middle of today's.
+    if (hasLeft() || (wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
     await actions.createRemoteCameraSlot({
       ...{ name: 'Webinar', role: 'guest', webinarRole: 'attendee', maxUses: MOST_GUESTS },
       ...{ requireVarNeloAuth: false, allowBackstageChat: true, reserveSeats: false },
@@ -80,6 +94,15 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
     return opening;
   };
 
+  /** The host has gone back to the Studio, and doors that were just being opened must not stay open without them. */
+  const closeBehind = async () => {
+    await opening?.catch(() => {});
+    if (!hasLeft()) return;
+    await actions.closeWebinarRoom().catch((failure) => {
+      const text = wordsOf(failure, 'The service did not answer. Try again.');
+      if (isWebinarOpen(store.getState())) notices.showNoticeModal({ title: 'The webinar is still open', text });
+    });
+  };
   const leave = async () => {
     const blocker = switchBlockerOf(store.getState());
     if (blocker) throw new Error(blocker);
@@ -96,6 +119,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
       /** Puts the link on the clipboard, and opens the room first when it is closed. Fails with the reason. */
       copyInvite: async (): Promise<void> => {
         await ensureOpen();
+        if (hasLeft()) return;
         await copyTextToClipboard(linkOf(store.getState()));
       },
       /** What holds for all: shown when it is so, and kept for the next room. */
@@ -119,7 +143,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
       requestEnd: () => ask({ about: 'end' }),
       requestLeave: () => {
         if (isWebinarOpen(store.getState())) return ask({ about: 'leave' });
-        if (switchSystem('studio')) void actions.closeWebinarRoom().catch(() => {});
+        if (switchSystem('studio')) void closeBehind();
       },
       requestCancel: (plan: PlannedWebinar) => ask({ about: 'cancel', plan }),
       dropQuestion: () => patch(room, { question: null }),
@@ -134,7 +158,10 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
           patch(room, { isAnswering: false, question: null });
           plansChanged();
         } catch (failure) {
-          patch(room, { isAnswering: false, error: wordsOf(failure, 'The service did not answer. Try again.') });
+          const error = wordsOf(failure, 'The service did not answer. Try again.');
+          patch(room, { isAnswering: false, error });
+          const title = question.about === 'cancel' ? 'The webinar was not called off' : 'The webinar is still open';
+          if (room.getState().question !== question) notices.showNoticeModal({ title, text: error });
         }
       },
 

@@ -35,7 +35,7 @@ const useMakerEntries = (): MenuEntry[] => {
   const isBusy = useStudio(isAtWork);
   const updateEntry: MenuEntry = {
     ...{ label: 'Updates', icon: Download, onSelect: actions.openUpdates, isDisabled: isBusy },
-    ...(isNew && { hint: 'New' }),
+    ...(isNew && { hint: 'New', hintText: 'A new version is available' }),
   };
   return [
     ...(readStudioCapabilities().appUpdates ? [updateEntry] : []),
