@@ -94,7 +94,12 @@ export const createStages = (given: Given) => {
       const decided: Partial<GuestRelay> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
       list.confirm(id, answer, {
         ...decided,
-        ...{ tallyStatus: 'idle', tallyPendingStage: undefined, tallyError: undefined, tallyConfirmedAt: Date.now() },
+        ...{
+          tallyStatus: 'idle',
+          tallyPendingStage: undefined,
+          tallyError: undefined,
+          tallyConfirmedAt: performance.now(),
+        },
       });
       addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${nameOf(relay)}.`);
       return true;
