@@ -127,7 +127,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (outcome.kind === 'vero') {
       if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
       pageLostAt = undefined;
-      return awaitReceivers(supervisor.attemptSucceeded(Date.now()));
+      return awaitReceivers(supervisor.attemptSucceeded(performance.now()));
     }
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
@@ -203,12 +203,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     },
     /** The page before this one has died on air. */
     takeOver: ({ veroStartedAt, silentForMs, isReady }: Takeover) => {
-      const now = Date.now();
-      pageLostAt = now - silentForMs;
+      pageLostAt = Date.now() - silentForMs;
       uptimeSeconds = Math.round((pageLostAt - (veroStartedAt ?? pageLostAt)) / 1000);
       supervisor.goVero();
       const message = 'The page of the Studio stopped and was loaded again.';
-      const decision = supervisor.onFailure({ kind: 'heartbeat-lost', stage: 'renderer', message }, now);
+      const decision = supervisor.onFailure({ kind: 'heartbeat-lost', stage: 'renderer', message }, performance.now());
       if (decision.type === 'recover') recover(decision, { text: PAGE_LOST, isReady });
     },
     reportDegraded: (message: string) => perform(supervisor.reportDegraded(message)),
@@ -219,7 +218,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       if (veroStartedAt === null) return failCurrentSession(failure.kind, failure.message);
       uptimeSeconds = Math.round((Date.now() - veroStartedAt) / 1000);
-      const decision = supervisor.onFailure(failure, Date.now());
+      const decision = supervisor.onFailure(failure, performance.now());
       if (decision.type !== 'ignore') return perform(decision);
       logRecoveryEvent(`${failure.kind} ignored: ${decision.reason}`);
       failCurrentSession(failure.kind, failure.message);
