@@ -5,6 +5,7 @@ import { isServiceThere } from '../activeVero';
 import type { Attempts } from '../attempts';
 import { type StartOutcome, VERO_OPEN_ON_ANOTHER_DEVICE } from '../start/goVero';
 import type { StudioAccess } from '../studioAccess';
+import { initialVeroState } from '../veroFields';
 import { pause, within } from '../waiting';
 import { formatBroadcastDiagnosticReport } from './diagnosticReport';
 import { type BroadcastFailure, buildTerminalFailure, reasonCodeOf } from './failures';
@@ -59,6 +60,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     clearTimeout(timer);
     stopAwaitingReceivers();
     patch(store, { recoveryBanner });
+  };
+  /** The broadcast does not come back: whoever it has lost on the way is ready for the next one. */
+  const leaveOff = () => {
+    show(null);
+    patch(store, initialVeroState(store.getState()));
   };
   const showRecovering = (attempt: number, message: string) =>
     show({ phase: 'recovering', message, attempt, maxAttempts: MAX_ATTEMPTS });
@@ -132,7 +138,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
     supervisor.reset();
-    show(null);
+    leaveOff();
     if (outcome.notice) notices.showNoticeModal(outcome.notice);
   };
 
@@ -165,7 +171,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       `TERMINAL after ${used}/${MAX_ATTEMPTS} attempts: ${failure.technicalReason} (stage=${failure.stage}). Modal shown.`,
     );
     failCurrentSession('recovery-exhausted', failure.technicalReason);
-    show(null);
+    leaveOff();
     patch(store, { veroFailure: { message: failure.userReason, terminal: failure, report } });
   };
 
