@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { joinProduction } from './harness/contributor';
-import { createGuestLink } from './harness/guests';
+import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSecondStudio } from './harness/secondStudio';
 import { startSignedIn } from './harness/signedIn';
@@ -17,6 +18,13 @@ test('a link leads into the show of another Studio, which decides what is on air
   const link = await createGuestLink(hosting, 2, { allowBackstageChat: true });
   const code = link.split('code=')[1] ?? '';
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
+  const own = await runtimeOf(page);
+  const [ana] = await letIn(own, service, await createGuestLink(own, 1), [{ name: 'Ana', hasCamera: false }]);
+  const isInShow = async () => {
+    const { hears, sees, hasEnded } = (await ana?.state()) ?? {};
+    return hears && sees && !hasEnded;
+  };
+  await eventually(isInShow);
 
   const env = service.studioEnvironment;
   await computer.start({ env, given: [`varnelo-studio://production/join?code=${code}`] }).ended;
@@ -40,6 +48,9 @@ test('a link leads into the show of another Studio, which decides what is on air
 
   await hosting.evaluate(({ actions }) => actions.sendBackstageMessage('Two minutes'));
   await page.getByText('Hanna Host: Two minutes').waitFor();
+
+  // Whoever is a guest here hears and sees all of it.
+  expect(await isInShow()).toBe(true);
 
   // The next page has no part in it, and the host is not left with a frozen picture.
   await page.goto('chrome://crash').catch(() => {});

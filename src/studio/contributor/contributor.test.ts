@@ -307,6 +307,19 @@ test("the operator's phone gets Vero as it was taken, and need not ask again onc
   expect(studio.store.getState().noticeModal).toMatchObject({ text: 'Not now.' });
 });
 
+test('who need not be asked is with their phone as soon as there is something to send', async () => {
+  const studio = launch();
+  studio.world.hasEvents = true;
+  studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
+  patch(studio.store, { recoveryBanner: { phase: 'recovering', message: '' } });
+  patch(studio.store, { recoveryBanner: null });
+  await studio.pass(1000);
+  expect(studio.session().phase).toBe('idle');
+  patch(studio.store, { studioScreenMode: 'single' });
+  await studio.pass(4000);
+  expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
+});
+
 test('"Don\'t ask me again" is forgotten when the phone did not get this computer', async () => {
   const studio = launch();
   studio.world.pending = [invitation('1', { ownVero: true })];

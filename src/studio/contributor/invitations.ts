@@ -74,10 +74,10 @@ export const createInvitations = (given: Given) => {
   const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;
-    const { respondBy = 0 } = current.getState() ?? {};
+    const { respondBy = 0, autoJoin = false } = current.getState() ?? {};
     const untilDeadline = respondBy && Math.max(0, respondBy - Date.now()) + AFTER_DEADLINE_MS;
-    // No event will tell once more of what could not be read.
-    if (hasFailed || !accountEvents.isVero()) timer = setTimeout(read, ASK_EVERY_MS);
+    // No event will tell once more of what could not be read, or that there is a picture to join with.
+    if (hasFailed || autoJoin || !accountEvents.isVero()) timer = setTimeout(read, ASK_EVERY_MS);
     else if (untilDeadline) timer = setTimeout(read, untilDeadline);
   };
   const read = oneMore(async () => {

@@ -77,7 +77,7 @@ export const createGuests = (given: Given) => {
     ...{ ...shared, list, places, groups: given.sound.guestGroups },
     decisions: { ...decisions, ...controls },
   });
-  const previews = createPreviews({ ...shared, list });
+  const previews = createPreviews({ ...shared, list, checkInput: rtmpInput.actions.refreshObsRtmpStatus });
   const stopNotingLost = noteLostPictures(store, given.feeds);
   const returns = createReturns({ ...shared, host: bridge.production });
   const backstage = createBackstage(shared);

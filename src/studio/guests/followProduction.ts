@@ -2,7 +2,7 @@ import type { RoomTarget } from '../../../bridge/roomEvents';
 import { type Store, watchFields } from '../../store';
 import { hasEnded, isContributor, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
-import { followedRoom, idOfRoom } from './followedRoom';
+import { hostsRoom, idOfRoom, ownRoom } from './followedRoom';
 import type { RoomEvents } from './roomEvents';
 import { isWebinarOpen } from './state';
 
@@ -14,6 +14,7 @@ const CHANGES_LIST = ['all', 'people', 'invites', 'room'];
 const CHANGES_BACKSTAGE = ['all', 'backstage'];
 const BACKSTAGE_MS = 5000;
 const AFTER_FAILURE_MS = 4000;
+const SILENT = { vero: false, presence: false };
 
 type Situation = {
   /** Whether the service tells of changes at once, and whether it knows that the host is there. */
@@ -69,6 +70,47 @@ const createClock = (work: () => Promise<unknown>, distance: (hasFailed: boolean
   return { set, run, stop: () => clearTimeout(timer) };
 };
 
+type Listened = {
+  events: RoomEvents;
+  token: () => string;
+  changed: (kind: string) => void;
+  /** The service tells of changes from now on, or no longer. */
+  onLiveness: () => void;
+};
+
+/** Listens to one room at a time. */
+const createListening = ({ events, token, changed, onLiveness }: Listened) => {
+  let room: RoomTarget | undefined;
+  let liveness = SILENT;
+  let leave = () => {};
+  const subscribe = () => {
+    const before = leave;
+    const told = ({ vero, presence }: typeof SILENT) => {
+      liveness = { vero, presence };
+      onLiveness();
+    };
+    leave = room ? events.follow(room, token(), { changed, liveness: told }) : () => {};
+    before();
+  };
+  return {
+    room: () => room,
+    liveness: () => liveness,
+    /** True when it is another room than before. */
+    moveTo: (next: RoomTarget | undefined): boolean => {
+      if (idOfRoom(next) === idOfRoom(room)) return false;
+      room = next;
+      liveness = SILENT;
+      subscribe();
+      return true;
+    },
+    tokenRenewed: subscribe,
+    stop: () => {
+      room = undefined;
+      leave();
+    },
+  };
+};
+
 type Given = {
   store: Store<StudioState>;
   token: () => string;
@@ -79,74 +121,66 @@ type Given = {
 
 /**
  * Keeps guests and messages as they are at the service: by its events, and on a clock while they do not arrive. In
- * somebody else's show only the messages are this Studio's business.
+ * somebody else's show the messages are those of its host. The own guests stay guests meanwhile: the service would send
+ * them home if nobody followed their production.
  */
 export const followProduction = ({ store, token, events, readList, readMessages }: Given) => {
-  let followed: RoomTarget | undefined;
-  let leave = () => {};
-  let liveness = { vero: false, presence: false };
   let expectedUntil = 0;
   let expectation: ReturnType<typeof setTimeout> | undefined;
   let guests = 0;
 
-  const situation = (): Situation => {
-    const state = store.getState();
-    const { relays } = state;
-    const isExpecting = Date.now() < expectedUntil || relays.some(isArriving);
-    const isGuestHere = followed?.contributionId !== undefined;
-    return {
-      ...liveness,
-      isExpecting,
-      hasGuests: isGuestHere || relays.some(isGuestThere),
-      isWebinarOpen: isWebinarOpen(state),
-    };
-  };
-  // The service tells of a change once: what could not be read then is asked for again.
-  const whileFollowed = (distance: (now: Situation) => number | undefined) => (hasFailed: boolean) =>
-    followed ? (distance(situation()) ?? (hasFailed ? AFTER_FAILURE_MS : undefined)) : undefined;
-  const list = createClock(readList, (hasFailed) =>
-    followed?.productionId ? whileFollowed(nextListAfterMs)(hasFailed) : undefined,
-  );
-  const readAll = () => {
-    if (followed?.productionId) list.run();
-    messages.run();
-  };
-  const messages = createClock(readMessages, whileFollowed(nextMessagesAfterMs));
   const setClocks = () => {
     list.set();
     messages.set();
   };
+  const own = createListening({
+    ...{ events, token, onLiveness: setClocks },
+    changed: (kind) => {
+      if (CHANGES_LIST.includes(kind)) list.run();
+      if (CHANGES_BACKSTAGE.includes(kind) && !hosts.room()) messages.run();
+    },
+  });
+  const hosts = createListening({
+    ...{ events, token, onLiveness: setClocks },
+    changed: (kind) => {
+      if (CHANGES_BACKSTAGE.includes(kind)) messages.run();
+    },
+  });
+  const talked = () => (hosts.room() ? hosts : own);
+
+  const situation = ({ liveness }: typeof own): Situation => {
+    const state = store.getState();
+    const { relays } = state;
+    return {
+      ...liveness(),
+      isExpecting: Date.now() < expectedUntil || relays.some(isArriving),
+      hasGuests: relays.some(isGuestThere),
+      isWebinarOpen: isWebinarOpen(state),
+    };
+  };
+  // The service tells of a change once: what could not be read then is asked for again.
+  const orAfterFailure = (after: number | undefined, hasFailed: boolean) =>
+    after ?? (hasFailed ? AFTER_FAILURE_MS : undefined);
+  const list = createClock(
+    readList,
+    (hasFailed) => own.room() && orAfterFailure(nextListAfterMs(situation(own)), hasFailed),
+  );
+  const messages = createClock(readMessages, (hasFailed) => {
+    const now = situation(talked());
+    const hasGuests = now.hasGuests || hosts.room() !== undefined;
+    return talked().room() && orAfterFailure(nextMessagesAfterMs({ ...now, hasGuests }), hasFailed);
+  });
 
   const follow = () => {
     const state = store.getState();
-    const room = followedRoom(state);
     const present = state.relays.filter(isGuestThere).length;
-    if (idOfRoom(room) !== idOfRoom(followed)) {
-      followed = room;
-      leave();
-      leave = () => {};
-      liveness = { vero: false, presence: false };
-      if (room) {
-        subscribe(room);
-        readAll();
-      }
-    } else if (present < guests) messages.run(); // Somebody may have left with a last word.
+    const isOtherProduction = own.moveTo(ownRoom(state));
+    const isOtherHost = hosts.moveTo(hostsRoom(state));
+    if (isOtherProduction && own.room()) list.run();
+    // Somebody may have left with a last word.
+    if (((isOtherProduction || isOtherHost) && talked().room()) || present < guests) messages.run();
     guests = present;
     setClocks();
-  };
-  const subscribe = (room: RoomTarget) => {
-    const before = leave;
-    leave = events.follow(room, token(), {
-      changed: (kind) => {
-        if (room.productionId && CHANGES_LIST.includes(kind)) list.run();
-        if (CHANGES_BACKSTAGE.includes(kind)) messages.run();
-      },
-      liveness: ({ vero, presence }) => {
-        liveness = { vero, presence };
-        setClocks();
-      },
-    });
-    before();
   };
   const stop = watchFields(store, ['relays', 'remoteProduction', 'contributorSession'], follow);
   follow();
@@ -159,15 +193,16 @@ export const followProduction = ({ store, token, events, readList, readMessages 
       expectation = setTimeout(setClocks, EXPECTED_FOR_MS);
       setClocks();
     },
-    /** The subscription must not end with the token that it was made with. */
+    /** The subscriptions must not end with the token that they were made with. */
     tokenRenewed: () => {
-      if (followed) subscribe(followed);
+      own.tokenRenewed();
+      hosts.tokenRenewed();
     },
     dispose: () => {
       stop();
-      leave();
+      own.stop();
+      hosts.stop();
       clearTimeout(expectation);
-      followed = undefined;
       list.stop();
       messages.stop();
     },

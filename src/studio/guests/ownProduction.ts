@@ -112,7 +112,8 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     },
     /** For a list that could not be read. Guests stay unless the service itself has another production for them. */
     replaceIfForgotten: async (failure: unknown): Promise<never> => {
-      const forgotten = store.getState().remoteProduction?.id;
+      // None is opened while the Studio works for another show.
+      const forgotten = !isContributing(store.getState()) && store.getState().remoteProduction?.id;
       // A service that forgets the next one at once is not asked without a pause.
       if (forgotten && failure instanceof UnknownToService && Date.now() - replacedAt > LONGEST_RETRY_MS) {
         const { production } = await askForOpen();

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { keepUnchanged } from '../remote';
-import type { StudioState } from '../runtime';
+import { isContributing, type StudioState } from '../runtime';
 import type { GuestDecisions } from './guestDecisions';
 import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
 
@@ -27,8 +27,11 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
   let told = '[]';
   let repeating: ReturnType<typeof setInterval> | undefined;
 
+  /** As a guest in another show the operator answers nobody at their own door. */
+  const isAway = () => isContributing(store.getState());
   /** Those who have been answered are on their way in or out. */
-  const unanswered = () => listWaitingGuests(store.getState().relays).filter(({ isSaving }) => !isSaving);
+  const unanswered = () =>
+    isAway() ? [] : listWaitingGuests(store.getState().relays).filter(({ isSaving }) => !isSaving);
   const notify = () => {
     const notice = buildAdmissionNotice(unanswered());
     if (notice) host?.notify?.(notice).catch(() => {});
@@ -49,12 +52,12 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     const { relays, system } = store.getState();
     const before = present;
     present = new Set(relays.filter(isPresentGuest).map(({ id }) => id));
-    const hasNewcomer = [...present].some((id) => !before.has(id));
+    const hasNewcomer = !isAway() && [...present].some((id) => !before.has(id));
 
     const waiting = listWaitingGuests(relays);
     kept = new Set([...kept].filter((id) => waiting.some((guest) => guest.id === id)));
     // A webinar lets its people in from its own list: sixty of them would stand in front of the show.
-    const next = system === 'varbinar' ? undefined : waiting.find(({ id }) => !kept.has(id));
+    const next = system === 'varbinar' || isAway() ? undefined : waiting.find(({ id }) => !kept.has(id));
     const { guest } = room.getState();
     patch(room, { guest: next ? keepUnchanged(guest ?? undefined, next) : null });
     if (hasNewcomer || (next && next.id !== guest?.id)) chime();
@@ -65,7 +68,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     // A failure stands with the guest, who is then announced again.
     for (const { id } of unanswered()) if (ids.includes(id)) setGuestAdmission(id, status).catch(() => {});
   };
-  const stops = [watchFields(store, ['relays', 'system'], follow), host?.onAction?.(answer)];
+  const stops = [watchFields(store, ['relays', 'system', 'contributorSession'], follow), host?.onAction?.(answer)];
   follow();
 
   return {

@@ -64,7 +64,7 @@ export const InviteRulesForm = ({ host }: { host: Host }) => {
   };
 
   return (
-    <div className="invite-rules">
+    <div className="invite-rules" aria-busy={isBusy}>
       <section>
         <h3>Who can invite you</h3>
         <p className="note">Invitations to join someone else's broadcast, sent to your username or email.</p>

@@ -196,6 +196,27 @@ test('who came by an open link arrives once, however often their network fails',
   expect([studio.layers(), studio.onVero(), looks()]).toEqual([[], 0, []]);
 });
 
+test('in another show the own guests stay, and whoever comes meanwhile is neither asked about nor sent there', async () => {
+  const studio = await openStudio();
+  const { store, guests, arrive, layers } = studio;
+  await studio.letIn('ada');
+  const work = (phase: 'vero' | 'idle') =>
+    store.update((state) => ({
+      ...state,
+      contributorSession: { ...state.contributorSession, phase, contributionId: 'mine' },
+    }));
+  work('vero');
+  arrive('ben');
+  arrive('cy', { admissionStatus: 'approved', autoApproved: true });
+  await settle();
+  expect([layers().sort(), guests.waitingRoom.getState().guest]).toEqual([
+    ['ada shown', 'ben hidden', 'cy hidden'],
+    null,
+  ]);
+  work('idle');
+  expect(guests.waitingRoom.getState().guest?.name).toBe('ben');
+});
+
 test('a guest who has left can be deleted before their place is given up', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');

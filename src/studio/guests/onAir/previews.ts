@@ -31,6 +31,8 @@ type Given = {
   list: Pick<GuestList, 'find' | 'patchRelay'>;
   feeds: Pick<Feeds, 'sources' | 'setTrack'>;
   sound: { actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'> };
+  /** Asks the service how the input for an encoder does, and where it is. */
+  checkInput: () => Promise<unknown>;
   addLog: (line: string) => void;
 };
 
@@ -60,7 +62,7 @@ const addressOf = (relay: GuestRelay): string =>
 const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelName.replace(/^guest:/, '');
 
 /** What comes in: one connection for each guest, however many layers show them. */
-export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => {
+export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }: Given) => {
   const lines = new Map<string, { address: string; end: () => void }>();
   /** By relay. A picture outlives its connection. */
   const pictures = new Map<string, MediaStreamTrack>();
@@ -147,6 +149,8 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
         const asked = relay();
         if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${nameOf(asked)}: ${problem}`);
         change({ subscribeStatus: 'error', subscribeError: problem });
+        // What let this Studio in may have run out. Guests are in a list that is read all the time.
+        if (asked && isRtmpInput(asked)) void checkInput();
       },
     });
   };

@@ -3,7 +3,7 @@ import { trimmedText } from '../../../../bridge/reading';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import { isAdmitted, isContributor, isGuestGone, isInviteSlot, isSilentAttendee, type RelayRecord } from '../../remote';
-import { isContributing, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { publishWhip } from '../../webrtc';
 import { leadsProduction } from '../state';
@@ -160,9 +160,8 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   const follow = () => {
     const state = store.getState();
     const isLeading = leadsProduction(state);
-    const isSending = isLeading && !isContributing(state);
-    const guests = isSending ? state.relays.filter(getsReturn) : [];
-    const target = (isSending && audienceTargetOf(state)) || pictureTargetOf(guests);
+    const guests = isLeading ? state.relays.filter(getsReturn) : [];
+    const target = (isLeading && audienceTargetOf(state)) || pictureTargetOf(guests);
     // The Studio that leads now sends to the same address, and each would end the other's.
     if (!isLeading) endPicture();
     followPicture(target, state);
@@ -188,7 +187,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   const stop = watchFields(
     store,
     [
-      ...(['relays', 'remoteProduction', 'audiencePicture', 'contributorSession'] as const),
+      ...(['relays', 'remoteProduction', 'audiencePicture'] as const),
       ...(['quality', 'studioScreenMode', 'programTakeEpoch'] as const),
     ],
     follow,

@@ -11,7 +11,7 @@ import {
   type RelayRecord,
   relayStageLabel,
 } from '../../remote';
-import type { Notices, StudioState } from '../../runtime';
+import { isInAnothersShow, type Notices, type StudioState } from '../../runtime';
 import { guestBusId, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
@@ -65,7 +65,7 @@ export const createStages = (given: Given) => {
   const deciding = new Set<string>();
   const isTwoScreen = () => store.getState().studioScreenMode !== 'single';
   /** Whatever is put on the canvas is on Vero, too. */
-  const isSeenAtOnce = () => !isTwoScreen() || store.getState().veroSync;
+  const isSeenAtOnce = () => !isTwoScreen() || store.getState().veroSync || isInAnothersShow(store.getState());
   const isOnVero = (relayId: string) => showsGuest(program.onAir.getState().composition, relayId);
 
   /** True when the service has confirmed it. Only what the operator has asked for opens a dialog. */

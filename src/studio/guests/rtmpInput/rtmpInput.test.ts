@@ -20,19 +20,25 @@ const answerOf = (streamId: string, streamKey: string, inputReady = false): Rtmp
 const openStudio = async (kept: KeptRtmpInput | null = null) => {
   const service = {
     ...{ key: 'key-1', streams: 0, isReceiving: false, losesAnswers: false, ended: [] as unknown[] },
+    /** Says only what it was asked for. */
+    isTerse: false,
     kept,
     refusal: undefined as { message: string; status?: number } | undefined,
   };
   const answer = async () => {
     if (service.refusal) return { ok: false as const, ...service.refusal };
-    return { ok: true as const, relay: answerOf(`s${service.streams}`, service.key, service.isReceiving) };
+    const relay = answerOf(`s${service.streams}`, service.key, service.isReceiving);
+    return { ok: true as const, relay: { ...relay, ...(service.isTerse && { ingestServerUrl: '' }) } };
   };
   const media: VarNeloBridge['media'] = {
     createObsRtmpRelay: () => {
       service.streams += 1;
       return answer();
     },
-    getThirdPartyRtmpStatus: answer,
+    getThirdPartyRtmpStatus: async () => {
+      const given = await answer();
+      return given.ok && service.isTerse ? { ...given, relay: { ...given.relay, streamKey: '' } } : given;
+    },
     regenerateObsRtmpRelayKey: async () => {
       service.key = `key-${Number(service.key.slice(4)) + 1}`;
       return service.losesAnswers ? { ok: false as const, message: 'No answer.' } : answer();
@@ -102,6 +108,17 @@ test('the key that counts is the one that the Studio has asked for last, also wh
   await actions.regenerateObsRtmpKey();
   expect(input()).toMatchObject({ streamKey: 'key-9', activated: false });
   expect(layers()).toEqual([]);
+});
+
+test('what a service does not repeat stays: the key in what it says of the input, the server beside a new key', async () => {
+  const { actions, service, input } = await openStudio();
+  actions.watchRtmpInput(() => {});
+  await settle();
+  Object.assign(service, { isTerse: true, isReceiving: true });
+  await actions.refreshObsRtmpStatus();
+  expect(input()).toMatchObject({ streamKey: 'key-1', inputReady: true });
+  await actions.regenerateObsRtmpKey();
+  expect(input()).toMatchObject({ streamKey: 'key-2', ingestServerUrl: 'rtmp://media.test/live/' });
 });
 
 test('a service that has forgotten the input gives another, which the same layers show', async () => {

@@ -23,9 +23,10 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-type Credentials = Pick<RtmpInput, 'streamId' | 'ingestServerUrl' | 'streamKey' | 'keyVersion'>;
-const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: RtmpInput): Credentials => ({
-  ...{ streamId, ingestServerUrl, streamKey, keyVersion },
+/** What an answer leaves out is as it was. */
+const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: RtmpInput): Partial<RtmpInput> => ({
+  ...{ streamId, streamKey, keyVersion },
+  ...(ingestServerUrl && { ingestServerUrl }),
 });
 /**
  * Whether the input is on the canvas and heard is the operator's decision: no answer says anything about it. One that
@@ -36,16 +37,21 @@ const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, ...mor
   ...{ inputReady: more.inputReady, inputStatus: more.inputStatus, status: more.status },
 });
 
-const relayOf = async (
-  answer: Promise<Awaited<ReturnType<Calls['createObsRtmpRelay']>>> | undefined,
-  otherwise: string,
-) => {
-  const given = await answer;
-  if (given?.ok && given.relay.streamId && given.relay.streamKey) return given.relay;
-  const words = (given && !given.ok && given.message) || otherwise;
-  throw given && !given.ok && given.status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
-};
 type Calls = Required<NonNullable<VarNeloBridge['media']>>;
+type Asked = Promise<Awaited<ReturnType<Calls['createObsRtmpRelay']>>> | undefined;
+
+const relayOf = async (answer: Asked, otherwise: string): Promise<RtmpInput> => {
+  const given = await answer;
+  if (given?.ok) return given.relay;
+  const words = given?.message || otherwise;
+  throw given?.status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
+};
+/** For an encoder. A service that is only asked how an input does need not repeat its key. */
+const relayWithKeyOf = async (answer: Asked, otherwise: string): Promise<RtmpInput> => {
+  const relay = await relayOf(answer, otherwise);
+  if (relay.streamId && relay.streamKey) return relay;
+  throw new Error(otherwise);
+};
 
 /** The Studio's one input for an outside encoder: its server and key, and whether anything arrives. */
 export const createRtmpInput = ({ store, bridge, token, list, places, notices, addLog, userId }: Given) => {
@@ -66,7 +72,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       streamTitle: streamTitle.trim().slice(0, LONGEST_TITLE),
       isLandscape: quality.orientation !== 'portrait',
     };
-    const input = await relayOf(
+    const input = await relayWithKeyOf(
       media?.createObsRtmpRelay?.(request),
       'Could not get the RTMP details. Please try again.',
     );
@@ -138,7 +144,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     const asked = find();
     if (!asked?.streamId) return;
     try {
-      const input = await relayOf(
+      const input = await relayWithKeyOf(
         media?.regenerateObsRtmpRelayKey?.({ token: token(), streamId: asked.streamId }),
         'Could not create a new Stream Key. Please try again.',
       );

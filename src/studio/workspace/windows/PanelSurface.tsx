@@ -1,12 +1,13 @@
 import { Plus } from 'lucide-react';
-import { IconButton, SurfaceControls } from '../../../ui';
+import { EmptyState, IconButton, SurfaceControls } from '../../../ui';
 import { useDockPanels } from '../frame/panelTable';
 import type { PanelId } from '../layout/panels';
 
 /** A panel of the dock, with the controls of its bar. */
 export const PanelSurface = ({ id }: { id: PanelId }) => {
   const panel = useDockPanels()[id];
-  if (!panel) return null;
+  // In somebody else's show.
+  if (!panel) return <EmptyState title="Managed by the host" text="It is yours again when you leave the production." />;
   return (
     <>
       <SurfaceControls>
