@@ -154,6 +154,8 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
   };
 
   const load = async () => {
+    // It is on its way already. A second tab would run beside the first one, with the same sound.
+    if (isAwaited) return;
     clearTimeout(timer);
     awaitPage();
     try {

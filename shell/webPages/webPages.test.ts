@@ -95,10 +95,12 @@ test('a server that never answers is named, and asked again until it does', asyn
   vi.useFakeTimers();
   const sent: string[] = [];
   const failures: string[] = [];
+  let tabs = 0;
   let tellEvent = (_event: { method: string; params: object }) => {};
   const page = createWebPage({
     browser: {
       openTab: async (_size, { onEvent }) => {
+        tabs += 1;
         tellEvent = onEvent as typeof tellEvent;
         const send = async (method: string) => {
           sent.push(method);
@@ -111,11 +113,13 @@ test('a server that never answers is named, and asked again until it does', asyn
     failed: ({ reason }) => failures.push(reason),
   });
   const asked = () => sent.filter((method) => method === 'Page.navigate').length;
+  // Before there is a tab: the page must not be opened twice.
+  page.reload();
   await vi.advanceTimersByTimeAsync(26_000);
   expect([failures, asked()]).toEqual([['the server does not answer'], 2]);
   tellEvent({ method: 'Page.frameNavigated', params: { frame: { url: 'https://a.test/' } } });
   await vi.advanceTimersByTimeAsync(60_000);
-  expect([failures.length, asked()]).toEqual([1, 2]);
+  expect([failures.length, asked(), tabs]).toEqual([1, 2, 1]);
   page.close();
   vi.useRealTimers();
 });
