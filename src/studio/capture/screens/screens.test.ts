@@ -40,7 +40,7 @@ const fakeDisplay = () => {
   return display satisfies DisplayCapture;
 };
 
-const openStudio = (fields: Partial<StudioState> = {}) => {
+const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
   const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] });
   const page = new EventTarget() as Window;
@@ -71,15 +71,17 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
     isSaturated: () => computer.isSaturated,
     openers: { collect: open, askBrowser: open },
     bridge: {
-      desktop: {
-        listSourceNames: async () => OFFERED,
-        getSources: askForPictures,
-        refreshSources: askForPictures,
-        releaseSources: host.released,
-        prepareCaptureSource: async ({ sourceId }) =>
-          host.present.includes(sourceId) ? { ok: true } : { ok: false, reason: 'source not found' },
-        requestDisplayMedia: async () => ({ ok: true, address: 'helper' }),
-      },
+      desktop: isInBrowser
+        ? undefined
+        : {
+            listSourceNames: async () => OFFERED,
+            getSources: askForPictures,
+            refreshSources: askForPictures,
+            releaseSources: host.released,
+            prepareCaptureSource: async ({ sourceId }) =>
+              host.present.includes(sourceId) ? { ok: true } : { ok: false, reason: 'source not found' },
+            requestDisplayMedia: async () => ({ ok: true, address: 'helper' }),
+          },
     },
   });
   const settle = async () => {
@@ -191,6 +193,16 @@ test('a capture that never answers is free again after 15 seconds, and stopped w
   for (const { id } of studio.shares()) studio.layers.removeScreenShareSource(id);
   await studio.settle();
   expect(studio.log.at(-1)).toMatch(/^\[screen-zero-state\].* clean=true$/);
+});
+
+test("an operator may take a minute in the browser's own dialog", async () => {
+  const studio = openStudio({ screenShareSound: false }, true);
+  const choose = studio.holdCaptures();
+  void studio.openScreenSourcePicker();
+  await vi.advanceTimersByTimeAsync(60_000);
+  choose();
+  await studio.settle();
+  expect([studio.notice(), studio.shares().length]).toEqual([undefined, 1]);
 });
 
 test('a capture that arrives after the picker was closed is stopped', async () => {

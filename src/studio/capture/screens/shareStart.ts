@@ -54,6 +54,11 @@ export const createShareStart = (given: Given) => {
       );
   };
 
+  const noteResolved = (request: CaptureRequest, display: DisplayCapture) => {
+    request.stage('video-capture-resolved', `videoTracks=${display.stream.getVideoTracks().length}`);
+    return display;
+  };
+
   const underDeadline = async (request: CaptureRequest, stage: string, capture: Promise<DisplayCapture>) => {
     try {
       const display = await withCaptureDeadline(capture, CAPTURE_DEADLINE_MS, (outcome) => {
@@ -61,8 +66,7 @@ export const createShareStart = (given: Given) => {
         request.stage(settled, `LATE settle after timeout: ${outcome} (discarded)`);
         request.stage('disposed', 'nothing retained');
       });
-      request.stage('video-capture-resolved', `videoTracks=${display.stream.getVideoTracks().length}`);
-      return display;
+      return noteResolved(request, display);
     } catch (error) {
       if (messageOf(error, '') === CAPTURE_TIMEOUT) void invalidateTimedOutCapture(request, stage);
       throw error;
@@ -89,9 +93,10 @@ export const createShareStart = (given: Given) => {
     return underDeadline(request, 'video-capture (getDisplayMedia prepared-grant)', collectGranted());
   };
 
-  const captureThroughBrowser = (request: CaptureRequest) => {
+  /** Without a deadline: the operator is choosing, and may look at each window first. */
+  const captureThroughBrowser = async (request: CaptureRequest) => {
     request.stage('video-capture-called', 'getDisplayMedia (web-picker fallback)');
-    return underDeadline(request, 'video-capture (getDisplayMedia)', openers.askBrowser(given));
+    return noteResolved(request, await openers.askBrowser(given));
   };
 
   const reportFailure = (request: CaptureRequest, error: unknown) => {
