@@ -54,12 +54,20 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   /** Where a button is held down, by layer. The page hears of the release although its layer has left the canvas. */
   const pressed = new Map<string, string>();
   let activeScene = store.getState().activeScene;
+  let isOver = false;
   let aired = pagesOnAir(onAir.getState());
 
   const sourceOf = (id: string): WebSource | undefined =>
     store.getState().webSources.find((source) => source.id === id);
   const openPage = (request: WebOverlayRequest): Promise<OpenedWebOverlay> | undefined =>
     host?.open(request).catch(({ message }: Error) => ({ ok: false, message }));
+  /** The browser may need seconds to start. Who has cancelled meanwhile, or signed out, gets no page any more. */
+  const openWanted = async (request: WebOverlayRequest, isWanted: () => boolean) => {
+    const opened = await openPage(request);
+    if (!opened?.ok || (isWanted() && !isOver)) return opened;
+    void host?.close({ id: request.id });
+    return undefined;
+  };
   const findPage = (id: string): string | undefined => {
     const source = sourceOf(id);
     return source && mediaOwnerIdOf(source);
@@ -142,12 +150,15 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   void host?.keepOnly({ ids: [...wantedPages(store.getState(), onAir.getState()).keys()] });
   followSoon();
 
-  const addWebOverlaySource = async (settings: Partial<WebOverlaySettings> & { url: string }): Promise<Outcome> => {
+  const addWebOverlaySource = async (
+    settings: Partial<WebOverlaySettings> & { url: string },
+    isWanted = () => true,
+  ): Promise<Outcome> => {
     if (!host) return { ok: false, message: 'Web Overlay is available in the desktop Studio.' };
     const { refreshSeconds = 0, interactive = false, reloadOnSceneActivation = false } = settings;
     const id = newOverlayId();
     const wanted = { width: Number(settings.width) || 0, height: Number(settings.height) || 0 };
-    const opened = await openPage({ id, url: settings.url, ...wanted, refreshSeconds, interactive });
+    const opened = await openWanted({ id, url: settings.url, ...wanted, refreshSeconds, interactive }, isWanted);
     if (!opened?.ok) return { ok: false, message: opened?.message };
     const { url, width, height, pictures } = opened;
     const { webSources, orientation } = store.getState();
@@ -164,7 +175,11 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     return { ok: true };
   };
 
-  const updateWebSourceSettings = async (id: string, patch: Partial<WebOverlaySettings>): Promise<Outcome> => {
+  const updateWebSourceSettings = async (
+    id: string,
+    patch: Partial<WebOverlaySettings>,
+    isWanted = () => true,
+  ): Promise<Outcome> => {
     const before = sourceOf(id);
     if (!before) return { ok: false, message: GONE };
     const { value, error } = validateWebOverlaySettings(patch);
@@ -177,7 +192,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     }
     // Vero keeps the page that it shows until the next TAKE, so another one is opened beside it.
     const mediaOwnerId = newOverlayId();
-    const opened = await openPage({ id: mediaOwnerId, url, width, height, refreshSeconds, interactive });
+    const request = { id: mediaOwnerId, url, width, height, refreshSeconds, interactive };
+    const opened = await openWanted(request, isWanted);
     if (!opened?.ok) return { ok: false, message: opened?.message };
     const source = sourceOf(id);
     if (!source) {
@@ -227,6 +243,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
         (await host?.forgetPage({ url }).catch(() => undefined)) ?? { ok: false },
     },
     dispose: () => {
+      isOver = true;
       isDue = false;
       for (const end of endings) end?.();
       // Also one that is still being opened.

@@ -21,6 +21,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   const host = {
     open: async ({ id, url, width, height }: WebOverlayRequest) => {
       done.push(`open ${url}`);
+      addresses.set(id, url);
       return { ok: true as const, id, url, width: width || 1920, height: height || 1080, pictures: id };
     },
     close: async ({ id }: { id: string }) => void done.push(`close ${addresses.get(id)}`),
@@ -51,7 +52,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     bridge: { webOverlay: host as never },
     openPictures: ({ url }) => ({
       stream: { getVideoTracks: () => [url] } as unknown as MediaStream,
-      collect: (id) => void addresses.set(id, url),
+      collect: () => {},
       look: (view) => {
         looks[url] = view ? `${view.width}x${view.height} at ${view.fps}` : 'unseen';
       },
@@ -59,7 +60,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     }),
   });
   return {
-    ...{ store, layers, done, looks, resting, actions: overlays.actions },
+    ...{ store, layers, done, looks, resting, actions: overlays.actions, dispose: overlays.dispose },
     fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
     paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
     take: () => {
@@ -91,6 +92,19 @@ test('Vero keeps its page until the TAKE, whatever happens to it on Preview', as
   take();
   expect(await happened()).toEqual(['close https://two.test/']);
 });
+
+test.each(['cancels', 'signs out'])(
+  'who %s while the browser starts gets no overlay, and no page runs on',
+  async (how) => {
+    const { actions, store, dispose, happened } = productionWith();
+    let isWanted = true;
+    const adding = actions.addWebOverlaySource({ url: 'one' }, () => isWanted);
+    if (how === 'cancels') isWanted = false;
+    else dispose();
+    expect(await adding).toMatchObject({ ok: false });
+    expect([store.getState().webSources, await happened()]).toEqual([[], ['open one', 'close one']]);
+  },
+);
 
 const overlay = (id: string, fields = {}) => ({
   ...{ id, name: id, url: id, width: 1920, height: 1080, visible: true, enabled: true },

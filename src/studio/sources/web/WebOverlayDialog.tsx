@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button, Checkbox, NumberField, SourceDialogShell, TextField } from '../../../ui';
 import type { WebSource } from '../../composition';
 import type { WebOverlayDraft } from '../openDialog';
@@ -7,7 +7,11 @@ type WebOverlayDialogProps = {
   editing?: WebSource | undefined;
   /** What a new overlay starts from. */
   draft?: WebOverlayDraft | undefined;
-  onSubmit: (values: WebOverlayDraft) => Promise<{ ok: boolean; message?: string | undefined }>;
+  /** `isWanted`: nobody has closed the dialog since. */
+  onSubmit: (
+    values: WebOverlayDraft,
+    isWanted: () => boolean,
+  ) => Promise<{ ok: boolean; message?: string | undefined }>;
   onReloadNow: () => void;
   onClose: () => void;
 };
@@ -32,6 +36,13 @@ export const WebOverlayDialog = ({ editing, draft, onSubmit, onReloadNow, onClos
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
   const canSubmit = values.url.trim() !== '' && !isBusy;
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
 
   const set = (change: Partial<WebOverlayDraft>) => {
     setValues({ ...values, ...change });
@@ -41,7 +52,9 @@ export const WebOverlayDialog = ({ editing, draft, onSubmit, onReloadNow, onClos
     if (!canSubmit) return;
     setBusy(true);
     setError('');
-    const { ok, message } = await onSubmit({ ...values, url: values.url.trim() });
+    const { ok, message } = await onSubmit({ ...values, url: values.url.trim() }, () => isOpen.current);
+    // Another dialog may be open by now.
+    if (!isOpen.current) return;
     setBusy(false);
     if (ok) onClose();
     else setError(message || 'That page could not be used.');

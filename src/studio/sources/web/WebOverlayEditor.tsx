@@ -31,7 +31,9 @@ export const WebOverlayEditor = ({ id, draft }: WebOverlayEditing) => {
       key={editing?.id ?? draft?.url}
       editing={editing}
       draft={draft}
-      onSubmit={(values) => (editing ? updateWebSourceSettings(editing.id, values) : addWebOverlaySource(values))}
+      onSubmit={(values, isWanted) =>
+        editing ? updateWebSourceSettings(editing.id, values, isWanted) : addWebOverlaySource(values, isWanted)
+      }
       onReloadNow={() => reloadWebSource(id)}
       onClose={closeSourceDialog}
     />
