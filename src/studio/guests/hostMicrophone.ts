@@ -2,25 +2,38 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watch } from '../../store';
 import type { StudioState } from '../runtime';
 import { isHostMuted } from '../sound';
+import { oneMore } from './oneMore';
 import { isProductionOpen, leadsProduction } from './state';
+
+/** Each report makes every Studio of the production read its list anew, this one included. */
+const REPORTS_EVERY_MS = 1000;
 
 type Given = { store: Store<StudioState>; host: VarNeloBridge['production']; token: () => string };
 
 /** Of several Studios one speaks. */
-const isHost = (state: StudioState): boolean => isProductionOpen(state) && leadsProduction(state);
+const speaksFor = (state: StudioState): string =>
+  (isProductionOpen(state) && leadsProduction(state) && state.remoteProduction?.id) || '';
 
 /** Guests see whether the host can be heard. Nobody waits for it, so a report that fails is not repeated. */
 export const reportHostMicrophone = ({ store, host, token }: Given): (() => void) => {
-  const report = () => {
+  const newsIn = (state: StudioState) => speaksFor(state) && `${speaksFor(state)} ${isHostMuted(state.channels)}`;
+  let told = '';
+  let isOver = false;
+
+  const report = oneMore(async () => {
     const state = store.getState();
-    const productionId = isHost(state) && state.remoteProduction?.id;
-    if (!productionId) return;
-    host?.setHostMic?.({ token: token(), productionId, micMuted: isHostMuted(state.channels) }).catch(() => {});
-  };
+    const news = newsIn(state);
+    if (isOver || news === told) return;
+    told = news;
+    if (!news) return;
+    const request = { token: token(), productionId: speaksFor(state), micMuted: isHostMuted(state.channels) };
+    await host?.setHostMic?.(request).catch(() => {});
+    await new Promise((rested) => setTimeout(rested, REPORTS_EVERY_MS));
+  });
   report();
-  return watch(
-    store,
-    (state) => (isHost(state) ? `${state.remoteProduction?.id} ${isHostMuted(state.channels)}` : ''),
-    report,
-  );
+  const stopWatching = watch(store, newsIn, report);
+  return () => {
+    isOver = true;
+    stopWatching();
+  };
 };

@@ -214,14 +214,22 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
 };
 
 test('changes are saved soon, several at once, and the newest when the Studio ends', () => {
-  const { title, saved, dispose } = savingOf(production());
+  const storage = storageWith();
+  const writes = vi.spyOn(storage, 'setItem');
+  const { title, saved, dispose } = savingOf(production(), storage);
   title('One');
   vi.advanceTimersByTime(800);
   title('Two');
-  vi.advanceTimersByTime(800);
   expect(saved()).toBeUndefined();
   vi.advanceTimersByTime(100);
   expect(saved()).toBe('Two');
+  // A hand that does not rest.
+  for (let change = 0; change < 200; change += 1) {
+    title(String(change));
+    vi.advanceTimersByTime(50);
+    expect(Number(saved()) || 0).toBeGreaterThan(change - 41);
+  }
+  expect(writes.mock.calls.length).toBeLessThan(12);
   title('Three');
   dispose();
   expect(saved()).toBe('Three');
@@ -240,12 +248,12 @@ test('the operator hears once that pictures are lost, and again when nothing is 
   const layer = { id: 'i', name: 'Large', ...box, url: `data:${'A'.repeat(4_000_000)}` };
   const { title, saved, notices } = savingOf(production({ imageLayers: [layer] }), storageWith({}, 50_000));
   title('One');
-  vi.advanceTimersByTime(900);
+  vi.advanceTimersByTime(2000);
   title('Two');
-  vi.advanceTimersByTime(900);
+  vi.advanceTimersByTime(2000);
   expect([saved(), notices]).toEqual(['Two', ['Some pictures are too large to be kept']]);
   title('A'.repeat(50_000));
-  vi.advanceTimersByTime(900);
+  vi.advanceTimersByTime(2000);
   expect(notices.slice(1)).toEqual(['The production cannot be saved']);
 });
 

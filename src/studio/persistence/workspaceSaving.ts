@@ -6,6 +6,8 @@ import { saveWebinarStage, webinarStageOf } from './webinarStage';
 
 const IDLE_WITHIN_MS = 1600;
 const WITHOUT_IDLE_MS = 900;
+/** A hand on a fader or a layer changes something for each picture, and the whole production is written each time. */
+const SAVES_EVERY_MS = 1000;
 
 /** For diagnosis: a page may put a function there. */
 type WarningHook = { __varneloLayoutSaveWarning?: (message: string) => void };
@@ -59,7 +61,9 @@ const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioN
 /** Keeps the production between two starts, without anybody asking for it. */
 export const createWorkspaceSaving = (given: Given) => {
   const { parts, store, stateToSave = store.getState, page, storage, storageTrouble, addLog, notices } = given;
+  /** Of the save that is due. */
   let cancel: (() => void) | undefined;
+  let savedAtMs = Number.NEGATIVE_INFINITY;
   let savedWebinar: ReturnType<typeof webinarStageOf>;
   let savedStage: StoredLayout | undefined;
   let saved: StoredLayout = { ok: true, bytes: 0, strippedAssets: 0 };
@@ -81,6 +85,7 @@ export const createWorkspaceSaving = (given: Given) => {
   const saveNow = () => {
     cancel?.();
     cancel = undefined;
+    savedAtMs = performance.now();
     const state = stateToSave();
     const webinar = webinarStageOf(state);
     if (webinar && webinar !== savedWebinar) savedStage = saveWebinarStage(storage, webinar, state.user);
@@ -94,11 +99,21 @@ export const createWorkspaceSaving = (given: Given) => {
     if (!store.getState().deviceSetupOpen || loadFirstRunSetupDone()) saveNow();
   };
 
+  const saveSoon = () => {
+    // It will find the newest.
+    if (cancel) return;
+    const askForTime = () => {
+      cancel = whenIdle(page, () => {
+        cancel = undefined;
+        saveBySelf();
+      });
+    };
+    const timer = setTimeout(askForTime, Math.max(0, savedAtMs + SAVES_EVERY_MS - performance.now()));
+    cancel = () => clearTimeout(timer);
+  };
+
   const savedFields = parts.flatMap(({ saved = [] }) => saved);
-  const end = watchFields(store, savedFields, () => {
-    cancel?.();
-    cancel = whenIdle(page, saveBySelf);
-  });
+  const end = watchFields(store, savedFields, saveSoon);
   page.addEventListener('pagehide', saveBySelf);
   const endTrouble = storageTrouble.subscribe(tell);
   tell();

@@ -83,9 +83,9 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     });
   };
 
+  // Before the report closes: the end of a broadcast belongs to its last stream.
+  const stopWatchingHappenings = watchHappenings({ store, isLoadingPreset: given.isLoadingPreset, tell });
   const stops = [
-    // Before the report closes: the end of a broadcast belongs to its last stream.
-    watchHappenings({ store, isLoadingPreset: given.isLoadingPreset, tell }),
     watch(
       store,
       ({ isVero, veroStreamId }) => (isVero ? veroStreamId : ''),
@@ -105,9 +105,10 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     if (heartbeat) sendSession(heartbeat);
     reports.tick();
   }, TICK_MS);
-  // So that the host can close it as it was, should this page die.
+  // So that the host can close it as it was, should this page die, and the next start, should the whole program.
   const drafting = setInterval(() => {
     isAccepted(host?.session?.({ token: token(), session: session.record('heartbeat'), draft: true }));
+    storage.keepEndedSession(session.record('close'), { now: false });
   }, DRAFT_EVERY_MS);
   const reporting = setInterval(() => {
     if (!isSessionKnown) sendSession(session.record('heartbeat'));
@@ -116,6 +117,7 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
 
   const end = (reason: 'app_closed' | 'signed_out', { isPageGoing = false } = {}) => {
     if (isOver) return;
+    stopWatchingHappenings(isPageGoing ? undefined : reason);
     isOver = true;
     clearInterval(ticking);
     clearInterval(drafting);
@@ -124,7 +126,7 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     reports.close(reason);
     events.end({ isPageGoing });
     const ended = session.record('close');
-    if (isPageGoing) storage.keepEndedSession([ended], { now: true });
+    storage.keepEndedSession(ended, { now: true });
     storage.end();
     sendSession(ended);
   };
@@ -132,10 +134,8 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
   page.addEventListener('pagehide', endWithPage);
   const stopAwaitingQuit = host?.onQuit?.(() => end('app_closed'));
   const before = storage.endedSession();
-  if (before) {
-    sendSession(before);
-    storage.keepEndedSession([], { now: true });
-  }
+  if (before) sendSession(before);
+  storage.keepEndedSession(session.record('close'), { now: true });
   sendSession(session.record('start'));
   reports.sendEnded();
 

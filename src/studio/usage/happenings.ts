@@ -44,6 +44,12 @@ const tellOfBroadcasts = (store: Store<StudioState>, tell: Tell) => {
   const isRecovering = ({ recoveryBanner }: StudioState) => recoveryBanner?.phase === 'recovering';
   // A page that takes over a broadcast finds it confirmed.
   let isConfirmed = isBroadcasting(store.getState()) && !store.getState().isStartingVero;
+  const tellOfEnd = (reason: string) => {
+    if (isConfirmed) tell({ name: 'vero.stopped', props: { reason: reason || 'ended' } });
+    else if (reason === 'USER_STOPPED') tell({ name: 'vero.canceled', props: {} });
+    else tell({ name: 'vero.failed', props: { reason: reason || 'pipeline_failed', during: 'start' } });
+    isConfirmed = false;
+  };
   const stops = [
     watch(store, isRecovering, (isOn) => {
       if (!isOn) return;
@@ -62,16 +68,12 @@ const tellOfBroadcasts = (store: Store<StudioState>, tell: Tell) => {
       },
     ),
     watch(store, isBroadcasting, (isOn) => {
-      if (isOn) return;
-      const reason = store.getState().veroEndReason;
-      if (isConfirmed) tell({ name: 'vero.stopped', props: { reason: reason || 'ended' } });
-      else if (reason === 'USER_STOPPED') tell({ name: 'vero.canceled', props: {} });
-      else tell({ name: 'vero.failed', props: { reason: reason || 'pipeline_failed', during: 'start' } });
-      isConfirmed = false;
+      if (!isOn) tellOfEnd(store.getState().veroEndReason);
     }),
   ];
-  return () => {
+  return (reason?: string) => {
     for (const stop of stops) stop();
+    if (reason && isBroadcasting(store.getState())) tellOfEnd(reason);
   };
 };
 
@@ -118,9 +120,9 @@ type Given = { store: Store<StudioState>; isLoadingPreset: () => boolean; tell: 
 export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
   let lastShow = '';
   let { system } = store.getState();
+  const stopWatchingBroadcasts = tellOfBroadcasts(store, tell);
   const stops = [
     tellOfSources(store, isLoadingPreset, tell),
-    tellOfBroadcasts(store, tell),
     tellOfWebinar(store, tell),
     watch(
       store,
@@ -151,7 +153,9 @@ export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
       tell({ name: 'guest.joined', props: { kind: isWebinar ? 'webinar' : 'guest' } });
     }),
   ];
-  return () => {
+  /** With a reason, when a broadcast that still runs ends with the Studio. Another page may take it over otherwise. */
+  return (reason?: string) => {
     for (const stop of stops) stop();
+    stopWatchingBroadcasts(reason);
   };
 };

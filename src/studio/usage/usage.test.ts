@@ -188,12 +188,14 @@ test('what a page could not say is said by the next one of the same account', as
   accepts = true;
   said = { events: [], sessions: [], reports: [] };
 
+  const left = new Map(stored);
   const other = start('bea');
   await seconds(16);
   expect([said.events, said.reports]).toEqual([[], []]);
   other.dispose();
 
   said.sessions = [];
+  stored = left;
   start();
   await seconds(16);
   expect(said.sessions).toMatchObject([{ phase: 'close', streamIds: ['stream'] }, { phase: 'start' }]);
@@ -201,17 +203,36 @@ test('what a page could not say is said by the next one of the same account', as
   expect(ends()).toEqual([['stream', 'app_closed']]);
 });
 
-test('a sign-out ends everything at once, the session last, and nothing follows', async () => {
-  const { goVero, tell, dispose } = start();
+test('a session whose Studio was killed is closed by the next start, as it was last seen', async () => {
+  const killed = start();
+  killed.tell({ name: 'settings.opened', props: { section: 'audio' } });
+  await seconds(20);
+  const left = new Map(stored);
+  await seconds(300);
+  [stored, said.sessions] = [left, []];
+  start();
+  const [closed, started] = said.sessions;
+  expect(closed).toMatchObject({ phase: 'close', endedAt: closed?.lastSeenAt, durationSeconds: 10, actions: 1 });
+  expect(started).toMatchObject({ phase: 'start', endedAt: null });
+  expect(started?.sessionId).not.toBe(closed?.sessionId);
+});
+
+test.each([
+  ['a sign-out', 'signed_out'],
+  ['a quit', 'app_closed'],
+])('%s ends everything at once, the session last, and nothing follows', async (_, reason) => {
+  const { goVero, tell, dispose, quit } = start();
   goVero('stream');
   tell({ name: 'settings.opened', props: { section: 'audio' } });
+  if (reason === 'app_closed') quit();
   dispose();
   tell({ name: 'drawing.cleared', props: {} });
   await seconds(60);
-  expect(names()).toEqual(['vero.confirmed', 'settings.opened']);
-  expect(ends()).toEqual([['stream', 'signed_out']]);
+  expect(names()).toEqual(['vero.confirmed', 'settings.opened', 'vero.stopped']);
+  expect(said.events.at(-1)).toMatchObject({ streamId: 'stream', props: { reason } });
+  expect(ends()).toEqual([['stream', reason]]);
   expect(said.sessions.map(({ phase }) => phase)).toEqual(['start', 'close']);
-  expect(said.sessions.at(-1)).toMatchObject({ streamIds: ['stream'], screens: { 'settings:audio': 1 }, actions: 2 });
+  expect(said.sessions.at(-1)).toMatchObject({ streamIds: ['stream'], screens: { 'settings:audio': 1 }, actions: 3 });
 });
 
 test.each([

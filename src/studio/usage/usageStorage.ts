@@ -88,9 +88,9 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
         )
         .slice(-MOST_DRAFTS),
     keepDrafts: keep(DRAFTS_KEY),
-    /** Of a page that went before it could say so. */
+    /** The one before, as it was when its page was last heard of. */
     endedSession: () => ownList(SESSION_KEY).filter(isRecord)[0] as UsageSession | undefined,
-    keepEndedSession: keep(SESSION_KEY),
+    keepEndedSession: (session: UsageSession, how: { now: boolean }) => keep(SESSION_KEY)([session], how),
     end: write,
   };
 };

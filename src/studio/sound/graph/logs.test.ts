@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { MASTER_BUS } from '../model/routing';
 import { createMixLog } from './mixLog';
 import type { BroadcastRoute } from './routes';
@@ -58,4 +58,29 @@ test('a sound that would reach the mix twice is told once', () => {
   ]);
   log.routes([...routes, route('Late', inputOf('third', ''))], channels);
   expect(entries().slice(2)).toEqual([expect.stringContaining('channelId=Late ')]);
+});
+
+test('a fader under a held key is told once, as it rests, and each mute at once', () => {
+  vi.useFakeTimers();
+  const lines: string[] = [];
+  const log = createMixLog((line) => lines.push(line), 'all');
+  let actual = 1;
+  const move = (gain: number, muted = false) =>
+    log.fader('Mic', { channel: { gain, muted }, target: muted ? 0 : 1, measure: () => ({ actual, level: 0 }) });
+  move(75);
+  for (let gain = 74; gain >= 30; gain--) {
+    move(gain);
+    vi.advanceTimersByTime(33);
+  }
+  expect(lines.splice(0)).toEqual([expect.stringContaining('requestedUiGain=75')]);
+  actual = 0.4;
+  // Another channel has changed meanwhile.
+  move(30);
+  vi.advanceTimersByTime(500);
+  expect(lines.splice(0)).toEqual([expect.stringMatching(/requestedUiGain=30 .*actualUserGainNodeValue=0\.400/)]);
+
+  for (const muted of [false, true, false]) move(31, muted);
+  vi.runAllTimers();
+  expect(lines.filter((line) => / (un)?muted - /.test(line))).toHaveLength(2);
+  vi.useRealTimers();
 });

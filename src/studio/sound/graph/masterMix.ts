@@ -74,6 +74,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     console.info('[VarNelo Vero A/V Session Report]', lastReport);
     graph.stopMeasuring();
     graph.clock.stop();
+    graph.log.stop();
     graph.engine.cleanup();
     graph = undefined;
   };
@@ -85,7 +86,8 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
       // A solo has muted the others: what the mixer shows is what is heard.
       const target = channelGain({ ...channel, gain: faderOf(name) });
       fader.setGain(target);
-      graph.log.fader(name, { channel, target, actual: fader.actualGain(), level: levels.read(name).level });
+      const measure = () => ({ actual: fader.actualGain(), level: levels.read(name).level });
+      graph.log.fader(name, { channel, target, measure });
     }
   };
 

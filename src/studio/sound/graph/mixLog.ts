@@ -8,6 +8,8 @@ import { shortId } from './sourceLog';
 
 /** Then it was not the audio thread alone that had to wait. */
 const PAGE_IS_LATE_MS = 100;
+/** A held arrow key moves a fader thirty times a second: it is told where it has come to rest. */
+const RESTS_AFTER_MS = 500;
 
 const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => {
   const name = `${id}[${type}#${input.id.slice(0, 8)}]`;
@@ -41,14 +43,51 @@ const duplicateLines = (channelsOf: ReadonlyMap<string, string[]>): string[] =>
         `[audio-routing] WARNING the same track ${shortId(track)} enters Master ${ids.length} times (duplicate route): ${ids.join(', ')}.`,
     );
 
-type Fader = { channel: StudioAudioChannel; target: number; actual: number; level: number };
+type Fader = {
+  channel: StudioAudioChannel;
+  target: number;
+  /** What the graph does by now. */
+  measure: () => { actual: number; level: number };
+};
+
+const isSame = (one: StudioAudioChannel | undefined, { gain, muted }: StudioAudioChannel): boolean =>
+  one?.gain === gain && one.muted === muted;
 
 /** What one graph tells the event log: only what has changed. */
 export const createMixLog = (addLog: (line: string) => void, debugMode: string) => {
+  /** As they were told. */
   const faders = new Map<string, StudioAudioChannel>();
+  const moving = new Map<string, { channel: StudioAudioChannel; rests: ReturnType<typeof setTimeout> }>();
   let routing: string | undefined;
   let heard = new Map<string, string>();
   let screenWaits = false;
+
+  const tellFader = (name: string, { channel, target, measure }: Fader) => {
+    const before = faders.get(name);
+    moving.delete(name);
+    if (isSame(before, channel)) return;
+    faders.set(name, channel);
+    const { actual, level } = measure();
+    const [gain, meter] = [actual.toFixed(3), level.toFixed(3)];
+    const measured =
+      name === MASTER_CHANNEL
+        ? `actualMasterGainNodeValue=${gain} postMasterMeter=${meter} lastGainWriter=user`
+        : `actualUserGainNodeValue=${gain} actualAutomationGainNodeValue=1.000 effectiveCombinedGain=${gain} postUserChannelMeter=${meter} lastGainWriter=user lastGainWriterReason=${channel.muted ? 'user-mute' : 'user-fader'}`;
+    addLog(
+      `[audio:fader] channel=${name} requestedUiGain=${channel.gain} muted=${channel.muted ? 'on' : 'off'} normalizedUserGain=${target.toFixed(3)} ${measured}`,
+    );
+    if (!before) return;
+    const unchanged = 'amplitude only; A/V timing baseline unchanged';
+    if (before.muted !== channel.muted) {
+      addLog(
+        `[av-sync:event] channel=${name} ${channel.muted ? 'muted' : 'unmuted'} - ${unchanged} (avSyncController=program-converging-live).`,
+      );
+    }
+    if ((channelGain(before) === 0) !== (target === 0))
+      addLog(
+        `[av-sync:event] channel=${name} fader ${target === 0 ? 'reached 0' : 'returned above 0'} - ${unchanged}.`,
+      );
+  };
 
   return {
     routes: (routes: readonly BroadcastRoute[], channels: ChannelMap) => {
@@ -85,29 +124,18 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
       addLog(`[audio-clock] LOSS ${new Date().toISOString()} kind=${kind} ${times} window=${page}`);
     },
 
-    fader: (name: string, { channel, target, actual, level }: Fader) => {
-      const before = faders.get(name);
-      if (before?.gain === channel.gain && before.muted === channel.muted) return;
-      faders.set(name, channel);
-      const [gain, meter] = [actual.toFixed(3), level.toFixed(3)];
-      const measured =
-        name === MASTER_CHANNEL
-          ? `actualMasterGainNodeValue=${gain} postMasterMeter=${meter} lastGainWriter=user`
-          : `actualUserGainNodeValue=${gain} actualAutomationGainNodeValue=1.000 effectiveCombinedGain=${gain} postUserChannelMeter=${meter} lastGainWriter=user lastGainWriterReason=${channel.muted ? 'user-mute' : 'user-fader'}`;
-      addLog(
-        `[audio:fader] channel=${name} requestedUiGain=${channel.gain} muted=${channel.muted ? 'on' : 'off'} normalizedUserGain=${target.toFixed(3)} ${measured}`,
-      );
-      if (!before) return;
-      const unchanged = 'amplitude only; A/V timing baseline unchanged';
-      if (before.muted !== channel.muted) {
-        addLog(
-          `[av-sync:event] channel=${name} ${channel.muted ? 'muted' : 'unmuted'} - ${unchanged} (avSyncController=program-converging-live).`,
-        );
-      }
-      if ((channelGain(before) === 0) !== (target === 0))
-        addLog(
-          `[av-sync:event] channel=${name} fader ${target === 0 ? 'reached 0' : 'returned above 0'} - ${unchanged}.`,
-        );
+    fader: (name: string, fader: Fader) => {
+      const { channel } = fader;
+      const [before, last] = [faders.get(name), moving.get(name)];
+      if (isSame(last?.channel ?? before, channel)) return;
+      clearTimeout(last?.rests);
+      // A mute counts at once, however short it was.
+      if (before?.muted !== channel.muted) tellFader(name, fader);
+      else moving.set(name, { channel, rests: setTimeout(tellFader, RESTS_AFTER_MS, name, fader) });
+    },
+
+    stop: () => {
+      for (const { rests } of moving.values()) clearTimeout(rests);
     },
   };
 };
