@@ -199,6 +199,20 @@ test('the mix is set on the inputs that are there and that return, and no microp
   });
 });
 
+test('what a preset mutes is muted after a solo that runs meanwhile', async () => {
+  const { preset } = await saved();
+  const channels = {
+    Piano: { gain: 20, muted: false, soloed: true },
+    'System Audio': { gain: 75, muted: true, mutedWithoutSolo: false },
+  };
+  const second = await computer({ channels }, { preset });
+  await second.loadPreset('evening');
+  expect(second.state().channels).toMatchObject({
+    Piano: channels.Piano,
+    'System Audio': { gain: 30, muted: true, mutedWithoutSolo: true },
+  });
+});
+
 test('the channel of a DAW comes with its preset and waits for the DAW; one that is there keeps its own', async () => {
   const keys = {
     gain: 50,

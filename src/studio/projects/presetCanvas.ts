@@ -32,6 +32,7 @@ import {
   restingChannelsOf,
   restoreChannels,
   type StudioAudioChannel,
+  wantedMute,
 } from '../sound';
 
 /**
@@ -335,11 +336,14 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
 
 const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: UnknownRecord): StudioAudioChannel => {
   const { gain, muted, monitoring, mono } = saved;
-  const staysMuted = channel.muted && (isMicLikeChannel(name, channel) || name.startsWith(GUEST_CHANNEL));
+  const isMuted = wantedMute(channel);
+  const isVoice = isMicLikeChannel(name, channel) || name.startsWith(GUEST_CHANNEL);
+  const wanted = (isMuted && isVoice) || (typeof muted === 'boolean' ? muted : isMuted);
   return {
     ...channel,
     gain: Math.min(100, Math.max(0, finiteOr(gain, channel.gain))),
-    muted: staysMuted || (typeof muted === 'boolean' ? muted : channel.muted),
+    // A solo that silences it goes on, and leaves it so.
+    ...(channel.mutedWithoutSolo === undefined ? { muted: wanted } : { mutedWithoutSolo: wanted }),
     ...(typeof monitoring === 'boolean' && { monitoring }),
     ...(typeof mono === 'boolean' && { mono }),
   };
