@@ -24,7 +24,8 @@ test('an update waits for the end of a recording and for the operator, and an ex
   await eventually(hasDownloaded);
   await page.waitForTimeout(1500);
   expect(await dialog('Ready to install').count()).toBe(0);
-  await recButton(page).click();
+  // The second press begins no other recording, for which the update would have to wait as well.
+  await recButton(page).dblclick();
   await readFileNotice(page, 'Recording saved');
   await dialog('Ready to install').waitFor();
   await page.waitForTimeout(1000);

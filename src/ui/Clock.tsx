@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { classes } from './classes';
 import { TickingText } from './TickingText';
 
@@ -20,9 +20,17 @@ type ElapsedClockProps = {
   since: number | null | undefined;
 };
 
-export const ElapsedClock = ({ since }: ElapsedClockProps) => (
-  <TickingText read={() => formatElapsed(typeof since === 'number' ? Date.now() - since : 0)} />
-);
+/** The time of day says once how long ago that was. What passes from then on nobody can set. */
+const readTimeSince = (since: number | null | undefined) => {
+  if (typeof since !== 'number') return () => formatElapsed(0);
+  const beganAt = performance.now() - (Date.now() - since);
+  return () => formatElapsed(performance.now() - beganAt);
+};
+
+export const ElapsedClock = ({ since }: ElapsedClockProps) => {
+  const read = useMemo(() => readTimeSince(since), [since]);
+  return <TickingText read={read} />;
+};
 
 type ClockProps = {
   /** What is measured, as "REC". */

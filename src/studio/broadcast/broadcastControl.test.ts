@@ -79,6 +79,15 @@ describe('going on air', () => {
     });
   });
 
+  test.each([
+    ['studio', 'varnelo'],
+    ['varbinar', 'varbinar'],
+  ] as const)('the service learns that it is a broadcast of the %s', async (system, studioSystem) => {
+    const studio = createTestBroadcast({ system });
+    await studio.goOnAir();
+    expect(studio.world.requested).toMatchObject({ studioSystem });
+  });
+
   test('without a socket the service is asked, and only its word for this broadcast counts', async () => {
     const studio = createTestBroadcast();
     studio.world.activeVero.streamId = 'of-the-phone';
@@ -324,6 +333,27 @@ describe('recovery', () => {
       noticeModal: { title: 'Vero open on another device' },
     });
     expect(studio.machine.generation()).toBe(3);
+  });
+
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['the operator ends it', ({ endVero }) => endVero()],
+    ['the account is live elsewhere', ({ pass, answer }) => pass(1000).then(() => answer('ingest', ELSEWHERE))],
+    [
+      'the Studio gives up',
+      async ({ pass, answer }) => {
+        for (const delayMs of [1000, 3000, 6000]) {
+          await pass(delayMs);
+          await answer('ingest', { message: 'Down.' });
+        }
+      },
+    ],
+  ])('destinations that were lost are ready for the next broadcast when %s', async (_name, end) => {
+    const studio = await onAir();
+    for (const id of ['hall', 'web']) await issue(studio, 'failed', id);
+    await studio.pass(13_000);
+    expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['recovering', 'Offline', 'Offline']);
+    await end(studio);
+    expect([studio.state().recoveryBanner, ...statuses(studio)]).toEqual([null, 'Ready', 'Ready']);
   });
 });
 

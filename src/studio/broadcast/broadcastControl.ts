@@ -16,7 +16,7 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
-import { NOWHERE, USER_STOPPED } from './veroFields';
+import { initialVeroState, NOWHERE, USER_STOPPED } from './veroFields';
 
 type BroadcastMeans = {
   access: StudioAccess;
@@ -135,7 +135,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     patch(store, { veroEndReason: USER_STOPPED });
     recovery.userStopRequested();
     if (attempts.current()) ending.finish({ isEndedAtService: false });
-    else patch(store, NOWHERE);
+    else patch(store, { ...initialVeroState(store.getState()), ...NOWHERE });
   };
 
   const isOnAirOrComingBack = () => {

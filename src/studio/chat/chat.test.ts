@@ -105,6 +105,12 @@ test('whoever writes in the same second is heard, and nobody twice', () => {
   expect(texts()).toEqual(['old', 'new', 'yes', 'yes', 'no', 'no']);
 });
 
+test('what comes without an id and a time is somebody else each time', () => {
+  const { hear, texts, state } = openChat();
+  hear(...Array.from({ length: 3 }, () => ({ chatData: [{ text: 'gg' }], reactions: [{ emoji: '🔥' }] })));
+  expect([texts().filter((text) => text === 'gg').length, state().reactionCount]).toEqual([3, 3]);
+});
+
 test.each([
   ['https://pictures.example.com/a.png?size=64', true],
   ['http://pictures.example.com/a.png', false],

@@ -53,10 +53,10 @@ const platformOf = (entry: UnknownRecord): string => {
   return platform.toLowerCase() === 'telegram' ? 'telegram' : platform;
 };
 
-/** A number that no calendar holds cannot be shown: such a message was written just now. */
-const timeOf = (value: unknown, now: number): number => {
+/** A number that no calendar holds cannot be shown. */
+const timeOf = (value: unknown): number | undefined => {
   const time = countOf(value);
-  return time === 0 || Number.isNaN(new Date(time).getTime()) ? now : time;
+  return time === 0 || Number.isNaN(new Date(time).getTime()) ? undefined : time;
 };
 
 /** What was said, by whom and where, whatever the platform calls these. */
@@ -65,17 +65,18 @@ const normalizeChatItem = (entry: UnknownRecord, now: number): ChatItem => {
   const platformName = platformOf(entry);
   const isCommentByStreamer = entry.isCommentByStreamer === true;
   const profileDisplayName = pickChatField(entry, AUTHOR_NAMES) || (isCommentByStreamer ? '' : 'Viewer');
-  const timestamp = timeOf(entry.timestamp, now);
+  const time = timeOf(entry.timestamp);
+  // Two people may write in the same moment, and one may be told of twice. That shows only where the time is known.
+  const name = time ? `${time}-${fnv1aHash(`${profileDisplayName}\n${value}`)}` : crypto.randomUUID();
   return {
     ...entry,
-    // Two people may write in the same moment, and one may be told of twice.
-    id: writtenIn(entry, IDS) || `${platformName}-${timestamp}-${fnv1aHash(`${profileDisplayName}\n${value}`)}`,
+    id: writtenIn(entry, IDS) || `${platformName}-${name}`,
     value,
     type: writtenIn(entry, ['type']) || (entry.reaction || entry.emoji ? 'reaction' : 'comment'),
     platformName,
     profileDisplayName,
     profilePhotoUrl: pickChatField(entry, AUTHOR_PICTURES),
-    timestamp,
+    timestamp: time ?? now,
     paidStars: Math.max(0, countOf(entry.paidStars)),
     isCommentByStreamer,
   };

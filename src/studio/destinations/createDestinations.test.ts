@@ -158,6 +158,16 @@ test('a destination that the platform would refuse is not switched on', () => {
   expect(state().noticeModal?.title).toBe('YouTube Disclaimer');
 });
 
+test.each([
+  { where: 'a broadcast that is over', veroDestinationIds: [], status: 'Ready' },
+  { where: 'the running broadcast', veroDestinationIds: [rtmpDestination().id], status: 'Offline' },
+])('a server that was lost in $where is $status when it is chosen again', ({ veroDestinationIds, status }) => {
+  const lost = rtmpDestination({ enabled: false, status: 'Offline' });
+  const { actions, state } = launch({ state: { destinations: [lost], veroDestinationIds } });
+  actions.toggleDestination(lost.id);
+  expect(state().destinations).toMatchObject([{ enabled: true, status }]);
+});
+
 test('choosing the same twice is choosing once, also for an account that lists nothing', async () => {
   const { actions, state, getAccounts, answerWith } = launch();
   answerWith({ ok: true, accounts: [connectedAccount({ destinations: [] })] });

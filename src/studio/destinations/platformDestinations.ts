@@ -98,9 +98,13 @@ export const createPlatformDestinations = (given: Given) => {
       }
       store.update((state) => ({
         ...state,
-        destinations: state.destinations.map((candidate) =>
-          candidate.id === id ? { ...candidate, enabled: !disclaimer && !candidate.enabled } : candidate,
-        ),
+        destinations: state.destinations.map((candidate) => {
+          if (candidate.id !== id) return candidate;
+          const enabled = !disclaimer && !candidate.enabled;
+          // How it left a broadcast says nothing about the next one.
+          const isNew = enabled && !state.veroDestinationIds.includes(id);
+          return { ...candidate, enabled, ...(isNew && candidate.status === 'Offline' && { status: 'Ready' }) };
+        }),
       }));
     },
 

@@ -28,7 +28,7 @@ export type FreshList = {
   contributions: readonly ContributionRecord[];
   picturePublish?: PicturePublish | undefined;
   invites: readonly ListedInvite[];
-  /** When it was asked for. What was confirmed later is newer. */
+  /** When it was asked for, on the page's own clock. What was confirmed later is newer. */
   askedAt: number;
 };
 

@@ -49,7 +49,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
       list.confirm(relayId, answer, {
         remoteAudioMuted: asked.audioMuted ?? Boolean(remoteAudioMuted),
         remoteVideoMuted: asked.videoMuted ?? Boolean(controls?.videoMuted),
-        audioControlConfirmedAt: Date.now(),
+        audioControlConfirmedAt: performance.now(),
       });
       const cleanup =
         answer.enforcement?.state === 'pending' ? '; active WHIP cleanup is pending reconciler retry' : '';

@@ -36,7 +36,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
       list.confirm(relayId, answer, {
         admissionStatus: answer.contribution.admissionStatus ?? status,
         admissionStatusSaving: false,
-        admissionConfirmedAt: Date.now(),
+        admissionConfirmedAt: performance.now(),
       });
       addLog(`[remote] ${status} admission confirmed for ${nameOf(relay)}.`);
     } catch (failure) {

@@ -76,7 +76,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const read = async () => {
     const { remoteProduction } = store.getState();
     if (!remoteProduction || !isProductionOpen(store.getState())) return;
-    const askedAt = Date.now();
+    const askedAt = performance.now();
     const productionId = remoteProduction.id;
     try {
       const [people, invited] = await Promise.all([
@@ -162,7 +162,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     add: (relay: RelayRecord) =>
       store.update((state) => ({
         ...state,
-        relays: [{ ...relay, addedAt: Date.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
+        relays: [{ ...relay, addedAt: performance.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
       })),
     /** The input for an encoder, new or changed. The mixer hears of it in the same moment. */
     putInput: (input: RelayRecord) =>
@@ -175,7 +175,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       }),
     /** They are gone at the service. Their layers leave the canvas, too. */
     remove: (relayIds: readonly string[]) => {
-      for (const id of relayIds) removed.set(id, Date.now());
+      for (const id of relayIds) removed.set(id, performance.now());
       store.update((state) => {
         const isOther = ({ id }: RelayRecord) => !relayIds.includes(id);
         const relays = state.relays.filter(isOther);

@@ -35,6 +35,30 @@ test('a production that could not be opened is tried again, ever more seldom', a
   expect(store.getState().remoteProduction?.id).toBe('p2');
 });
 
+test('whoever was there before the page rings no bell; the next one does', async () => {
+  const { world, arrive } = createTestProduction();
+  world.contributions.push({ id: 'ana', status: 'vero', admissionStatus: 'approved' });
+  await pass(10_000);
+  expect(world.rings).toBe(0);
+  arrive('ben', { admissionStatus: 'approved' });
+  await pass(0);
+  expect(world.rings).toBe(1);
+});
+
+test('a decision gives way to newer lists also after the clock of the computer was set back', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  arrive('ana', { admissionStatus: 'approved' });
+  await pass(0);
+  await guests.actions.setRemoteContributionAudioMuted('production:ana', true);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await pass(1000);
+  // On another Studio of the account.
+  world.contributions = world.contributions.map((one) => ({ ...one, remoteAudioMuted: false }));
+  world.changed('people');
+  await pass(0);
+  expect(relay('ana')?.remoteAudioMuted).toBe(false);
+});
+
 test('while the service tells of changes nobody asks, and a guest is there at once', async () => {
   const { world, arrive, relay, countOf } = await openProduction();
   const before = countOf('listContributions');

@@ -24,6 +24,8 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
       .relays.filter(isPresentGuest)
       .map(({ id }) => id),
   );
+  /** Whoever is in the first list was there before this page. */
+  let hasLooked = false;
   let told = '[]';
   let repeating: ReturnType<typeof setInterval> | undefined;
 
@@ -49,10 +51,12 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
   };
 
   const follow = () => {
-    const { relays, system } = store.getState();
+    const { relays, system, isGuestListRead } = store.getState();
     const before = present;
     present = new Set(relays.filter(isPresentGuest).map(({ id }) => id));
-    const hasNewcomer = !isAway() && [...present].some((id) => !before.has(id));
+    const hasNewcomer = hasLooked && !isAway() && [...present].some((id) => !before.has(id));
+
+    hasLooked = isGuestListRead;
 
     const waiting = listWaitingGuests(relays);
     kept = new Set([...kept].filter((id) => waiting.some((guest) => guest.id === id)));
@@ -68,7 +72,10 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     // A failure stands with the guest, who is then announced again.
     for (const { id } of unanswered()) if (ids.includes(id)) setGuestAdmission(id, status).catch(() => {});
   };
-  const stops = [watchFields(store, ['relays', 'system', 'contributorSession'], follow), host?.onAction?.(answer)];
+  const stops = [
+    watchFields(store, ['relays', 'system', 'contributorSession', 'isGuestListRead'], follow),
+    host?.onAction?.(answer),
+  ];
   follow();
 
   return {

@@ -20,7 +20,7 @@ type Given = {
 /** What the service has confirmed of somebody's part in the webinar. */
 const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedAt }: RelayRecord) => ({
   ...{ webinarRole, webinarPermissions, handRaisedAt, shareRequestedAt },
-  webinarConfirmedAt: Date.now(),
+  webinarConfirmedAt: performance.now(),
 });
 
 type Settings = WebinarSwitches & { state?: WebinarState };

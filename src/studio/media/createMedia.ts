@@ -2,11 +2,11 @@ import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { MediaKind, MediaLibraryItem } from '../../../bridge/media';
 import { type Store, watchFields } from '../../store';
-import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSettings } from '../composition';
+import type { MediaPlaybackSettings, MediaSource } from '../composition';
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
-import { type Canvas, changeLayer, findLayer } from '../scenes';
+import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
 import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import { withNextMode } from './clips/clipUses';
@@ -126,14 +126,15 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
         return { ok: true };
       },
       sendMediaCommand: (id: string, command: MediaCommand) => clips.send(id, command),
-      updateMediaSourceSettings: (id: string, { name, ...patch }: Partial<MediaPlaybackSettings> & { name?: string }) =>
-        store.update((state) =>
-          changeLayer(state, 'mediaSources', id, (source) => ({
-            ...source,
-            name: name?.trim().slice(0, MEDIA_NAME_MAX_CHARS) || source.name,
-            settings: normalizeMediaPlaybackSettings({ ...source.settings, ...patch }),
-          })),
-        ),
+      updateMediaSourceSettings: (
+        id: string,
+        { name, ...patch }: Partial<MediaPlaybackSettings> & { name?: string },
+      ) => {
+        const typed = name?.trim().slice(0, MEDIA_NAME_MAX_CHARS);
+        if (typed)
+          store.update((state) => changeLayer(state, 'mediaSources', id, (one) => patchRecord(one, { name: typed })));
+        if (Object.keys(patch).length > 0) clips.setUp(id, patch);
+      },
       toggleMediaSource: (id: string) => store.update((state) => changeLayer(state, 'mediaSources', id, withNextMode)),
       listMediaLibrary: async (): Promise<{ ok: boolean; items: MediaLibraryItem[] }> => {
         const listed = await host?.listLibrary?.().catch(() => undefined);

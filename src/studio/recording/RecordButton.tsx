@@ -28,6 +28,7 @@ export const RecordButton = () => {
     <Button
       kind="quiet"
       className="rec"
+      data-press-once
       aria-pressed={phase !== 'idle'}
       aria-busy={phase === 'starting' || undefined}
       aria-label={LABELS[phase]}

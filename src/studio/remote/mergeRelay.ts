@@ -61,7 +61,7 @@ const previewState = (local: GuestRelay, server: RelayRecord): Partial<GuestRela
 export const mergeServerRelay = (
   local: RelayRecord | undefined,
   server: RelayRecord,
-  askedAt = Date.now(),
+  askedAt = performance.now(),
 ): RelayRecord => {
   if (!local) return server;
   const isHeld = ({ isSaving, confirmedAt }: Decision) => isSaving(local) || Number(local[confirmedAt] ?? 0) > askedAt;

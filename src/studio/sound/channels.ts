@@ -12,6 +12,8 @@ export type StudioAudioChannel = {
   soloed?: boolean;
   /** Whether it would be muted if no other channel was soloed. */
   mutedWithoutSolo?: boolean | undefined;
+  /** During a talkback, which takes the microphones off air: whether it is on air before and after. */
+  onAirWithoutTalkback?: boolean | undefined;
   listen?: boolean;
   /** The buses that hear it; every bus when absent. */
   sends?: string[];

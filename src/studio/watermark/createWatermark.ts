@@ -3,7 +3,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import type { WatermarkDraft } from './state';
-import { isProductWatermarkUrl, usesDefaultWatermark, withDefaultWatermark } from './watermark';
+import { usesDefaultWatermark, withDefaultWatermark } from './watermark';
 
 type Given = {
   store: Store<StudioState>;
@@ -18,6 +18,10 @@ type Given = {
 const UNKNOWN_FAILURE = 'Something went wrong, Please try again';
 
 const showsLogo = ({ user }: StudioState): boolean => user?.subscription.streamingSettings.displayLogo !== false;
+
+/** The service still has the operator's own. */
+const givesUpOwnLogo = ({ user, watermarkDraft }: StudioState): boolean =>
+  usesDefaultWatermark(watermarkDraft) && !usesDefaultWatermark({ base64: '', watermarkURL: user?.watermarkURL ?? '' });
 
 /** The logo on the broadcast. The operator tries a draft; the service learns of it when that is saved. */
 export const createWatermark = ({ store, host, canEdit, token, updateSessionUser, notices, addLog }: Given) => {
@@ -43,7 +47,7 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
 
   /** Gives the account as the last step has left it; nothing when there was no step. */
   const send = async (userId: string, state: StudioState): Promise<SignedIn | undefined> => {
-    const { base64, displayLogo, watermarkURL } = state.watermarkDraft;
+    const { base64, displayLogo } = state.watermarkDraft;
     let latest: SignedIn | undefined;
     const step = async (answering: Promise<AuthAnswer<SignedIn>> | undefined) => {
       const answer = await answering;
@@ -54,8 +58,7 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
 
     if (base64) await step(host?.upload?.({ ...request(), base64 }));
     if (displayLogo !== showsLogo(state)) await step(host?.display?.({ ...request(), displayLogo }));
-    const isReset = !base64 && isProductWatermarkUrl(watermarkURL);
-    if (isReset && !isProductWatermarkUrl(state.user?.watermarkURL ?? '')) await step(host?.resetDefault?.(request()));
+    if (givesUpOwnLogo(state)) await step(host?.resetDefault?.(request()));
     return latest;
   };
 
@@ -84,7 +87,7 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
       change((draft, state) => ({
         ...draft,
         displayLogo,
-        dirty: displayLogo !== showsLogo(state) || draft.base64 !== '',
+        dirty: displayLogo !== showsLogo(state) || draft.base64 !== '' || givesUpOwnLogo(state),
       })),
     chooseWatermarkImage,
     resetWatermarkToDefault: () =>

@@ -74,6 +74,8 @@ test('a save sends what has changed, each step with the token of the one before'
 test('the default is restored on the service only where it has another logo', async () => {
   const own = studioOf(userWith(OWN));
   own.resetWatermarkToDefault();
+  own.toggleWatermarkDisplay(false);
+  own.toggleWatermarkDisplay(true);
   expect(own.draft()).toMatchObject({ dirty: true, localFileName: 'VarNelo Default Watermark' });
   await own.saveWatermarkSettings();
   expect(own.asked[0]).toBe('reset with first');

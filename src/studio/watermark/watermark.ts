@@ -17,7 +17,10 @@ export const isProductWatermarkUrl = (url: string): boolean =>
       .at(-1) ?? '',
   );
 
-export const usesDefaultWatermark = ({ base64, watermarkURL }: WatermarkDraft): boolean =>
+export const usesDefaultWatermark = ({
+  base64,
+  watermarkURL,
+}: Pick<WatermarkDraft, 'base64' | 'watermarkURL'>): boolean =>
   !base64 && (!watermarkURL || isProductWatermarkUrl(watermarkURL));
 
 /** What the audience will see, or nothing. */

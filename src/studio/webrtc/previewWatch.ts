@@ -46,26 +46,26 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
     timers.push(setInterval(round, everyMs));
   };
 
-  let frames = { count: 0, changedAt: Date.now() };
+  let frames = { count: 0, changedAt: performance.now() };
   every(FRAMES.everyMs, videoTrack, (entries) => {
     const progress = pickVideoFrameProgress(entries);
     const isOwed = videoTrack ? progress !== undefined || expected.expectVideo?.() : expected.expectPictureToStart?.();
     if (!isOwed) return;
     // A count that falls is a new stream at the server.
-    if ((progress ?? 0) !== frames.count) frames = { count: progress ?? 0, changedAt: Date.now() };
-    if (Date.now() - frames.changedAt >= FRAMES.stalledAfterMs) onStall('frames-stalled');
+    if ((progress ?? 0) !== frames.count) frames = { count: progress ?? 0, changedAt: performance.now() };
+    if (performance.now() - frames.changedAt >= FRAMES.stalledAfterMs) onStall('frames-stalled');
   });
 
   const { expectSound, onHeard, onVideoFlow } = expected;
   if (expectSound) {
     let packets: number | undefined;
-    let heardAt = Date.now();
+    let heardAt = performance.now();
     every(SOUND.everyMs, undefined, (entries) => {
       const count = sumReceived(entries, 'audio', 'packetsReceived');
       if (count && !packets) onHeard?.();
-      if (!expectSound() || (count !== undefined && count > (packets ?? -1))) heardAt = Date.now();
+      if (!expectSound() || (count !== undefined && count > (packets ?? -1))) heardAt = performance.now();
       packets = count ?? packets;
-      if (Date.now() - heardAt >= SOUND.stalledAfterMs) onStall('sound-stalled');
+      if (performance.now() - heardAt >= SOUND.stalledAfterMs) onStall('sound-stalled');
     });
   }
 
@@ -77,8 +77,8 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
       const before = known;
       known = pickVideoFrameProgress(entries) ?? known;
       if (before === undefined) return;
-      if (known !== before) changedAt = Date.now();
-      const isFlowing = Date.now() - changedAt < FLOW.stoppedAfterMs;
+      if (known !== before) changedAt = performance.now();
+      const isFlowing = performance.now() - changedAt < FLOW.stoppedAfterMs;
       if (isFlowing !== wasFlowing) onVideoFlow(isFlowing);
       wasFlowing = isFlowing;
     });

@@ -40,7 +40,7 @@ type Given = {
 /** Reads what leaves on a publication. Gives the function that ends it. */
 export const startPublisherMeter = ({ publication, settings, onPictureSent, onSample, addLog }: Given) => {
   const { peer } = publication;
-  const startedAt = Date.now();
+  const startedAt = performance.now();
   let previous = { at: startedAt, summary: summarizeOutboundStats([]) };
   let loggedPicture: StatsEntry | undefined;
   /** What the program has drawn while the connection was being made is not lost to anybody. */
@@ -51,7 +51,7 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
   let isStopped = false;
 
   const sample = (entries: StatsEntry[]) => {
-    const now = Date.now();
+    const now = performance.now();
     const summary = summarizeOutboundStats(entries);
     const rates = ratesBetween(previous.summary, summary, now - previous.at);
     // A browser goes on counting what it throws at a server that no longer answers.
@@ -76,7 +76,7 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
       effectiveQualityLimitations: settings.limitations,
       speed: '1.00x',
       time: formatElapsed(now - startedAt),
-      updatedAt: now,
+      updatedAt: Date.now(),
       frame: framesOut + drop,
       drop,
       sizeKiB: Math.round(summary.bytesSent / 1024),

@@ -5,6 +5,7 @@ import { isServiceThere } from '../activeVero';
 import type { Attempts } from '../attempts';
 import { type StartOutcome, VERO_OPEN_ON_ANOTHER_DEVICE } from '../start/goVero';
 import type { StudioAccess } from '../studioAccess';
+import { initialVeroState } from '../veroFields';
 import { pause, within } from '../waiting';
 import { formatBroadcastDiagnosticReport } from './diagnosticReport';
 import { type BroadcastFailure, buildTerminalFailure, reasonCodeOf } from './failures';
@@ -59,6 +60,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     clearTimeout(timer);
     stopAwaitingReceivers();
     patch(store, { recoveryBanner });
+  };
+  /** The broadcast does not come back: whoever it has lost on the way is ready for the next one. */
+  const leaveOff = () => {
+    show(null);
+    patch(store, initialVeroState(store.getState()));
   };
   const showRecovering = (attempt: number, message: string) =>
     show({ phase: 'recovering', message, attempt, maxAttempts: MAX_ATTEMPTS });
@@ -127,12 +133,12 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (outcome.kind === 'vero') {
       if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
       pageLostAt = undefined;
-      return awaitReceivers(supervisor.attemptSucceeded(Date.now()));
+      return awaitReceivers(supervisor.attemptSucceeded(performance.now()));
     }
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
     supervisor.reset();
-    show(null);
+    leaveOff();
     if (outcome.notice) notices.showNoticeModal(outcome.notice);
   };
 
@@ -165,7 +171,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       `TERMINAL after ${used}/${MAX_ATTEMPTS} attempts: ${failure.technicalReason} (stage=${failure.stage}). Modal shown.`,
     );
     failCurrentSession('recovery-exhausted', failure.technicalReason);
-    show(null);
+    leaveOff();
     patch(store, { veroFailure: { message: failure.userReason, terminal: failure, report } });
   };
 
@@ -203,12 +209,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     },
     /** The page before this one has died on air. */
     takeOver: ({ veroStartedAt, silentForMs, isReady }: Takeover) => {
-      const now = Date.now();
-      pageLostAt = now - silentForMs;
+      pageLostAt = Date.now() - silentForMs;
       uptimeSeconds = Math.round((pageLostAt - (veroStartedAt ?? pageLostAt)) / 1000);
       supervisor.goVero();
       const message = 'The page of the Studio stopped and was loaded again.';
-      const decision = supervisor.onFailure({ kind: 'heartbeat-lost', stage: 'renderer', message }, now);
+      const decision = supervisor.onFailure({ kind: 'heartbeat-lost', stage: 'renderer', message }, performance.now());
       if (decision.type === 'recover') recover(decision, { text: PAGE_LOST, isReady });
     },
     reportDegraded: (message: string) => perform(supervisor.reportDegraded(message)),
@@ -219,7 +224,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       if (veroStartedAt === null) return failCurrentSession(failure.kind, failure.message);
       uptimeSeconds = Math.round((Date.now() - veroStartedAt) / 1000);
-      const decision = supervisor.onFailure(failure, Date.now());
+      const decision = supervisor.onFailure(failure, performance.now());
       if (decision.type !== 'ignore') return perform(decision);
       logRecoveryEvent(`${failure.kind} ignored: ${decision.reason}`);
       failCurrentSession(failure.kind, failure.message);

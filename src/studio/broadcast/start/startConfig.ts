@@ -66,7 +66,7 @@ export const buildOwnerIngestRequest = (state: StudioState, token: string, suppo
     broadcastSource: state.broadcastSource === 'external' ? 'studio_software' : 'studio_desktop',
     screenShare,
     sourceType: screenShare ? 'screen' : 'camera',
-    studioSystem: 'varnelo',
+    studioSystem: state.system === 'varbinar' ? 'varbinar' : 'varnelo',
     inputMode: 'webrtc-whip',
     audioInputMode: encoderLabels(support).audioInputMode,
     audioSampleRate: 48_000,

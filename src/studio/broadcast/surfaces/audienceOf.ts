@@ -17,7 +17,8 @@ export const viewersOf = (
   const { id, externalId, platform } = destination;
   const own = entries.find(({ destinationId }) => destinationId && [id, externalId].includes(destinationId));
   if (own) return atLeastNone(own.count);
-  if (active.filter((other) => other.platform === platform).length > 1) return undefined;
+  const ofThisPlatform = active.filter((one) => one.platform === platform);
+  if (ofThisPlatform.length !== 1 || ofThisPlatform[0]?.id !== id) return undefined;
   const ofPlatform = entries.find((entry) => entry.platform === platform);
   return ofPlatform && atLeastNone(ofPlatform.count);
 };

@@ -61,6 +61,8 @@ test('viewers that were counted for a platform belong to a destination only when
   const [one, other] = [platformDestination(), platformDestination({ id: 'other', externalId: 'UC2' })];
   const counts = { total: { count: 9, platform: 'youtube' }, youtube: { count: 7, platform: 'youtube' } };
   expect([viewersOf(one, [one], counts), viewersOf(one, [one, other], counts)]).toEqual([7, undefined]);
+  // Chosen during the broadcast, which does not reach it yet.
+  expect(viewersOf(other, [one], counts)).toBeUndefined();
   const exact = { ...counts, x: { count: -3, destinationId: 'UC2' } };
   expect(viewersOf(other, [one, other], exact)).toBe(0);
 });

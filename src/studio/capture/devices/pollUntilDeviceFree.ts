@@ -15,7 +15,7 @@ type Given = {
 
 /** No system says when another program lets go of a device, so it is asked. Gives the way to stop. */
 export const pollUntilDeviceFree = ({ page, kind, probe, stillWanted, onFree }: Given): (() => void) => {
-  const deadline = Date.now() + LONGEST_POLL_MS;
+  const deadline = performance.now() + LONGEST_POLL_MS;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isProbing = false;
   let isStopped = false;
@@ -32,7 +32,7 @@ export const pollUntilDeviceFree = ({ page, kind, probe, stillWanted, onFree }: 
       stop();
       if (stillWanted()) onFree();
       // Past the deadline only the asking by itself ends: the notice's button must still work.
-    } else if (Date.now() < deadline) timer = setTimeout(ask, BUSY_POLL_MS);
+    } else if (performance.now() < deadline) timer = setTimeout(ask, BUSY_POLL_MS);
   };
   const askNow = (event: Event) => {
     const device = (event as CustomEvent<{ device?: DeviceKind } | null>).detail?.device;

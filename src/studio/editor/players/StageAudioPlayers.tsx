@@ -20,7 +20,9 @@ export const VeroAudioPlayers = () => {
   const place = useRef<HTMLDivElement>(null);
   const composition = useStore(useProgram().onAir, (onAir) => onAir.composition);
   const edited = useStudio((state) => state.mediaSources);
+  const scenes = useStudio((state) => state.scenes);
   const pane = usePaneOf(place, composition.orientation);
+  const known = [...edited, ...scenes.flatMap((scene) => scene.composition.mediaSources)];
   const shown = composition.mediaSources.filter((source) => isSound(source) && mediaVisibilityMode(source) === 'on');
   return (
     <div ref={place} className="audio-players">
@@ -28,7 +30,7 @@ export const VeroAudioPlayers = () => {
         <div className="audio-players__frame" style={pane.place}>
           {shown.map((source) => {
             const { x, y } = source;
-            const now = edited.find(({ id }) => id === source.id) ?? source;
+            const now = known.find(({ id }) => id === source.id) ?? source;
             return <StageAudioPlayer key={source.id} source={{ ...now, x, y }} isInteractive={false} />;
           })}
         </div>

@@ -21,10 +21,10 @@ const read = async (address: string, kind: FilterFile['kind']): Promise<FilterFi
   if (!answer.ok) throw new Error('the file is no longer there');
   const blob = await answer.blob();
   if (kind === 'image') return { kind, picture: await createImageBitmap(blob) };
-  const isText = /^(text\/|application\/octet-stream)/.test(blob.type);
-  const table = isText
-    ? parseCubeLut(await blob.text())
-    : colourTableOf(pixelsOf(await createImageBitmap(blob, AS_IT_IS)));
+  // Systems know no type for tables in text, and a browser then gives none.
+  const table = blob.type.startsWith('image/')
+    ? colourTableOf(pixelsOf(await createImageBitmap(blob, AS_IT_IS)))
+    : parseCubeLut(await blob.text());
   return { kind, table };
 };
 

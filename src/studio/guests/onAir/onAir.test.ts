@@ -2,12 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../../../store';
 import { orderedLayerIds } from '../../composition';
 import type { RelayRecord } from '../../remote';
+import type { StudioState } from '../../runtime';
 import { createTestProduction } from '../testProduction';
 import { keepConnected } from './keepConnected';
 import { getsReturn } from './returns';
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
 const settle = () => vi.advanceTimersByTimeAsync(10);
 
@@ -149,6 +150,44 @@ test.each([
   studio.world.changed('people');
   await settle();
   expect(studio.layers()).toEqual(layers);
+});
+
+test('whom the operator has hidden again stays hidden when they turn on their camera', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada', { videoMuted: true });
+  for (const _press of ['shown', 'hidden']) await studio.guests.actions.toggleRemoteSource('remote:production:ada');
+  studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, videoMuted: false }));
+  studio.world.changed('people');
+  await settle();
+  expect([studio.relay('ada')?.contributorVideoMuted, studio.layers()]).toEqual([false, ['ada hidden']]);
+});
+
+test('the picture that all guests share is not opened anew when the first of them leaves', async () => {
+  vi.stubGlobal('MediaStream', Array);
+  const studio = await openStudio();
+  const picture = { whipUrl: 'https://media.test/picture' };
+  for (const id of ['ada', 'ben']) {
+    const returnFeed = { whipUrl: `https://media.test/${id}`, picture };
+    await studio.letIn(id, { ingest: { authorization: { scheme: 'Bearer', token: id }, returnFeed } });
+  }
+  // Nothing can be drawn here, and every attempt says so.
+  const attempts = () => studio.world.log.filter((line) => line.includes("guests' picture could not start")).length;
+  expect(attempts()).toBe(1);
+  studio.world.contributions = studio.world.contributions.slice(1);
+  studio.world.changed('people');
+  await settle();
+  expect([studio.relay('ada'), attempts()]).toEqual([undefined, 1]);
+});
+
+test('after a reload guests keep their places for as long as the service cannot be asked', async () => {
+  const studio = createTestProduction();
+  studio.world.failing.set('create', 'The service is away.');
+  await settle();
+  patch(studio.store, { remoteProduction: null, isGuestListRead: false });
+  const ada = { id: 'remote:production:ada', relayId: 'production:ada', name: 'ada', visible: true };
+  patch(studio.store, { remoteSources: [ada as StudioState['remoteSources'][number]] });
+  await vi.advanceTimersByTimeAsync(130_000);
+  expect(studio.store.getState().remoteSources).toHaveLength(1);
 });
 
 test('whom the operator lets in stands in front of everything', async () => {

@@ -45,7 +45,8 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
   const giveUp = async () => {
     timer = undefined;
     const isRead = await list.refresh().then(
-      () => true,
+      // Without a production there was nothing to ask about yet.
+      () => store.getState().isGuestListRead,
       () => false,
     );
     const due = performance.now() - PLACE_KEPT_MS;

@@ -59,12 +59,17 @@ const audienceTargetOf = ({ audiencePicture }: StudioState): PictureTarget | und
   };
 };
 
-/** What a picture that goes out depends on: when it changes, the next one takes its place. */
-const lookOf = ({ url, authorization, isForAudience }: PictureTarget, { quality }: StudioState): string => {
+/**
+ * What a picture that goes out depends on: when it changes, the next one takes its place. The credentials are those of one
+ * guest, and the others go on watching when that one leaves.
+ */
+const lookOf = ({ url, isForAudience }: PictureTarget, { quality }: StudioState): string => {
   const { orientation, resolution, fps, videoBitrate, audioBitrate } = quality;
   const format = isForAudience ? [resolution, fps, videoBitrate, audioBitrate] : [];
-  return [url, authorization.token, orientation, ...format].join(' ');
+  return [url, orientation, ...format].join(' ');
 };
+
+type SharedPicture = { look: string; target: PictureTarget; end: () => void };
 
 /** What goes out: to each guest the sound of everybody else, and one picture of the show to all. */
 export const createReturns = ({ store, program, sound, host, token, addLog }: Given) => {
@@ -74,7 +79,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   };
   const means = { store, program, sound, report, addLog };
   const feeds = new Map<string, { look: string; end: () => void }>();
-  let picture: { look: string; end: () => void } | undefined;
+  let picture: SharedPicture | undefined;
   let restingPicture: ReturnType<typeof setTimeout> | undefined;
   /** The shared picture has failed again and again: each guest gets one with their sound. */
   let isPictureLost = false;
@@ -120,12 +125,13 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     isPictureLost = isLost;
     follow();
   };
-  const startPicture = (target: PictureTarget) => {
+  const startPicture = (look: string, target: PictureTarget): SharedPicture => {
     const ending = new AbortController();
+    const started = { look, target, end: () => ending.abort() };
     keepConnected({
       ended: ending.signal,
       connect: async (attempt) => {
-        await publishReturnPicture(means, target, attempt);
+        await publishReturnPicture(means, started.target, attempt);
         if (attempt.signal.aborted) return;
         addLog('[return] publishing the programme picture once for every guest');
         losePicture(false);
@@ -136,7 +142,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
         if (failures >= FAILURES_BEFORE_HALF) losePicture(true);
       },
     });
-    return () => ending.abort();
+    return started;
   };
   const endPicture = () => {
     picture?.end();
@@ -152,9 +158,13 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     clearTimeout(restingPicture);
     restingPicture = undefined;
     const look = lookOf(target, state);
-    if (picture?.look === look) return;
+    if (picture?.look === look) {
+      // For when it has to be opened again: whoever has left opens nothing.
+      picture.target = target;
+      return;
+    }
     picture?.end();
-    picture = { look, end: startPicture(target) };
+    picture = startPicture(look, target);
   };
 
   const follow = () => {

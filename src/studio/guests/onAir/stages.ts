@@ -57,7 +57,7 @@ export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestS
 /** Where a guest stands: the tally that they see follows the pictures, and changes when the service has confirmed it. */
 export const createStages = (given: Given) => {
   const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
-  /** By relay: the scene that was open when the operator let them in. */
+  /** By relay: the scene that was open when the operator let them in, until they stand there or are placed by hand. */
   const entering = new Map<string, string>();
   /** By the operator, and the guest has not been told yet: Vero may still show them, or the service did not answer. */
   const hiddenByHand = new Set<string>();
@@ -94,7 +94,12 @@ export const createStages = (given: Given) => {
       const decided: Partial<GuestRelay> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
       list.confirm(id, answer, {
         ...decided,
-        ...{ tallyStatus: 'idle', tallyPendingStage: undefined, tallyError: undefined, tallyConfirmedAt: Date.now() },
+        ...{
+          tallyStatus: 'idle',
+          tallyPendingStage: undefined,
+          tallyError: undefined,
+          tallyConfirmedAt: performance.now(),
+        },
       });
       addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${nameOf(relay)}.`);
       return true;
@@ -191,7 +196,10 @@ export const createStages = (given: Given) => {
     if (stage !== 'hidden' && !isAdmitted(relay)) return refuseUnadmitted(relay, stage);
     const isThere = relay.stage === stage && relay.tallyStatus !== 'error' && !force;
     const { activeScene } = store.getState();
-    const show = (isShown: boolean) => store.update((state) => withGuestShown(state, activeScene, relayId, isShown));
+    const show = (isShown: boolean) => {
+      entering.delete(relayId);
+      store.update((state) => withGuestShown(state, activeScene, relayId, isShown));
+    };
     await decide(relayId, async () => {
       if (stage === 'hidden') {
         show(false);
@@ -211,6 +219,7 @@ export const createStages = (given: Given) => {
     const visible = !layer.visible;
     if (visible && relay.contributionId && relay.admissionStatus === 'pending') return letIn(relay.id);
     await decide(relay.id, async () => {
+      entering.delete(relay.id);
       store.update((state) => ({
         ...state,
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),

@@ -152,6 +152,17 @@ test('removed from Preview, it plays on for the audience until the next TAKE', (
   expect(studio.tracks.size).toBe(0);
 });
 
+test('a clip that only Vero still has can be told to loop', () => {
+  const studio = studioWith(clip('a'));
+  studio.take();
+  studio.settle();
+  studio.show();
+  studio.setUp('a', { loop: true });
+  studio.told();
+  studio.opened.get('a')?.onEnded();
+  expect(studio.told()).toEqual(['a plays from 2']);
+});
+
 test('"Hide source" takes a clip that has ended from both pictures', () => {
   const studio = studioWith(clip('a', { onEnd: 'hide' }), clip('b'));
   studio.take();

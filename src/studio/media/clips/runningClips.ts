@@ -2,6 +2,7 @@ import { createStore, type Store, watchFields } from '../../../store';
 import { scenesWithinReach } from '../../capture';
 import {
   type MediaMetadata,
+  type MediaPlaybackSettings,
   type MediaSource,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
@@ -252,6 +253,13 @@ export const createRunningClips = ({
     send,
     stop,
     change,
+    /** Also one that only Vero still has: its player there can be told to loop. */
+    setUp: (id: string, patch: Partial<MediaPlaybackSettings>) => {
+      const source = sourceOf(id);
+      if (!source) return;
+      change(id, { settings: normalizeMediaPlaybackSettings({ ...source.settings, ...patch }) });
+      prepare();
+    },
     /** Those that play or could. */
     sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
     /** Its file has come back, or is another one. It goes on where it was. */

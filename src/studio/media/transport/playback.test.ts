@@ -30,10 +30,10 @@ const cases: {
     gives: { state: at(10, true), seekTo: 10 },
   },
   {
-    name: 'a position outside the trim is brought into it',
+    name: 'what has been cut away is not played',
     from: at(3),
     command: { type: 'play' },
-    gives: { state: at(10, true) },
+    gives: { state: at(10, true), seekTo: 10 },
   },
   { name: 'pause stays', from: at(12, true), command: { type: 'pause' }, gives: { state: at(12) } },
   { name: 'stop rewinds', from: at(12, true), command: { type: 'stop' }, gives: { state: at(10), seekTo: 10 } },

@@ -53,7 +53,9 @@ export const reduceMediaPlayback = (state: Transport, command: MediaCommand, med
   switch (command.type) {
     case 'play': {
       const isAtEnd = endSec > 0 && positionSec >= endSec - AT_END_WITHIN_SEC;
-      return isAtEnd ? jump(true, startSec) : { state: { playing: true, positionSec } };
+      // Where it stands may have been cut away since.
+      if (isAtEnd || state.positionSec < startSec) return jump(true, startSec);
+      return { state: { playing: true, positionSec } };
     }
     case 'pause':
       return { state: { playing: false, positionSec } };

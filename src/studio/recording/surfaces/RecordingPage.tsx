@@ -66,6 +66,7 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
         <span className="note grow">{isRecording && `${megabytes(props.recordingBytes)} written`}</span>
         <Button
           kind={isRecording ? 'default' : 'main'}
+          data-press-once
           aria-pressed={isRecording}
           isBusy={props.isStarting}
           onClick={props.onToggle}

@@ -109,7 +109,10 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
   const [isBusy, setBusy] = useState(false);
   const isOpen = useRef(true);
   const { picked, status } = preview;
-  const hasComputerSound = channels[COMPUTER_SOUND_CHANNEL]?.connected === true;
+  const isDesktop = readStudioCapabilities().runtime === 'desktop';
+  const computerSound = channels[COMPUTER_SOUND_CHANNEL];
+  // In a browser, one that has stopped does not return by itself.
+  const hasComputerSound = computerSound?.connected === true && (isDesktop || !computerSound.error);
 
   useEffect(() => {
     isOpen.current = true;
@@ -163,7 +166,7 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
         <span className="row__text">
           <span className="row__name">Computer sound</span>
           <span className="row__more">
-            {readStudioCapabilities().runtime === 'desktop'
+            {isDesktop
               ? 'Everything this computer plays - YouTube, a media player, any app.'
               : 'Pick a tab or the screen and tick "Share audio".'}
           </span>

@@ -6,6 +6,7 @@ import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
 import { followGuestGroups } from '../guests/groupRouting';
 import { createGuestGroupStore } from '../guests/guestGroupStore';
+import { restoreChannels } from '../model/restoreChannels';
 import { planBroadcastRoutes } from './routes';
 import type { Audience, SoundInput } from './soundInputs';
 
@@ -76,6 +77,15 @@ test('after a talkback each microphone is as much on air as it was before', () =
   expect(hearing()).toMatchObject({ Mic: 'guest:bo', Cue: 'guest:bo', Film: 'master guest:ada guest:bo' });
   groups.setTalkback(null);
   expect(hearing()).toEqual(before);
+});
+
+test('a talkback that ends with its page leaves no microphone off air in the next one', () => {
+  const { store, groups, hearing } = studioWith([phone('ada')]);
+  groups.setTalkback('backstage');
+  expect(hearing()).toMatchObject({ Mic: 'guest:ada' });
+  const saved = JSON.parse(JSON.stringify(store.getState().channels));
+  expect(studioWith([], restoreChannels(saved)).hearing()).toMatchObject({ Mic: 'master' });
+  expect(studioWith([phone('ada')], restoreChannels(saved)).hearing()).toMatchObject({ Mic: 'master guest:ada' });
 });
 
 test("one guest's exception beats their group's, and that the rule", () => {

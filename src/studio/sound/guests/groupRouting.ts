@@ -46,8 +46,6 @@ type Given = {
  * mix does, or a guest who is let in backstage would be on air for a moment.
  */
 export const followGuestGroups = ({ store, groups, userId }: Given) => {
-  /** Which microphones were on air when the talkback began. */
-  const frozen = new Map<string, boolean>();
   let hasStarted = false;
 
   const follow = () => {
@@ -56,27 +54,30 @@ export const followGuestGroups = ({ store, groups, userId }: Given) => {
     const state = groups.getState();
     const talkback = groups.getTalkback();
     const guests = guestBusesByGroup(listMixerBuses(routed, activeGuestKeys(relays)), relays, state, userId);
-    hasStarted ||= guests.length > 0 || talkback !== null;
+    // A page that died during a talkback has left its microphones off air.
+    const isTalkbackLeft = Object.values(channels).some((channel) => channel.onAirWithoutTalkback !== undefined);
+    hasStarted ||= guests.length > 0 || talkback !== null || isTalkbackLeft;
     if (!hasStarted) return;
 
-    const described = routed.map((channel) => {
-      const isMicrophone = channel.type === 'microphone' || channel.type === 'audio-interface';
-      const onAir = frozen.get(channel.id) ?? channel.sends?.includes(MASTER_BUS) ?? true;
-      if (isMicrophone) frozen.set(channel.id, onAir);
-      return { key: channel.id, ownBus: ownBusOf(channel), isMicrophone, onAir };
+    const described = routed.map((channel) => ({
+      key: channel.id,
+      ownBus: ownBusOf(channel),
+      isMicrophone: channel.type === 'microphone' || channel.type === 'audio-interface',
+      onAir: channels[channel.id]?.onAirWithoutTalkback ?? channel.sends?.includes(MASTER_BUS) ?? true,
+    }));
+    const wanted = computeGroupSends({ channels: described, guests, state, talkback });
+    const changed = described.flatMap(({ key, isMicrophone, onAir }) => {
+      const [channel, sends = []] = [channels[key], wanted[key]];
+      const onAirWithoutTalkback = talkback && isMicrophone ? onAir : undefined;
+      const isSame = isSameSet(channel?.sends, sends) && channel?.onAirWithoutTalkback === onAirWithoutTalkback;
+      return !channel || isSame ? [] : [[key, { ...channel, sends, onAirWithoutTalkback }] as const];
     });
-    if (!talkback) frozen.clear();
-    const changed = Object.entries(computeGroupSends({ channels: described, guests, state, talkback })).flatMap(
-      ([name, sends]) => {
-        const channel = channels[name];
-        return !channel || isSameSet(channel.sends, sends) ? [] : [[name, { ...channel, sends }] as const];
-      },
-    );
     if (changed.length > 0)
       store.update((now) => ({ ...now, channels: { ...channels, ...Object.fromEntries(changed) } }));
   };
 
   const stops = [watchFields(store, ['channels', 'relays'], follow), groups.subscribe(follow)];
+  follow();
   return {
     hasStarted: () => hasStarted,
     dispose: () => {

@@ -10,14 +10,18 @@ import type { Desk } from './desk';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("the computer's sound says that it has stopped, keeps its mute, and is tried until it is back or removed", async () => {
+const openDesk = (more: Partial<Desk> = {}) => {
   const store = createStore(createDefaultStudioState(null));
+  return {
+    ...{ store, channels: createChannelBook(store), inputs: createSoundInputs(), notices: createNotices(store) },
+    ...{ addLog: () => {}, ended: new AbortController().signal, ...more },
+  } as unknown as Desk;
+};
+
+test("the computer's sound says that it has stopped, keeps its mute, and is tried until it is back or removed", async () => {
   const captures: { end: () => void }[] = [];
   let hasServer = true;
-  const desk = {
-    ...{ store, channels: createChannelBook(store), inputs: createSoundInputs(), notices: createNotices(store) },
-    ...{ addLog: () => {}, ended: new AbortController().signal },
-  } as unknown as Desk;
+  const desk = openDesk();
   const { startSystemAudio, stopSystemAudio } = createComputerSound({
     ...desk,
     capture: async (_source, end) => {
@@ -42,4 +46,23 @@ test("the computer's sound says that it has stopped, keeps its mute, and is trie
   stopSystemAudio();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(captures.length).toBe(2);
+});
+
+test('sound that a browser has stopped sharing can be started again, as it was', async () => {
+  const shared: EventTarget[] = [];
+  const getDisplayMedia = async () => {
+    const track = Object.assign(new EventTarget(), { id: `share ${shared.length}`, stop: () => {} });
+    shared.push(track);
+    return { getVideoTracks: () => [], getAudioTracks: () => [track] };
+  };
+  const desk = openDesk({ mediaDevices: { getDisplayMedia } as unknown as MediaDevices });
+  const { startSystemAudio } = createComputerSound({ ...desk, capture: undefined });
+  const channel = () => desk.channels.get('Computer Sound');
+  await startSystemAudio();
+  desk.channels.update('Computer Sound', { gain: 40 });
+
+  shared[0]?.dispatchEvent(new Event('ended'));
+  expect(channel()?.error).toContain('Add Computer sound again');
+  await startSystemAudio();
+  expect(channel()).toMatchObject({ sourceId: 'share 1', gain: 40, error: undefined });
 });

@@ -15,6 +15,8 @@ const NOT_SHARED =
 const NOT_IN_WEBINAR =
   'In a browser, a webinar takes the sound of a tab only: choose one, and share its sound. The desktop Studio takes all that the computer plays.';
 
+const NO_LONGER_SHARED = 'The browser has stopped sharing this sound. Add Computer sound again to get it back.';
+
 /** A browser gives sound only together with a picture, so the smallest is asked for. */
 const WITH_A_PICTURE = {
   video: { width: { ideal: 2, max: 2 }, height: { ideal: 2, max: 2 }, frameRate: { ideal: 1, max: 1 } },
@@ -56,7 +58,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
 
   /** Its channel still stands for all that the computer plays, so no share brings that in by another way. */
   const lose = (mine: object) => {
-    channels.update(CHANNEL, { error: INPUT_STOPPED });
+    channels.update(CHANNEL, { error: capture ? INPUT_STOPPED : NO_LONGER_SHARED });
     inputs.set(CHANNEL, null);
     addLog('[audio] Computer sound has stopped by itself.');
     const reopen = async () => {
@@ -64,8 +66,9 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
       if (input) arm(mine, input);
       return input !== undefined;
     };
-    // A browser would have to ask the operator again.
     if (capture) void keepTrying(reopen, () => isWanted(mine));
+    // A browser has to ask the operator again, who therefore starts it anew.
+    else wish = undefined;
   };
 
   return {

@@ -7,6 +7,7 @@ import { loadChannelsWithDefaults, restingChannelsOf, withoutForgottenGuests } f
 const CHANNEL = {
   ...{ gain: 0, muted: true, monitoring: true, mono: true, soloed: true, listen: true, type: '', sourceId: '' },
   ...{ label: '', connected: true, removable: true, ownership: '', createdAt: 0, taper: 0, dawHint: {}, error: '' },
+  onAirWithoutTalkback: true,
 };
 
 type Channels = StudioState['channels'];

@@ -130,6 +130,7 @@ const RecordKey = () => {
         icon={isOn ? Square : Circle}
         figure={isRecording && <ElapsedClock since={startedAt} />}
         isLit={isOn}
+        data-press-once
         aria-pressed={isOn}
         data-tip={isArmed ? 'Waits for the broadcast' : undefined}
         onClick={toggleLocalRecording}
