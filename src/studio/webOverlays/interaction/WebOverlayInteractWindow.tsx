@@ -31,7 +31,15 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
   }, []);
 
   return (
-    <div className="dialog interact" role="dialog" aria-label={`Interact with ${name}`} data-floating-panel>
+    <div
+      className="dialog interact"
+      role="dialog"
+      aria-label={`Interact with ${name}`}
+      data-floating-panel
+      // A press beside the page leaves it the keys: the Studio would take the next ones for shortcuts.
+      tabIndex={-1}
+      onFocus={({ target, currentTarget }) => target === currentTarget && stage.current?.focus({ preventScroll: true })}
+    >
       <DialogHead id={titleId} title="Interact" note={name} closeLabel="Close interaction" onClose={close} />
       <div className="interact__room">
         <div className="interact__stage" style={{ '--page-shape': width / height } as CSSProperties}>
