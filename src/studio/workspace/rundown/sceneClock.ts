@@ -1,7 +1,7 @@
 import type { RunAfter } from '../../../exactTimer';
 import { createStore, patch, type Store, watch } from '../../../store';
 import type { Moment } from '../../broadcast';
-import { createRestingHand, type OnAir, type Program } from '../../program';
+import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
 import {
@@ -70,13 +70,18 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     patch(clock, { stopwatch: operation(clock.getState().stopwatch, performance.now()) });
   const hand = createRestingHand({ previews, page });
   let cancelChange = () => {};
+  /** The planned time that is over. A scene that is added behind the last one after that must not go on air at once. */
+  let endedSec: number | undefined;
 
-  const bringToVero = (sceneId: string) => {
+  const moveOnTo = (sceneId: string) => {
+    const isRehearsal = !clock.getState().isTaken;
     setActiveScene(sceneId);
     // After Vero Mode, which may have taken it already.
     queueMicrotask(() => {
-      const { activeScene, veroSyncTransition } = store.getState();
-      if (activeScene === sceneId && onAir.getState().sceneId !== sceneId) takeProgram(veroSyncTransition);
+      const state = store.getState();
+      if (isRehearsal || state.activeScene !== sceneId || onAir.getState().sceneId === sceneId) return;
+      // The audience keeps its picture rather than see an empty one.
+      if (!showsNothing(state)) takeProgram(state.veroSyncTransition);
     });
   };
   /** The moment at which the planned time is over; the last scene runs on. */
@@ -87,9 +92,18 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     const { scenes } = store.getState();
     const index = scenes.findIndex(({ id }) => id === sceneId);
     const [scene, next] = index < 0 ? [] : scenes.slice(index);
-    if (!isAuto || !isStopwatchRunning(stopwatch) || !scene?.durationSec || !next) return;
-    const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
-    cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(() => bringToVero(next.id)));
+    const { durationSec } = scene ?? {};
+    if (!isAuto || !isStopwatchRunning(stopwatch) || !durationSec || durationSec === endedSec) return;
+    const end = () => {
+      endedSec = durationSec;
+      if (next) moveOnTo(next.id);
+    };
+    const leftMs = durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
+    cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(end));
+  };
+  const planAnew = () => {
+    endedSec = undefined;
+    plan();
   };
 
   const followScene = () => {
@@ -114,7 +128,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     watch(store, (state) => state.activeScene, followScene),
     watch(store, (state) => isBroadcasting(state) && state.veroStartedAt, followShow),
     watch(store, (state) => state.scenes, plan),
-    clock.subscribe(plan),
+    clock.subscribe(planAnew),
   ];
   plan();
 
