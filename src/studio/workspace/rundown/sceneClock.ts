@@ -1,5 +1,5 @@
 import type { RunAfter } from '../../../exactTimer';
-import { createStore, patch, type Store, watch } from '../../../store';
+import { createStore, patch, type Store, watch, watchFields } from '../../../store';
 import type { Moment } from '../../broadcast';
 import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isBroadcasting, type StudioState } from '../../runtime';
@@ -128,7 +128,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     watch(store, (state) => state.activeScene, followScene),
     watch(store, (state) => isBroadcasting(state) && state.veroStartedAt, followShow),
     watch(store, (state) => state.scenes, plan),
-    clock.subscribe(planAnew),
+    watchFields(clock, ['sceneId', 'stopwatch', 'isAuto'], planAnew),
   ];
   plan();
 
