@@ -51,7 +51,7 @@ const INVITE_RULES = {
   blocked: [{ id: 'b', nickname: 'busy.bee', name: 'busy.bee' }],
 };
 export const Invitations = () => (
-  <SettingsFrame section={settingsSections[1]} onOpen={nothing} onClose={nothing}>
+  <SettingsFrame section={settingsSections[2]} onOpen={nothing} onClose={nothing}>
     <InviteRulesForm host={{ load: async () => ({ ok: true, settings: INVITE_RULES }) }} />
   </SettingsFrame>
 );

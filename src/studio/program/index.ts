@@ -2,7 +2,7 @@ export { createProgram, type Program, useProgram } from './createProgram';
 export { MonitorPane, ProgramPane } from './ProgramPane';
 export { createRestingHand } from './restingHand';
 export { type ChatItem, programPart, type StreamMetrics } from './state';
-export type { OnAir } from './takeModel';
+export { clampFadeMs, type OnAir } from './takeModel';
 export { showsNothing } from './takes';
 export {
   OrientationControl,

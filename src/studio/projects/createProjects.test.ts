@@ -25,13 +25,16 @@ const production = (): Partial<StudioState> => ({
     { ...layer('web'), url: 'https://pictures.test/a.png' },
   ],
   textSources: [{ ...layer('text'), content: 'Hello', style: defaultTextStyle() }],
-  mediaSources: [{ ...layer('film'), kind: 'video', filePath: '/films/a.mp4' }],
+  mediaSources: [{ ...layer('film'), kind: 'video', filePath: '/films/a.mp4', stageHidden: true }],
   drawingStrokes: [{ id: 's', tool: 'draw', color: '#fff', size: 4, points: [{ x: 0.5, y: 0.5 }] }],
   layerOrder: ['text', 'logo', 'camera', 'screen'],
   channels: {
     Mic: { gain: 60, muted: false },
     Master: { gain: 40, muted: false, taper: 2 },
     'System Audio': { gain: 30, muted: true },
+    'Computer Sound': { gain: 20, muted: false },
+    'guest:here': { gain: 50, muted: false, type: 'guest' },
+    'guest:away': { gain: 50, muted: false, type: 'guest' },
   },
 });
 
@@ -105,6 +108,7 @@ test('a preset opens on another computer with every text, picture and place, and
     ],
     cameraSources: [{ ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
     screenShares: [{ ...layer('screen'), unresolved: true, waitsForChoice: true }],
+    mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],
   });
   expect(orderedLayerIds(state)).toEqual(orderedLayerIds(first.state()));
@@ -168,21 +172,45 @@ test('undo does not mix a loaded canvas with the one before it', async () => {
   expect([second.undoCanvas(), second.state().textSources]).toMatchObject([false, [{ content: 'Hello' }]]);
 });
 
-test('the mix is set on the inputs that are there, and no microphone opens', async () => {
+test('the mix is set on the inputs that are there and that return, and no microphone opens', async () => {
   const { preset } = await saved();
   const channels = {
     Mic: { gain: 10, muted: true },
     Piano: { gain: 20, muted: false, type: 'audio-interface' },
     Master: { gain: 75, muted: false, taper: 2 },
+    'guest:here': { gain: 75, muted: true, type: 'guest' },
   };
-  const second = await computer({ channels }, { preset });
+  const restingChannels = {
+    'Computer Sound': { gain: 75, muted: false, sends: ['monitor'] },
+    'guest:away': { gain: 75, muted: true },
+  };
+  const second = await computer({ channels, restingChannels }, { preset });
   await second.loadPreset('evening');
   expect(second.state().channels).toEqual({
     Mic: { gain: 60, muted: true, monitoring: false },
     Piano: channels.Piano,
     Master: { gain: 40, muted: false, taper: 2, monitoring: false },
+    'guest:here': { gain: 50, muted: true, type: 'guest', monitoring: false },
   });
-  expect(second.state().restingChannels['System Audio']).toMatchObject({ gain: 30, muted: true });
+  expect(second.state().restingChannels).toMatchObject({
+    'System Audio': { gain: 30, muted: true },
+    'Computer Sound': { gain: 20, muted: false, sends: ['monitor'] },
+    'guest:away': { gain: 50, muted: true },
+  });
+});
+
+test('what a preset mutes is muted after a solo that runs meanwhile', async () => {
+  const { preset } = await saved();
+  const channels = {
+    Piano: { gain: 20, muted: false, soloed: true },
+    'System Audio': { gain: 75, muted: true, mutedWithoutSolo: false },
+  };
+  const second = await computer({ channels }, { preset });
+  await second.loadPreset('evening');
+  expect(second.state().channels).toMatchObject({
+    Piano: channels.Piano,
+    'System Audio': { gain: 30, muted: true, mutedWithoutSolo: true },
+  });
 });
 
 test('the channel of a DAW comes with its preset and waits for the DAW; one that is there keeps its own', async () => {
@@ -261,8 +289,20 @@ test('the dialog returns for the next missing source once one is mended, and no 
   patch(second.store, { screenShares: [] });
   expect(second.projects.getState().isOpen).toBe(true);
 
-  const workspace = { cameraSources: [null, { id: 7 }], textSources: 'x', quality: { resolution: 'x' }, channels: [1] };
+  const [camera] = missingSources(second.state());
+  if (!camera) throw new Error('The camera is missing.');
+  second.mendMissing(camera);
+  patch(second.store, { activeScene: 'another', cameraSources: [] });
+  expect(second.projects.getState().isOpen).toBe(false);
+
+  const workspace = {
+    ...{ cameraSources: [null, { id: 7 }], textSources: 'x', quality: { resolution: 'x' }, channels: [1] },
+    fadeSeconds: 1e9,
+  };
   const third = await computer({}, { preset: { ...(preset as object), workspace } });
   expect(await third.loadPreset('evening')).toBe(true);
-  expect(third.state()).toMatchObject({ cameraSources: [], textSources: [], quality: { resolution: '1920x1080' } });
+  expect(third.state()).toMatchObject({
+    ...{ cameraSources: [], textSources: [], quality: { resolution: '1920x1080' } },
+    fadeSeconds: 30,
+  });
 });

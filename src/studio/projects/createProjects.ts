@@ -166,13 +166,16 @@ export const createProjects = ({
   };
 
   /** The source whose dialog the operator has opened from here. They come back when it is mended. */
-  let mending: string | undefined;
+  let mending: { id: string; sceneId: string } | undefined;
   const stop = watchFields(store, ['cameraSources', 'screenShares', 'imageLayers', 'mediaSources'], (state) => {
     if (!mending) return;
+    const { id, sceneId } = mending;
     const missing = missingSources(state);
-    if (missing.some(({ source }) => source.id === mending)) return;
+    // Another scene has nothing to do with it, and a dialog would stand in the way of the show.
+    const isOtherScene = state.activeScene !== sceneId;
+    if (!isOtherScene && missing.some(({ source }) => source.id === id)) return;
     mending = undefined;
-    if (missing.length > 0) patch(projects, { isOpen: true });
+    if (!isOtherScene && missing.length > 0) patch(projects, { isOpen: true });
   });
 
   const presetName = (presetId: string) =>
@@ -192,7 +195,7 @@ export const createProjects = ({
       closeProject: () => patch(projects, { current: null, selectedPresetId: '', error: '', info: '' }),
       /** Closes the dialog for the one in which this source is mended. */
       mendMissing: ({ source }: MissingSource) => {
-        mending = source.id;
+        mending = { id: source.id, sceneId: store.getState().activeScene };
         patch(projects, { isOpen: false });
       },
 

@@ -23,13 +23,16 @@ import {
 } from '../composition';
 import { filterAsset, normalizeFilterList, withFilterFiles } from '../filters';
 import type { WorkspacePatch } from '../persistence';
+import { clampFadeMs } from '../program';
 import type { StudioState } from '../runtime';
 import {
   channelsWithoutSolo,
+  GUEST_CHANNEL,
   isMicLikeChannel,
   restingChannelsOf,
   restoreChannels,
   type StudioAudioChannel,
+  wantedMute,
 } from '../sound';
 
 /**
@@ -178,6 +181,7 @@ const media: Kind<MediaSource> = {
     ...layerOf(source),
     filePath: source.filePath,
     kind: source.kind === 'audio' ? 'audio' : 'video',
+    ...(source.stageHidden && { stageHidden: true }),
     metadata: normalizeMediaMetadata(source.metadata),
     settings: normalizeMediaPlaybackSettings(source.settings),
     positionSec: Math.max(0, finiteOr(source.positionSec, 0)),
@@ -299,7 +303,7 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
     'legacy-image',
     'strokes',
   ]);
-  const background = workspace.continuousBackgroundSourceId;
+  const { continuousBackgroundSourceId: background, fadeSeconds } = workspace;
   const picture = imageLayers.find(({ url }) => url)?.url;
 
   return {
@@ -324,18 +328,22 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
     drawingStrokes: restored.drawingStrokes,
     ...(isRecord(workspace.quality) && { quality: restored.quality }),
     ...likeIn(workspace, ['drawingColor', 'screenShareMode'], 'string'),
-    ...likeIn(workspace, ['drawingSize', 'fadeSeconds'], 'number'),
+    ...likeIn(workspace, ['drawingSize'], 'number'),
+    ...(typeof fadeSeconds === 'number' && { fadeSeconds: clampFadeMs(fadeSeconds * 1000) / 1000 }),
     ...likeIn(workspace, ['veroSync', 'screenShareSound'], 'boolean'),
   };
 };
 
 const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: UnknownRecord): StudioAudioChannel => {
   const { gain, muted, monitoring, mono } = saved;
-  const staysMuted = channel.muted && isMicLikeChannel(name, channel);
+  const isMuted = wantedMute(channel);
+  const isVoice = isMicLikeChannel(name, channel) || name.startsWith(GUEST_CHANNEL);
+  const wanted = (isMuted && isVoice) || (typeof muted === 'boolean' ? muted : isMuted);
   return {
     ...channel,
     gain: Math.min(100, Math.max(0, finiteOr(gain, channel.gain))),
-    muted: staysMuted || (typeof muted === 'boolean' ? muted : channel.muted),
+    // A solo that silences it goes on, and leaves it so.
+    ...(channel.mutedWithoutSolo === undefined ? { muted: wanted } : { mutedWithoutSolo: wanted }),
     ...(typeof monitoring === 'boolean' && { monitoring }),
     ...(typeof mono === 'boolean' && { mono }),
   };
@@ -345,7 +353,10 @@ const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: Unknow
 const waitingForDaws = (saved: unknown) =>
   Object.fromEntries(Object.entries(restoreChannels(saved)).filter(([, { type }]) => type === 'daw-audio'));
 
-/** The inputs that run stay in the mix, and a microphone that is muted stays so: a file opens nobody's microphone. */
+/**
+ * The inputs that run stay in the mix, and a microphone that is muted stays so: a file opens nobody's, and no guest's.
+ * What is away now returns as it was routed.
+ */
 export const withMixOf = (
   { channels, restingChannels }: Pick<StudioState, 'channels' | 'restingChannels'>,
   saved: unknown,
@@ -353,7 +364,10 @@ export const withMixOf = (
   const settings = Object.entries(isRecord(saved) ? saved : {}).filter(([, channel]) => isRecord(channel));
   const given = new Map(settings as [string, UnknownRecord][]);
   const blank = { gain: 75, muted: false };
-  const later = [...given].map(([name, channel]) => [name, withSettingsOf(name, blank, channel)]);
+  const later = [...given].map(([name, channel]) => [
+    name,
+    withSettingsOf(name, restingChannels[name] ?? blank, channel),
+  ]);
   const all = { ...channels, ...waitingForDaws(saved), ...channels };
   return {
     channels: Object.fromEntries(

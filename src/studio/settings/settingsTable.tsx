@@ -44,6 +44,13 @@ export const settingsSections = [
     Body: AccountSettings,
   },
   {
+    id: 'webinarProfile',
+    label: 'Webinar profile',
+    description: 'What people in your webinars see when you are on stage.',
+    icon: IdCard,
+    Body: WebinarProfileSettings,
+  },
+  {
     id: 'invitations',
     label: 'Invitations',
     description: 'Who may invite you to their broadcast.',
@@ -84,13 +91,6 @@ export const settingsSections = [
     description: 'Preview the real watermark size and placement in 16:9 or 9:16 output.',
     icon: BadgeCheck,
     Body: WatermarkSettings,
-  },
-  {
-    id: 'webinarProfile',
-    label: 'Webinar profile',
-    description: 'People in your webinars see this when you are on stage.',
-    icon: IdCard,
-    Body: WebinarProfileSettings,
   },
   {
     id: 'permissions',
