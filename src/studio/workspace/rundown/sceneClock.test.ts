@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
+import { emptyComposition } from '../../composition';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { createCanvas, createCanvasPreviews } from '../../scenes';
@@ -23,11 +24,12 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     composition: { ...composition, screenShares },
   }));
   patch(store, { scenes, screenShares, activeScene: 'a', ...fields });
-  const onAir = createStore({ sceneId: '' } as OnAir);
+  const onAir = createStore({ sceneId: '', composition: emptyComposition(store.getState()) } as OnAir);
   const taken: string[] = [];
   const takeProgram = (kind = 'cut') => {
-    taken.push(`${kind} ${store.getState().activeScene}`);
-    patch(onAir, { sceneId: store.getState().activeScene });
+    const state = store.getState();
+    taken.push(`${kind} ${state.activeScene}`);
+    patch(onAir, { sceneId: state.activeScene, composition: state });
   };
   const { setActiveScene } = actions;
   const storage = { getItem: () => '1', setItem: () => {} };

@@ -73,15 +73,18 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   /** The planned time that is over. A scene that is added behind the last one after that must not go on air at once. */
   let endedSec: number | undefined;
 
-  const moveOnTo = (sceneId: string) => {
+  const moveOnTo = ({ id, composition }: StudioState['scenes'][number]) => {
+    const state = store.getState();
     const isRehearsal = !clock.getState().isTaken;
-    setActiveScene(sceneId);
+    const isEmpty = showsNothing(id === state.activeScene ? state : composition);
+    // The audience keeps its picture rather than see an empty one.
+    if (!isRehearsal && isEmpty && !showsNothing(onAir.getState().composition)) return;
+    setActiveScene(id);
+    if (isRehearsal) return;
     // After Vero Mode, which may have taken it already.
     queueMicrotask(() => {
-      const state = store.getState();
-      if (isRehearsal || state.activeScene !== sceneId || onAir.getState().sceneId === sceneId) return;
-      // The audience keeps its picture rather than see an empty one.
-      if (!showsNothing(state)) takeProgram(state.veroSyncTransition);
+      const { activeScene, veroSyncTransition } = store.getState();
+      if (activeScene === id && onAir.getState().sceneId !== id) takeProgram(veroSyncTransition);
     });
   };
   /** The moment at which the planned time is over; the last scene runs on. */
@@ -96,7 +99,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     if (!isAuto || !isStopwatchRunning(stopwatch) || !durationSec || durationSec === endedSec) return;
     const end = () => {
       endedSec = durationSec;
-      if (next) moveOnTo(next.id);
+      if (next) moveOnTo(next);
     };
     const leftMs = durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
     cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(end));
