@@ -49,6 +49,8 @@ export const createAccountSession = (kept: KeptSignIn) => {
   /** Rises when a page ends: whom it was signing in would be signed in behind the next one's sign-in screen. */
   let page = 0;
   let refreshInFlight: Promise<AuthAnswer<SessionTokens>> | undefined;
+  /** Saying so again would end a sign-in that waits for the system's browser. */
+  let isKnownToBeNobody = false;
 
   const isOfThisSession = (token: string): boolean => {
     if (!token) return false;
@@ -60,7 +62,13 @@ export const createAccountSession = (kept: KeptSignIn) => {
     if (given.token) accessToken = given.token;
     if (given.user) user = given.user;
     generation++;
-    if (given.user) signedIn.emit(given.user);
+    if (!given.user) return;
+    isKnownToBeNobody = false;
+    signedIn.emit(given.user);
+  };
+  const tellSignedOut = () => {
+    isKnownToBeNobody = true;
+    signedOut.emit();
   };
 
   const changeAccount = () => {
@@ -76,7 +84,7 @@ export const createAccountSession = (kept: KeptSignIn) => {
     const had = { accessToken: accessToken !== '', user: user !== null };
     changeAccount();
     const { wasKept, isForgotten, tellService } = kept.forget();
-    signedOut.emit();
+    tellSignedOut();
     const cleared: ClearedSession = { ...had, refreshToken: wasKept, persistedRefreshToken: isForgotten };
     return { cleared, tellService };
   };
@@ -105,7 +113,7 @@ export const createAccountSession = (kept: KeptSignIn) => {
     try {
       const answer = await kept.renew();
       if (!answer) {
-        if (!kept.isLocked()) signedOut.emit();
+        if (!isKnownToBeNobody && !kept.isLocked()) tellSignedOut();
         return { ok: false, noSession: true, message: 'No saved session.' };
       }
       return isWanted() ? await renewed(answer, isWanted) : { ok: false, stale: true };

@@ -221,6 +221,14 @@ describe('staying signed in', () => {
     expect(await startHost().ask('auth:restore-session')).toMatchObject({ ok: true, user: { id: 'ines' } });
   });
 
+  test('is looked for again whenever the network is back, which ends no sign-in that has begun', async () => {
+    const { account, ask } = startHost();
+    const told = vi.fn();
+    account.onSignedOut(told);
+    for (const _ of ['start', 'network']) expect(await ask('auth:restore-session')).toMatchObject({ noSession: true });
+    expect(told).toHaveBeenCalledOnce();
+  });
+
   test('takes over the credential of an older page once', async () => {
     const host = startHost();
     const migrated = { ok: true, migrated: true, alreadyStored: false, unavailable: false };

@@ -96,7 +96,7 @@ test('another token takes everybody to another connection; a refused one is not 
 });
 
 test('a connection that has fallen silent is trusted no more, and replaced', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
   events.subscribe('token', room);
   await vi.waitFor(() => expect(told).toContain('changed a all'), { interval: 20 });
   vi.advanceTimersByTime(75_000);

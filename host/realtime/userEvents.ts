@@ -150,7 +150,7 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
   const open = () => {
     const isWanted = followsAccount || followed.size > 0;
     if (socket || !isWanted || !token || !address || token === refusedToken) return;
-    heardAt = Date.now();
+    heardAt = performance.now();
     const opened = connect(`${address.replace(/\/+$/, '')}/rooms`, {
       transports: ['websocket'],
       auth: { token, client },
@@ -167,7 +167,7 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       });
     const hearAsLife = (event: string, listener: (given: unknown) => void) =>
       hear(event, (given) => {
-        heardAt = Date.now();
+        heardAt = performance.now();
         listener(given);
         tellLiveness();
       });
@@ -202,7 +202,7 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
     });
 
     watchdog = setInterval(() => {
-      if (!isConnected || !isStreamOpen || Date.now() - heardAt <= SILENCE_MS) return;
+      if (!isConnected || !isStreamOpen || performance.now() - heardAt <= SILENCE_MS) return;
       close();
       open();
     }, SILENCE_CHECK_MS);

@@ -4,7 +4,7 @@ const WINDOW_MS = 60_000;
 export type RecoveryStep = { attempt: number; attempts: number; delayMs: number | undefined };
 
 /** How long to wait before a stopped page is loaded again; no delay means that loading it again is no recovery. */
-export const createRecoveryLadder = (now: () => number = Date.now) => {
+export const createRecoveryLadder = (now = () => performance.now()) => {
   let stops: number[] = [];
   return (): RecoveryStep => {
     const stoppedAt = now();

@@ -105,7 +105,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     const placeKey = `${surface}:${instanceKey}`;
     const remembered = places.get(placeKey);
     const known = present();
-    const { isDisplayMissing, ...place } = placeWindow({
+    const { home, ...place } = placeWindow({
       ...request,
       displays: known,
       remembered,
@@ -131,8 +131,8 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       request,
       window,
       place,
-      warning: replaced?.warning ?? (isDisplayMissing ? OPENED_ELSEWHERE : ''),
-      home: replaced?.home,
+      warning: replaced?.warning || (home ? OPENED_ELSEWHERE : ''),
+      home: replaced?.home ?? home,
       drawn: createDeferred(),
       isLoading: true,
     };

@@ -26,7 +26,7 @@ test.each([
     name: 'on a display that has gone, inside another one',
     given: { remembered: left('beamer', 4000) },
     bounds: [1120, 80, 800, 500],
-    isDisplayMissing: true,
+    home: left('beamer', 4000),
   },
   { name: 'larger than the display', given: { requested: { bounds: { width: 5000 } } }, bounds: [0, 220, 1920, 600] },
   {
@@ -34,11 +34,18 @@ test.each([
     given: { remembered: { displayId: 7, bounds: { x: 'left', width: -3 }, mode: 'huge' } as unknown as PlacedWindow },
     bounds: [510, 220, 900, 600],
   },
-])('a window opens $name', ({ given, bounds: [x, y, width, height], isDisplayMissing = false }) => {
-  expect(placeWindow({ displays: both, ...mixer, ...given })).toMatchObject({
-    bounds: { x, y, width, height },
-    isDisplayMissing,
+])('a window opens $name', ({ given, bounds: [x, y, width, height], home }) => {
+  const place = placeWindow({ displays: both, ...mixer, ...given });
+  expect(place).toMatchObject({ bounds: { x, y, width, height }, mode: 'windowed' });
+  expect(place.home).toEqual(home);
+});
+
+test('what filled a display that has gone does not cover another one, and fills its own when that is back', () => {
+  const remembered = { ...left('beamer', 4000), mode: 'fullscreen' as const };
+  expect(placeWindow({ displays: both, ...mixer, remembered })).toMatchObject({
+    displayId: 'desk',
     mode: 'windowed',
+    home: remembered,
   });
 });
 

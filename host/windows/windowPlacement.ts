@@ -60,7 +60,10 @@ type Question = SurfaceSize & {
   /** What the operator has just chosen. */
   requested?: WindowPlacement | undefined;
 };
-type Placement = PlacedWindow & { isDisplayMissing: boolean };
+type Placement = PlacedWindow & {
+  /** On the display that it belongs to, while that one is missing. */
+  home?: PlacedWindow;
+};
 
 /** Where a window opens: as it was left, unless something else is asked for, and never where no display shows it. */
 export const placeWindow = ({ displays, size, minimumSize, remembered, requested = {} }: Question): Placement => {
@@ -71,13 +74,15 @@ export const placeWindow = ({ displays, size, minimumSize, remembered, requested
   const [left, asked] = [numbersOf(remembered?.bounds), numbersOf(requested.bounds)];
   const { width, height, ...at } = { ...size, ...left, ...asked };
   const hasPlace = 'x' in asked || 'y' in asked || (!isMoved && ('x' in left || 'y' in left));
-  const shared = {
+  const centre = display ? centredIn(display, { width, height }) : { x: 0, y: 0, width, height };
+  const wanted = hasPlace ? { ...centre, ...at } : centre;
+  const place: PlacedWindow = {
+    displayId: display?.id ?? '',
+    bounds: display ? keptInside(display, wanted, minimumSize) : wanted,
     mode: requested.mode ?? (remembered?.mode === 'fullscreen' ? 'fullscreen' : 'windowed'),
     alwaysOnTop: requested.alwaysOnTop ?? remembered?.alwaysOnTop === true,
-    displayId: display?.id ?? '',
-    isDisplayMissing: Boolean(wantedId) && display?.id !== wantedId,
   };
-  if (!display) return { ...shared, bounds: { x: 0, y: 0, ...at, width, height } };
-  const centre = centredIn(display, { width, height });
-  return { ...shared, bounds: keptInside(display, hasPlace ? { ...centre, ...at } : centre, minimumSize) };
+  if (!wantedId || display?.id === wantedId) return place;
+  // What was to fill another display would cover the controls on this one.
+  return { ...place, mode: 'windowed', home: { ...place, displayId: wantedId, bounds: wanted } };
 };

@@ -139,7 +139,9 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
       const found =
         displayId === undefined ? displayOf(known, window.bounds()) : known.find(({ id }) => id === displayId);
       const display = found ?? primaryOf(known);
-      const isMoved = bounds !== undefined || displayId !== undefined;
+      // To be sent once more to the display that it fills must not show: others may be looking.
+      const isThere = modeOf(entry) === 'fullscreen' && display?.id === displayOf(known, window.bounds())?.id;
+      const isMoved = bounds !== undefined || (displayId !== undefined && !(isThere && mode !== 'windowed'));
       const wanted = bounds || !display ? { ...now, ...bounds } : centredIn(display, now);
       entry.home = undefined;
       entry.warning = found ? '' : WARNINGS.movedElsewhere;

@@ -91,7 +91,10 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
       return [list, (live[list] as Layer[]).map(restore)];
     }),
   );
-  const merged: Partial<Composition> = { ...owned, ...running };
+  // With the pictures goes whether there is one: else the file that `sourceAssetNames` still names would take their place.
+  const { customImage = live.sources.customImage } = composition.sources;
+  const sources = customImage ? { ...live.sources, customImage } : live.sources;
+  const merged: Partial<Composition> = { ...owned, ...running, sources };
   const present = new Set(
     [...LIVE_LISTS, 'imageLayers' as const, 'textSources' as const].flatMap((list) =>
       (merged[list] ?? []).map(({ id }) => id),

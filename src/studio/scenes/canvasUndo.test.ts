@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CameraSource, Composition, ScreenSource } from '../composition';
-import { applyQualityPatch } from '../composition';
+import { applyQualityPatch, visualLayerCount } from '../composition';
 import { changeLayer } from './layerLists';
 import { canvasWith } from './testCanvas';
 
@@ -88,6 +88,19 @@ test('a removed picture comes back to its place, a removed screen does not', () 
   studio.undoCanvas();
   expect(studio.store.getState().imageLayers[0]?.name).toBe('Logo');
   expect(studio.store.getState().layerOrder).toEqual([layerOrder[0], 'cam']);
+});
+
+test('a picture that is taken back does not leave one of another scene in its place', () => {
+  const { store, addImageLayer, createScene, undoCanvas, redoCanvas } = canvas();
+  createScene('Main');
+  addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
+  createScene('Other');
+  addImageLayer('b.png', 'Title', { w: 10, h: 10 });
+  rest();
+  undoCanvas();
+  expect(visualLayerCount(store.getState())).toBe(0);
+  redoCanvas();
+  expect(store.getState().imageLayers).toMatchObject([{ url: 'b.png' }]);
 });
 
 test('a camera that has connected is no step, and an undo does not switch it off', () => {

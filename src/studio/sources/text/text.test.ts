@@ -19,7 +19,9 @@ const editing = () => {
     return open.isAskingToDiscard ? 'asking' : 'open';
   };
   const close = () => dialog.update(() => null);
-  return { ...texts, ...actions, shown, close, all: () => store.getState().textSources };
+  const scene = () => store.getState().activeScene;
+  const firstScene = () => store.getState().scenes[0]?.id ?? '';
+  return { ...texts, ...actions, shown, close, scene, firstScene, all: () => store.getState().textSources };
 };
 
 test.each([
@@ -82,6 +84,20 @@ test('the dialog goes with its scene, and does not come back with it', () => {
   studio.addAndEditText();
   studio.createScene('Second');
   expect(studio.shown()).toBe('closed');
+});
+
+test('a text that is being edited leaves the same text of a duplicated scene alone', () => {
+  const studio = editing();
+  studio.createScene('First');
+  const id = studio.addTextSource({ content: 'First' });
+  studio.duplicateScene(studio.scene());
+  studio.updateTextSource(id, { content: 'Second' });
+  const second = studio.scene();
+  studio.setActiveScene(studio.firstScene());
+  studio.editTextSource(id);
+  studio.setActiveScene(second);
+  studio.discardTextEdit();
+  expect([studio.shown(), studio.all()[0]?.content]).toEqual(['closed', 'Second']);
 });
 
 test('the fonts of the computer are listed once each, with those of the Studio', async () => {

@@ -35,6 +35,8 @@ const SEND_AFTER_MS = 120;
 
 export type WorkspaceLayoutState = {
   layout: WorkspaceLayout;
+  /** The fingerprint of the displays that it is for. */
+  displays: string;
   /** The preset that the layout came from; null once it was changed. */
   activePresetId: string | null;
   /** The account's own presets, newest first. */
@@ -87,6 +89,7 @@ export const createWorkspaceLayout = (given: Given) => {
   let { arrangedAt } = first;
   const state = createStore<WorkspaceLayoutState>({
     layout: first.layout,
+    displays: display.fingerprint,
     activePresetId: first.activePresetId,
     userPresets: isAnonymous ? [] : presetsOf(stored),
     customizing: false,
@@ -98,7 +101,7 @@ export const createWorkspaceLayout = (given: Given) => {
   const showStored = () => {
     const { layout, activePresetId, arrangedAt: storedAt } = resolve();
     arrangedAt = storedAt;
-    patch(state, { layout, activePresetId, customizing: false });
+    patch(state, { layout, displays: display.fingerprint, activePresetId, customizing: false });
   };
 
   /** Not before the service has answered: a layout from here would be newer than the one arranged on another computer. */

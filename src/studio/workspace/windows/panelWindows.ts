@@ -63,10 +63,13 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
   const stopWatchingWindows = windows.registry.subscribe(dockLeftPanels);
   const stopWatchingLayout = watch(
     layout.state,
-    (state) => state.layout,
+    (state) => state,
     (now, before) => {
-      // Docked, hidden, or part of another layout now: its window goes.
-      for (const panelId of floatingIn(before).filter((id) => !now.floating[id]))
+      if (now.layout === before.layout) return;
+      // Docked, hidden, or part of another layout now: its window goes. When only a display has come or gone, somebody
+      // may be working in it.
+      const left = now.displays === before.displays ? floatingIn(before.layout) : [];
+      for (const panelId of left.filter((id) => !now.layout.floating[id]))
         for (const { windowId } of openWindowsOf(panelId)) host?.close?.(windowId);
       dockLeftPanels();
     },

@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest';
+import type { StudioWindow } from '../../shell/index';
+import type { PlacedWindow } from './windowPlacement';
+import { createWindowPlaces, type StandingWindow } from './windowPlaces';
+
+const area = (x: number) => ({ x, y: 0, width: 1920, height: 1080 });
+const display = (id: string, x: number) => ({ id, bounds: area(x), workArea: area(x), isPrimary: x === 0 });
+
+/** Does at once what it is told. */
+const createWindow = (normal: PlacedWindow['bounds'], fills: PlacedWindow['bounds']) => {
+  let isFull = true;
+  const window = {
+    bounds: () => (isFull ? fills : normal),
+    normalBounds: () => normal,
+    isFullScreen: () => isFull,
+    isMaximized: () => false,
+    isMinimized: () => false,
+    setAlwaysOnTop: vi.fn(),
+    restore: vi.fn(() => {
+      isFull = false;
+    }),
+    setBounds: vi.fn((wanted: PlacedWindow['bounds']) => {
+      normal = wanted;
+    }),
+    setFullScreen: vi.fn(() => {
+      isFull = true;
+      fills = area(normal.x < 1920 ? 0 : 1920);
+    }),
+  };
+  return window;
+};
+
+test.each([
+  { name: 'that it fills already, without a flicker', displayId: 'projector', restored: 0, x: 1920 },
+  { name: 'that is another one', displayId: 'desk', restored: 1, x: 0 },
+])('a full-screen window is sent to a display $name', async ({ displayId, restored, x }) => {
+  const window = createWindow({ x: 2000, y: 300, width: 960, height: 578 }, area(1920));
+  const entry: StandingWindow = {
+    placeKey: 'program:default',
+    request: { minimumSize: { width: 420, height: 260 } },
+    window: window as unknown as StudioWindow,
+    place: { displayId: 'projector', bounds: window.normalBounds(), mode: 'fullscreen', alwaysOnTop: false },
+    warning: '',
+  };
+  const places = createWindowPlaces({
+    displays: { list: () => [display('desk', 0), display('projector', 1920)], onChanged: () => () => {} },
+    places: { get: () => undefined, set: () => {}, flush: () => {} },
+    windows: () => [entry],
+    onChanged: () => {},
+  });
+  await places.change(entry, { displayId, mode: 'fullscreen' });
+  places.leave(entry);
+  expect(window.restore).toHaveBeenCalledTimes(restored);
+  expect([window.isFullScreen(), window.bounds().x]).toEqual([true, x]);
+});

@@ -1,0 +1,59 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { StudioWindowRegistry } from '../../../../bridge/studioWindows';
+import { createStore } from '../../runtime';
+import { createWorkspaceLayout } from '../layout/workspaceLayout';
+import { createPanelWindows } from './panelWindows';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const display = (id: string, x: number) => {
+  const bounds = { x, y: 0, width: 1920, height: 1080 };
+  return { id, label: id, bounds, workArea: bounds, scaleFactor: 1, rotation: 0, internal: false, primary: x === 0 };
+};
+const [one, two] = [[display('a', 0)], [display('a', 0), display('b', 1920)]];
+
+test('a panel stays in its window while a display is gone, and leaves it when the operator docks it', async () => {
+  vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });
+  let plug = (_registry: StudioWindowRegistry): void => {};
+  const bridge = {
+    listDisplays: async () => ({ ok: true, displays: one }) as const,
+    onRegistryChanged: (listener: typeof plug) => {
+      plug = listener;
+      return () => {};
+    },
+  };
+  const layout = createWorkspaceLayout({
+    userId: 'ines',
+    token: () => '',
+    remoteContributionInvites: false,
+    storage: { getItem: () => null, setItem: () => {} },
+    page: {
+      innerWidth: 1440,
+      innerHeight: 900,
+      devicePixelRatio: 1,
+      screen: { width: 1440, height: 900, availWidth: 1440, availHeight: 900 },
+    },
+    bridge: { windows: bridge },
+  });
+  const guessed = layout.state.getState().displays;
+  await vi.waitFor(() => expect(layout.state.getState().displays).not.toBe(guessed));
+  const registry = createStore<StudioWindowRegistry>({ windows: [], displays: one });
+  const close = vi.fn(async () => ({ ok: true }) as const);
+  const open = async () => {
+    const window = { windowId: 'sw_chat', surface: 'community-chat', instanceKey: 'chat' };
+    registry.update((known) => ({ ...known, windows: [window as StudioWindowRegistry['windows'][number]] }));
+    return true;
+  };
+  const panels = createPanelWindows({ windows: { open, registry, isStarted: () => true }, layout, host: { close } });
+  const isFloating = () => 'chat' in layout.state.getState().layout.floating;
+
+  layout.removePanel('audience');
+  plug({ windows: [], displays: two });
+  await panels.floatPanel('chat');
+  plug({ windows: [], displays: one });
+  expect([isFloating(), close.mock.calls]).toEqual([false, []]);
+  plug({ windows: [], displays: two });
+  expect([isFloating(), close.mock.calls]).toEqual([true, []]);
+  layout.dockPanel('chat');
+  expect(close.mock.calls).toEqual([['sw_chat']]);
+});
