@@ -20,7 +20,7 @@ const openStudio = () => {
   const canvas = canvasWith({ screenShares: [screen('slides')] });
   const { store, logged } = canvas;
   const addLog = (line: string) => logged.push(line);
-  const takes = createTakes({ store, trace: () => {}, addLog });
+  const takes = createTakes({ store, isSeen: () => false, trace: () => {}, addLog });
   canvas.actions.createScene('Opening');
   takes.actions.takeProgram();
   vi.advanceTimersByTime(3000);

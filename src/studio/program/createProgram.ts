@@ -31,7 +31,8 @@ const SHOWN_WITHIN_MS = 2000;
 export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, ...given }: Given) => {
   const { takenOver, addLog } = given;
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
-  const takes = createTakes({ store, takenOver, trace: takeTrace.trace, addLog });
+  const isSeen = (): boolean => buses.program.isSeen();
+  const takes = createTakes({ store, takenOver, isSeen, trace: takeTrace.trace, addLog });
   const stopAutomaticTakes = startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
   const edit = { store, previews: previews.store };
   const buses = {

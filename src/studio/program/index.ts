@@ -3,6 +3,7 @@ export { MonitorPane, ProgramPane } from './ProgramPane';
 export { createRestingHand } from './restingHand';
 export { type ChatItem, programPart, type StreamMetrics } from './state';
 export { clampFadeMs, type OnAir } from './takeModel';
+export { showsNothing } from './takes';
 export {
   OrientationControl,
   ScreenModeControl,

@@ -23,11 +23,13 @@ const studioWith = (fields: Partial<StudioState> = {}) => {
   const heldFrame = (id: string) =>
     sources.getState()[id] && { generation: 1, sequence: 1, timestampUs: 5, arrivedAtMs: 0 };
   const { trace } = createTakeTrace({ feeds: { sources, heldFrame }, masterLevel: () => 0, addLog });
-  const takes = createTakes({ store, trace, addLog });
+  const view = { isSeen: false };
+  const takes = createTakes({ store, isSeen: () => view.isSeen, trace, addLog });
   startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
   const idsOf = ({ screenShares }: Pick<StudioState, 'screenShares'>) => screenShares.map(({ id }) => id).join();
   return {
     ...takes.actions,
+    view,
     store,
     page,
     previews,
@@ -65,6 +67,20 @@ test('what a fade leaves is held until the last of several fades has ended', () 
   studio.settle(3);
   expect(studio.held()).toEqual([]);
   expect(studio.logged).toContain('[live] TAKE (fade) - Preview composition committed to Vero over 30000ms.');
+});
+
+test('what a TAKE leaves is held for as long as the picture that somebody looks at waits for the next scene', () => {
+  const studio = studioWith({ screenShares: [screen('a')] });
+  studio.takeProgram();
+  studio.settle(1);
+  studio.view.isSeen = true;
+  studio.show('b');
+  studio.takeProgram();
+  vi.advanceTimersByTime(6000);
+  expect(studio.held()).toEqual(['a']);
+  studio.view.isSeen = false;
+  vi.runAllTimers();
+  expect(studio.held()).toEqual([]);
 });
 
 test('a layer that is taken off air leaves what fades out, too, and stays on Preview', () => {
@@ -135,6 +151,20 @@ test.each<[string, Partial<StudioState>]>([
   setActiveScene(studio.store.getState().scenes[1]?.id ?? '');
   await follow();
   expect(studio.onAir()).toBe('');
+});
+
+test.each(['single', 'studio'] as const)('a new scene does not go out empty when the mode "%s" is left', (mode) => {
+  const studio = studioWith({ studioScreenMode: mode });
+  const captures = { share: () => true, streamOf: () => null };
+  const { createScene } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
+  createScene('Main');
+  studio.show('a');
+  studio.takeProgram();
+  createScene('Next');
+  studio.setStudioScreenMode(mode === 'single' ? 'studio' : 'single');
+  expect(studio.onAir()).toBe('a');
+  studio.show('b');
+  expect(studio.onAir()).toBe(mode === 'single' ? 'a' : 'b');
 });
 
 test.each([

@@ -12,18 +12,20 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
-const showsNothing = (composition: Composition): boolean => buildProgramLayers(composition).length === 0;
+export const showsNothing = (composition: Composition): boolean => buildProgramLayers(composition).length === 0;
 
 type Given = {
   store: Store<StudioState>;
   /** What the page before this one had on air. */
   takenOver?: Taken | undefined;
+  /** Somebody looks at the program. */
+  isSeen: () => boolean;
   trace: TakeTrace['trace'];
   addLog: (line: string) => void;
 };
 
 /** How Preview gets to Vero: by TAKE on two screens, as it is edited on one. */
-export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
+export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) => {
   const isSingle = () => store.getState().studioScreenMode === 'single';
   const model = createProgramTakeModel((isSingle() ? editOf : nothingOf)(store.getState()));
   let unseenEnd: ReturnType<typeof setTimeout> | undefined;
@@ -37,10 +39,18 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
     return isNew && showsNothing(state) && !showsNothing(composition);
   };
 
+  /** While the picture waits for a slow source it still holds what the TAKE has left, and no clock may end that. */
+  const settleUnseen = (number: number, afterMs: number) => {
+    clearTimeout(unseenEnd);
+    unseenEnd = setTimeout(() => {
+      if (!isSeen()) model.settle(number);
+      else if (model.onAir.getState().outgoing.length > 0) settleUnseen(number, SETTLES_UNSEEN_MS);
+    }, afterMs);
+  };
+
   const replaceProgram = (taken: Taken, kind: TransitionKind, durationMs: number, nowMs: number) => {
     model.take(taken, kind, durationMs, nowMs);
-    clearTimeout(unseenEnd);
-    unseenEnd = setTimeout(model.settle, durationMs + SETTLES_UNSEEN_MS, model.onAir.getState().transition.number);
+    settleUnseen(model.onAir.getState().transition.number, durationMs + SETTLES_UNSEEN_MS);
     store.update((state) => ({ ...state, programTakeEpoch: state.programTakeEpoch + 1 }));
   };
   /** Another production is on the canvas, and Vero gets what it had there. */
@@ -49,7 +59,7 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
     replaceProgram(setAside?.onAir ?? (isSingle() ? editOf : nothingOf)(state), 'cut', 0, performance.now());
   };
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
-  const seedProgram = () => replaceProgram(editOf(store.getState()), 'cut', 0, performance.now());
+  const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());
 
   const performTake = (kind: TransitionKind, isSilent: boolean) => {
     if (isSingle()) return;
@@ -73,7 +83,8 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
         const { activeScene } = state;
         if (state.system !== before.system) return changeProduction(state, before);
         // A workspace that is loaded brings its mode along, too.
-        if (state.studioScreenMode !== before.studioScreenMode) seedProgram();
+        if (state.studioScreenMode !== before.studioScreenMode)
+          seedProgram(isStillBlank(state) ? model.onAir.getState() : editOf(state));
         if (activeScene === before.activeScene) return;
         newSceneId = before.scenes.some(({ id }) => id === activeScene) ? undefined : activeScene;
       },

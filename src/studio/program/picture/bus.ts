@@ -118,6 +118,7 @@ export const createBus = (given: PipelineGiven) => {
   };
 
   return {
+    isSeen: (): boolean => running !== undefined,
     /** Settles when what has just changed is in the picture; at once while nobody looks. */
     untilShown: async () => running?.untilShown(),
     openTrack,

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
+import { emptyComposition } from '../../composition';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { createCanvas, createCanvasPreviews } from '../../scenes';
@@ -17,13 +18,18 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   const captures = { share: () => true, streamOf: () => null };
   const { actions } = createCanvas({ store, previews, addLog: () => {}, captures });
   for (const name of ['a', 'b', 'c']) actions.createScene(name);
-  const scenes = store.getState().scenes.map((scene) => ({ ...scene, id: scene.name, durationSec: 5 }));
-  patch(store, { scenes, activeScene: 'a', ...fields });
-  const onAir = createStore({ sceneId: '' } as OnAir);
+  const screenShares = [{ id: 'screen', name: 'Screen', x: 0, y: 0, w: 960, h: 540, visible: true }];
+  const scenes = store.getState().scenes.map(({ composition, ...scene }) => ({
+    ...{ ...scene, id: scene.name, durationSec: 5 },
+    composition: { ...composition, screenShares },
+  }));
+  patch(store, { scenes, screenShares, activeScene: 'a', ...fields });
+  const onAir = createStore({ sceneId: '', composition: emptyComposition(store.getState()) } as OnAir);
   const taken: string[] = [];
   const takeProgram = (kind = 'cut') => {
-    taken.push(`${kind} ${store.getState().activeScene}`);
-    patch(onAir, { sceneId: store.getState().activeScene });
+    const state = store.getState();
+    taken.push(`${kind} ${state.activeScene}`);
+    patch(onAir, { sceneId: state.activeScene, composition: state });
   };
   const { setActiveScene } = actions;
   const storage = { getItem: () => '1', setItem: () => {} };
@@ -35,6 +41,8 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   return {
     store,
     previews,
+    createScene: actions.createScene,
+    duplicateScene: actions.duplicateScene,
     setActiveScene,
     takeProgram,
     taken,
@@ -70,6 +78,27 @@ test('the show moves on when a time is over, once each, and stays on the last sc
   show.setActiveScene('c');
   await show.pass(30);
   expect(show.taken).toEqual(['cut a', 'fade b', 'fade c']);
+});
+
+test.each([
+  { added: 'an empty scene', afterSec: 1, add: 'createScene' },
+  { added: 'a copy, once the time is over,', afterSec: 8, add: 'duplicateScene' },
+] as const)('$added behind the last one does not go on air by itself', async ({ afterSec, add }) => {
+  const show = productionWith();
+  show.setActiveScene('c');
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(afterSec);
+  show[add]('c');
+  await show.pass(10);
+  expect(show.taken).toEqual(['cut c']);
+});
+
+test('a rehearsal moves on Preview only', async () => {
+  const show = productionWith();
+  show.toggleSceneClock();
+  await show.pass(6);
+  expect([show.store.getState().activeScene, show.taken]).toEqual(['b', []]);
 });
 
 test('a paused clock moves nothing on, and goes on from where it stood', async () => {
@@ -131,7 +160,7 @@ test('another page goes on with the time that the scene and the show have left',
   first.clock.dispose();
 
   const next = productionWith({ recoveryBanner: recovering });
-  patch(next.clock.state, { sceneId: 'a' });
+  patch(next.clock.state, { sceneId: 'a', isTaken: true });
   next.clock.goOn(moment, 1000);
   patch(next.store, { isVero: true, veroStartedAt: Date.now(), recoveryBanner: null });
   await next.pass(1.9);

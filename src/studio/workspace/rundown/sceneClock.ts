@@ -1,7 +1,7 @@
 import type { RunAfter } from '../../../exactTimer';
-import { createStore, patch, type Store, watch } from '../../../store';
+import { createStore, patch, type Store, watch, watchFields } from '../../../store';
 import type { Moment } from '../../broadcast';
-import { createRestingHand, type OnAir, type Program } from '../../program';
+import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
 import {
@@ -70,13 +70,21 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     patch(clock, { stopwatch: operation(clock.getState().stopwatch, performance.now()) });
   const hand = createRestingHand({ previews, page });
   let cancelChange = () => {};
+  /** The planned time that is over. A scene that is added behind the last one after that must not go on air at once. */
+  let endedSec: number | undefined;
 
-  const bringToVero = (sceneId: string) => {
-    setActiveScene(sceneId);
+  const moveOnTo = ({ id, composition }: StudioState['scenes'][number]) => {
+    const state = store.getState();
+    const isRehearsal = !clock.getState().isTaken;
+    const isEmpty = showsNothing(id === state.activeScene ? state : composition);
+    // The audience keeps its picture rather than see an empty one.
+    if (!isRehearsal && isEmpty && !showsNothing(onAir.getState().composition)) return;
+    setActiveScene(id);
+    if (isRehearsal) return;
     // After Vero Mode, which may have taken it already.
     queueMicrotask(() => {
       const { activeScene, veroSyncTransition } = store.getState();
-      if (activeScene === sceneId && onAir.getState().sceneId !== sceneId) takeProgram(veroSyncTransition);
+      if (activeScene === id && onAir.getState().sceneId !== id) takeProgram(veroSyncTransition);
     });
   };
   /** The moment at which the planned time is over; the last scene runs on. */
@@ -87,9 +95,18 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     const { scenes } = store.getState();
     const index = scenes.findIndex(({ id }) => id === sceneId);
     const [scene, next] = index < 0 ? [] : scenes.slice(index);
-    if (!isAuto || !isStopwatchRunning(stopwatch) || !scene?.durationSec || !next) return;
-    const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
-    cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(() => bringToVero(next.id)));
+    const { durationSec } = scene ?? {};
+    if (!isAuto || !isStopwatchRunning(stopwatch) || !durationSec || durationSec === endedSec) return;
+    const end = () => {
+      endedSec = durationSec;
+      if (next) moveOnTo(next);
+    };
+    const leftMs = durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
+    cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(end));
+  };
+  const planAnew = () => {
+    endedSec = undefined;
+    plan();
   };
 
   const followScene = () => {
@@ -114,7 +131,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     watch(store, (state) => state.activeScene, followScene),
     watch(store, (state) => isBroadcasting(state) && state.veroStartedAt, followShow),
     watch(store, (state) => state.scenes, plan),
-    clock.subscribe(plan),
+    watchFields(clock, ['sceneId', 'stopwatch', 'isAuto'], planAnew),
   ];
   plan();
 
