@@ -9,7 +9,7 @@ type VisitorPageProps = { title: string; text: string; aside?: string; children:
 export const VisitorPage = ({ title, text, aside, children }: VisitorPageProps) => (
   <div className="visitor">
     <header>
-      <a href={WEBSITE_URL} aria-label="VarNelo home">
+      <a href={WEBSITE_URL} aria-label="VarNelo Studio home">
         <Wordmark />
       </a>
       {aside && <p className="legend">{aside}</p>}

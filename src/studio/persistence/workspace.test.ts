@@ -220,6 +220,7 @@ test('changes are saved soon, several at once, and the newest when the Studio en
   title('One');
   vi.advanceTimersByTime(800);
   title('Two');
+  vi.advanceTimersByTime(900);
   expect(saved()).toBeUndefined();
   vi.advanceTimersByTime(100);
   expect(saved()).toBe('Two');

@@ -7,7 +7,8 @@ import { saveWebinarStage, webinarStageOf } from './webinarStage';
 const IDLE_WITHIN_MS = 1600;
 const WITHOUT_IDLE_MS = 900;
 /** A hand on a fader or a layer changes something for each picture, and the whole production is written each time. */
-const SAVES_EVERY_MS = 1000;
+const PAUSE_MS = 80;
+const SAVES_AT_LEAST_EVERY_MS = 1000;
 
 /** For diagnosis: a page may put a function there. */
 type WarningHook = { __varneloLayoutSaveWarning?: (message: string) => void };
@@ -63,7 +64,8 @@ export const createWorkspaceSaving = (given: Given) => {
   const { parts, store, stateToSave = store.getState, page, storage, storageTrouble, addLog, notices } = given;
   /** Of the save that is due. */
   let cancel: (() => void) | undefined;
-  let savedAtMs = Number.NEGATIVE_INFINITY;
+  /** The first change that is not saved yet. */
+  let changedAtMs: number | undefined;
   let savedWebinar: ReturnType<typeof webinarStageOf>;
   let savedStage: StoredLayout | undefined;
   let saved: StoredLayout = { ok: true, bytes: 0, strippedAssets: 0 };
@@ -85,7 +87,7 @@ export const createWorkspaceSaving = (given: Given) => {
   const saveNow = () => {
     cancel?.();
     cancel = undefined;
-    savedAtMs = performance.now();
+    changedAtMs = undefined;
     const state = stateToSave();
     const webinar = webinarStageOf(state);
     if (webinar && webinar !== savedWebinar) savedStage = saveWebinarStage(storage, webinar, state.user);
@@ -99,16 +101,18 @@ export const createWorkspaceSaving = (given: Given) => {
     if (!store.getState().deviceSetupOpen || loadFirstRunSetupDone()) saveNow();
   };
 
+  /** In the first pause. A hand that does not rest is not waited for. */
   const saveSoon = () => {
-    // It will find the newest.
-    if (cancel) return;
+    const now = performance.now();
+    changedAtMs ??= now;
+    const dueInMs = changedAtMs + SAVES_AT_LEAST_EVERY_MS - now;
+    // The save that is asked for by now will find the newest.
+    if (dueInMs <= 0) return;
+    cancel?.();
     const askForTime = () => {
-      cancel = whenIdle(page, () => {
-        cancel = undefined;
-        saveBySelf();
-      });
+      cancel = whenIdle(page, saveBySelf);
     };
-    const timer = setTimeout(askForTime, Math.max(0, savedAtMs + SAVES_EVERY_MS - performance.now()));
+    const timer = setTimeout(askForTime, Math.min(PAUSE_MS, dueInMs));
     cancel = () => clearTimeout(timer);
   };
 
