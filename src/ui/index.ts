@@ -17,6 +17,7 @@ export { friendlyConnectionError } from './friendlyConnectionError';
 export { Icon, type IconDrawing } from './Icon';
 export * from './IconButton';
 export * from './Key';
+export { useForAWhile, useIsShown } from './lifetimes';
 export { EventLogConsole } from './log/EventLogConsole';
 export { capLogLines, type LogLine, logLineLevel } from './log/logLines';
 export * from './Marks';

@@ -1,7 +1,6 @@
 import { Copy, Smartphone } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { PHONE_APP_URLS } from '../config/outsideAddresses';
-import { Button, Icon } from '../ui';
+import { Button, Icon, useForAWhile } from '../ui';
 import { VisitorPage } from './VisitorPage';
 
 const COPIED_FOR_MS = 2500;
@@ -11,13 +10,8 @@ const appAddress = (): string =>
 
 /** The Studio needs a computer or a tablet. A phone has the app. */
 export const StudioOnPhone = () => {
-  const [isCopied, setCopied] = useState(false);
+  const [isCopied, setCopied] = useForAWhile(COPIED_FOR_MS);
   const { origin } = window.location;
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_FOR_MS);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
   const copy = () =>
     navigator.clipboard.writeText(origin).then(
       () => setCopied(true),

@@ -1,8 +1,8 @@
 import './screens.css';
 import { AppWindow, Monitor, MonitorOff } from 'lucide-react';
-import { type ComponentProps, useEffect, useId, useState } from 'react';
+import { type ComponentProps, useId, useState } from 'react';
 import type { PickerSource } from '../../../../bridge/desktop';
-import { Button, Checkbox, EmptyState, Icon, Segments, SourceDialogShell } from '../../../ui';
+import { Button, Checkbox, EmptyState, Icon, Segments, SourceDialogShell, useForAWhile } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useCapture } from '../createCapture';
 
@@ -153,12 +153,7 @@ export const ScreenPickerHost = ({ views }: { views?: ShareViews | undefined }) 
   const layout = useStudio((state) => state.screenShareMode);
   const hasSound = useStudio((state) => state.screenShareSound);
   const { closeScreenPicker, selectScreenSource, updateScreenShareOptions } = useCapture().actions;
-  const [isStarting, setIsStarting] = useState(false);
-  useEffect(() => {
-    if (!isStarting) return;
-    const timer = setTimeout(setIsStarting, STARTING_MS, false);
-    return () => clearTimeout(timer);
-  }, [isStarting]);
+  const [isStarting, setIsStarting] = useForAWhile(STARTING_MS);
 
   if (!isOpen) return null;
   return (

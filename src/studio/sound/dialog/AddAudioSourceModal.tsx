@@ -2,7 +2,7 @@ import './dialog.css';
 import { Mic, MonitorSpeaker, RefreshCw } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Button, Icon, Meter, PickList, SourceDialogShell, useTicks } from '../../../ui';
+import { Button, Icon, Meter, PickList, SourceDialogShell, useIsShown, useTicks } from '../../../ui';
 import { type DeviceEntry, useCapture } from '../../capture';
 import { useStudio } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL, isAudioInputAlreadyAdded } from '../channels';
@@ -107,27 +107,21 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
   const channels = useStudio((state) => state.channels);
   const preview = useInputPreview();
   const [isBusy, setBusy] = useState(false);
-  const isOpen = useRef(true);
+  const isShown = useIsShown();
   const { picked, status } = preview;
   const isDesktop = readStudioCapabilities().runtime === 'desktop';
   const computerSound = channels[COMPUTER_SOUND_CHANNEL];
   // In a browser, one that has stopped does not return by itself.
   const hasComputerSound = computerSound?.connected === true && (isDesktop || !computerSound.error);
 
-  useEffect(() => {
-    isOpen.current = true;
-    void refreshDevices();
-    return () => {
-      isOpen.current = false;
-    };
-  }, [refreshDevices]);
+  useEffect(() => void refreshDevices(), [refreshDevices]);
 
   const add = async (start: () => Promise<void>) => {
     setBusy(true);
     preview.stop();
     await start();
     // Another dialog may be open by now.
-    if (isOpen.current) onClose();
+    if (isShown()) onClose();
   };
 
   const inputs = microphones.map(({ deviceId: id, label }) => {

@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
-import { Button, Checkbox, NumberField, SourceDialogShell, TextField } from '../../../ui';
+import { useState } from 'react';
+import { Button, Checkbox, NumberField, SourceDialogShell, TextField, useIsShown } from '../../../ui';
 import type { WebSource } from '../../composition';
 import type { WebOverlayDraft } from '../openDialog';
 
@@ -36,13 +36,7 @@ export const WebOverlayDialog = ({ editing, draft, onSubmit, onReloadNow, onClos
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
   const canSubmit = values.url.trim() !== '' && !isBusy;
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   const set = (change: Partial<WebOverlayDraft>) => {
     setValues({ ...values, ...change });
@@ -52,9 +46,9 @@ export const WebOverlayDialog = ({ editing, draft, onSubmit, onReloadNow, onClos
     if (!canSubmit) return;
     setBusy(true);
     setError('');
-    const { ok, message } = await onSubmit({ ...values, url: values.url.trim() }, () => isOpen.current);
+    const { ok, message } = await onSubmit({ ...values, url: values.url.trim() }, isShown);
     // Another dialog may be open by now.
-    if (!isOpen.current) return;
+    if (!isShown()) return;
     setBusy(false);
     if (ok) onClose();
     else setError(message || 'That page could not be used.');

@@ -1,6 +1,6 @@
 import { Check, MicOff, Users } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
-import { Badge, Button, EmptyState, Tabs, TextField, TickingText } from '../../../ui';
+import { type ReactNode, useState } from 'react';
+import { Badge, Button, EmptyState, Tabs, TextField, TickingText, useForAWhile } from '../../../ui';
 import { isWebinarOpen, useGuests } from '../../guests';
 import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
@@ -76,12 +76,7 @@ const Hands = ({ people, count }: { people: readonly Participant[]; count: numbe
 /** Most of a hundred people are out of sight, so the button itself says that it is done. */
 const MuteAll = () => {
   const { muteAll } = useWebinar().actions;
-  const [isDone, setDone] = useState(false);
-  useEffect(() => {
-    if (!isDone) return;
-    const timer = setTimeout(setDone, MUTED_SHOWN_MS, false);
-    return () => clearTimeout(timer);
-  }, [isDone]);
+  const [isDone, setDone] = useForAWhile(MUTED_SHOWN_MS);
   return (
     <Button size="s" icon={isDone ? Check : MicOff} onClick={async () => setDone(await muteAll())}>
       Mute all

@@ -1,6 +1,6 @@
 import { Pause, Play, RotateCcw } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { classes, formatClock, IconButton, Ruler, TickingText, useTicks } from '../../../ui';
+import { useState } from 'react';
+import { classes, formatClock, IconButton, Ruler, TickingText, useForAWhile, useTicks } from '../../../ui';
 import { isOnAir, useStore, useStudio } from '../../runtime';
 import { useSceneClock } from './sceneClock';
 import { marksOf, readSceneTime } from './sceneTimes';
@@ -15,12 +15,7 @@ type ResetProps = {
 };
 
 const SceneTimeResetButton = ({ onReset, isLive }: ResetProps) => {
-  const [isArmed, setArmed] = useState(false);
-  useEffect(() => {
-    if (!isArmed) return;
-    const timer = setTimeout(setArmed, RESET_WITHIN_MS, false);
-    return () => clearTimeout(timer);
-  }, [isArmed]);
+  const [isArmed, setArmed] = useForAWhile(RESET_WITHIN_MS);
   if (isArmed && !isLive) setArmed(false);
 
   const press = () => {

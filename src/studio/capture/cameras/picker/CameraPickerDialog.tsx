@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { createStore, patch, useStore } from '../../../../store';
+import { useIsShown } from '../../../../ui';
 import { useStudio } from '../../../runtime';
 import { useCapture } from '../../createCapture';
 import { CameraPicker } from './CameraPicker';
@@ -20,30 +21,24 @@ export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
   const preferred = useStudio((state) => state.selectedCameraId);
   const { picked, isPhysicalOnly } = useStore(choices, (all) => all);
   const [isAdding, setAdding] = useState(false);
-  const isOpen = useRef(true);
+  const isShown = useIsShown();
 
   const rows = cameraRows(cameras, sources, isPhysicalOnly);
   const selected = selectedRow(rows, picked, preferred);
   const { preview, retry, close: closePreview } = useCameraPreview(isAdding ? undefined : selected?.deviceId);
 
-  useEffect(() => {
-    isOpen.current = true;
-    void refreshDevices();
-    return () => {
-      isOpen.current = false;
-    };
-  }, [refreshDevices]);
+  useEffect(() => void refreshDevices(), [refreshDevices]);
 
   const add = async () => {
     if (!selected) return;
     setAdding(true);
     await closePreview();
     // Closed while the camera was still answering: the operator has changed their mind.
-    if (!isOpen.current) return;
+    if (!isShown()) return;
     await addCamera(selected.deviceId);
     patch(choices, { picked: null });
     // Another dialog may be open by now.
-    if (isOpen.current) onClose();
+    if (isShown()) onClose();
   };
 
   return (
