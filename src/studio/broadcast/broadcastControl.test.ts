@@ -266,6 +266,48 @@ describe('recovery', () => {
     expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['restored', 'VERO', 'Offline']);
   });
 
+  test('a platform that takes its time to let the program in has that time after a recovery, too', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    const destinations = ['hall', 'web'].map((destinationId) => ({ destinationId, publishing: false }));
+    studio.world.activeVero = { streamId: 'stream-2', destinations };
+    await studio.confirm();
+    await studio.pass(60_000);
+    expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['degraded', 'Ready', 'Ready']);
+    studio.world.activeVero.destinations = [{ destinationId: 'hall' }, { destinationId: 'web' }];
+    await studio.pass(5000);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-2', 'VERO', 'VERO']);
+    expect(studio.world.told).toEqual([]);
+  });
+
+  test('while the internet is away, one fresh session waits for the destinations, for ten minutes at most', async () => {
+    const studio = await onAir();
+    const fail = () => Promise.all(['hall', 'web'].map((id) => issue(studio, 'failed', id)));
+    const restart = async () => {
+      await fail();
+      await studio.pass(14_000);
+      await studio.answer('ingest');
+      await fail();
+      await studio.answer('offer');
+      await studio.hear((socket) => socket.onStreamVero());
+    };
+    await restart();
+    await studio.pass(180_000);
+    expect(studio.state()).toMatchObject({
+      veroStreamId: 'stream-2',
+      recoveryBanner: { message: expect.stringContaining('None of your destinations can be reached') },
+    });
+    await issue(studio, 'recovered', 'hall');
+    expect(studio.state().recoveryBanner?.phase).toBe('restored');
+
+    await studio.pass(100_000);
+    await restart();
+    await studio.pass(11 * 60_000);
+    expect(studio.state()).toMatchObject({ isVero: false, veroFailure: { terminal: { attempts: 1 } } });
+    expect(studio.world.opened).toHaveLength(3);
+  });
+
   test('an outage uses up no attempt, and ends the broadcast after two minutes only', async () => {
     const studio = await onAir();
     studio.world.isReachable = false;

@@ -106,7 +106,8 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     capabilities: means.capabilities,
     askForDestination: means.askForDestination,
     onBegin: (generation, reason) => {
-      if (reason !== 'recovery-restart') {
+      if (reason !== 'recovery-restart') recovery.beginFresh({ isNewShow: reason === 'go-live' });
+      if (reason === 'go-live') {
         history.update(() => undefined);
         means.onFreshStart();
       }
