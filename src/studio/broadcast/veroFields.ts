@@ -55,7 +55,7 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
   veroStartedAt: null,
   veroFailure: null,
   veroDestinationIds: selectedDestinationIds(begun.destinations),
-  veroSetup: { quality: begun.quality, streamTitle: begun.streamTitle },
+  veroSetup: { quality: normalizeStreamQuality(begun.quality), streamTitle: begun.streamTitle },
   // Lost or not, each is connected anew.
   destinations: state.destinations.map((one) =>
     begun.destinations.some(({ id, enabled }) => enabled && id === one.id) ? { ...one, status: 'Ready' } : one,
@@ -68,7 +68,6 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
  * What it has reported as failed meanwhile stays so.
  */
 export const confirmedVeroState = (state: StudioState): Partial<StudioState> => ({
-  ...(!isComingBack(state) && { quality: normalizeStreamQuality(state.quality) }),
   isStartingVero: false,
   isVero: true,
   veroStartedAt: Date.now(),
