@@ -125,17 +125,18 @@ describe('going off air', () => {
     studio.toggleVero();
     await studio.answer('end', { message: 'Busy.' });
     expect(studio.state()).toMatchObject({ isVero: true, noticeModal: { title: 'Broadcast Still Vero' } });
-    expect([studio.world.publishers.size, studio.world.acceptedEnds]).toEqual([1, 0]);
+    expect([studio.world.publishers.size, studio.world.endedShows]).toEqual([1, 0]);
     patch(studio.store, { noticeModal: null });
     await lose(studio);
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
-  test.each<[string, number, (studio: TestBroadcast) => unknown]>([
-    ['the operator stops sending', 0, ({ stopSending }) => stopSending()],
-    ['the answer comes late', 1, ({ answer }) => answer('end')],
-    ['the service reports the end whose answer was lost', 1, lose],
-  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, acceptedEnds, then) => {
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['the operator stops sending', ({ stopSending }) => stopSending()],
+    ['the answer comes late', ({ answer }) => answer('end')],
+    ['the service reports the end whose answer was lost', lose],
+    ['the connection is lost', ({ hear }) => hear((socket) => socket.onStreamFailed({ message: 'Gone.' }))],
+  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
@@ -144,7 +145,23 @@ describe('going off air', () => {
     await studio.pass(5000);
     expect(studio.state().noticeModal).toBeNull();
     expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
-    expect(studio.world.acceptedEnds).toBe(acceptedEnds);
+    expect(studio.world.endedShows).toBe(1);
+  });
+
+  test('who asks for the end twice has it, whatever becomes of the first request', async () => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.pass(10_000);
+    patch(studio.store, { noticeModal: null });
+    studio.toggleVero();
+    await studio.pass();
+    const [first, second] = studio.world.waiting.splice(0);
+    first?.answer({ message: 'Gateway timeout.' });
+    await studio.pass();
+    second?.answer();
+    await studio.pass(20_000);
+    expect(studio.state()).toMatchObject({ isVero: false, veroFailure: null, recoveryBanner: null });
+    expect(studio.world.endedShows).toBe(1);
   });
 
   test.each<[string, (studio: TestBroadcast) => unknown]>([
@@ -161,6 +178,18 @@ describe('going off air', () => {
     await studio.pass(3000);
     await studio.confirm();
     expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
+  });
+
+  test('a show that ends while it comes back has ended for its guests, too; a start that is broken off has not', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.endVero();
+    expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
+    studio.toggleVero();
+    await studio.answer('ingest');
+    studio.stopSending();
+    studio.dispose();
+    expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
   });
 
   test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {
