@@ -24,6 +24,7 @@ import { openInputPreview } from './dialog/inputPreviewMeter';
 import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
+import type { UnheardVoice } from './guard/unheardVoice';
 import { followGuestGroups, guestBusesByGroup } from './guests/groupRouting';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
@@ -41,7 +42,7 @@ import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
-import { guestBusId, MASTER_BUS, toggleChannelSend } from './model/routing';
+import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -196,12 +197,16 @@ export const createSound = (given: Given) => {
         const routed = routedChannels(store.getState().channels, store.getState().relays);
         const channel = routed.find(({ id }) => id === name);
         if (!channel) return;
-        // Once the groups write the send lists, they would undo at once whatever is no exception to their rules.
-        if (groupRouting.hasStarted()) guestGroups.setException(name, bus, isOn);
+        // Once groups control the send lists, only a stored exception survives. Whether the audience hears a source that
+        // is nobody's voice belongs to its channel, and ends with it.
+        const isByGroup = ownBusOf(channel) !== null || bus !== MASTER_BUS;
+        if (groupRouting.hasStarted() && isByGroup) guestGroups.setException(name, bus, isOn);
         else channels.update(name, { sends: toggleChannelSend(channel, bus, isOn, routed) });
       },
-      unmuteAllMicrophones: (): void => {
-        for (const name of channels.mutedVoices()) updateChannel(name, { muted: false });
+      /** For a voice that a mute or a solo keeps from those who listen. */
+      letBeHeard: ({ channel, because }: UnheardVoice): void => {
+        if (because === 'solo') channels.clearSolo();
+        else updateChannel(because === 'master-muted' ? MASTER_CHANNEL : channel, { muted: false });
       },
       deleteAudioChannel: (name: string): void => {
         if (NEVER_DELETED.includes(name) || channels.get(name)?.removable === false) return;
