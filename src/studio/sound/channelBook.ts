@@ -11,6 +11,8 @@ export const createChannelBook = (store: Store<StudioState>) => {
 
   return {
     get,
+    /** The production that is not on the desk has it, too. */
+    isSetAside: (name: string): boolean => store.getState().setAside?.channels[name] !== undefined,
     /** Nothing happens to a channel that is not there. */
     update: (name: string, fields: Partial<StudioAudioChannel>) =>
       patch(store, { channels: withChannelFields(all(), name, fields) }),

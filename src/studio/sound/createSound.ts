@@ -10,6 +10,7 @@ import {
   type Store,
   type StudioState,
   saveSelectedMicrophoneId,
+  watch,
 } from '../runtime';
 import { createChannelBook } from './channelBook';
 import {
@@ -96,6 +97,16 @@ export const createSound = (given: Given) => {
   const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, reconcile });
   const processing = followAudioProcessing({ ...desk, page, mix, microphone });
 
+  // Each production has channels of its own, and what feeds them may have come or gone meanwhile.
+  const stopFollowingSystem = watch(
+    store,
+    ({ system }) => system,
+    () => {
+      microphone.tellState();
+      deviceChannels.tellStates();
+      computerSound.tellState();
+    },
+  );
   const stopFollowingDevices = devices.onScanned(({ microphones }) => {
     microphone.followDevices(microphones);
     deviceChannels.followDevices(microphones);
@@ -108,7 +119,7 @@ export const createSound = (given: Given) => {
     stopAwaitingScan();
     void microphone.openAtLaunch(navigator.permissions);
   });
-  if (capture && loadComputerSoundChoice()) void computerSound.startSystemAudio();
+  if (capture && loadComputerSoundChoice()) computerSound.restoreSystemAudio();
 
   const unlock = () => {
     mix.resume();
@@ -132,11 +143,14 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
-  /** For the Mic channel. The one that runs stays until the new one is open: then the answer is true. */
+  /** For the Mic channel; none when empty. The one that runs stays until the new one is open: then the answer is true. */
   const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
     saveSelectedMicrophoneId(selectedMicrophoneId);
     patch(store, { selectedMicrophoneId });
-    return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
+    if (selectedMicrophoneId) return microphone.startMicrophone(selectedMicrophoneId);
+    microphone.stopMicrophone();
+    updateChannel(MICROPHONE_CHANNEL, { muted: true, error: undefined });
+    return false;
   };
   const replacement = createMicrophoneReplacement({ channels, open: setSelectedMicrophoneId });
 
@@ -182,7 +196,7 @@ export const createSound = (given: Given) => {
       ...routing.actions,
       ...deviceChannels.actions,
       ...dawChannels.actions,
-      ...computerSound,
+      ...computerSound.actions,
       ...createGuestChannels(desk),
       ...processing.actions,
       startMicrophone: microphone.startMicrophone,
@@ -210,9 +224,12 @@ export const createSound = (given: Given) => {
       },
       deleteAudioChannel: (name: string): void => {
         if (NEVER_DELETED.includes(name) || channels.get(name)?.removable === false) return;
-        if (name === COMPUTER_SOUND_CHANNEL) computerSound.stopSystemAudio();
-        deviceChannels.forget(name);
-        inputs.set(name, null);
+        // The other production still has it, and hears it again when it is back on the desk.
+        if (!channels.isSetAside(name)) {
+          if (name === COMPUTER_SOUND_CHANNEL) computerSound.actions.stopSystemAudio();
+          deviceChannels.forget(name);
+          inputs.set(name, null);
+        }
         channels.remove(name);
       },
     },
@@ -222,6 +239,7 @@ export const createSound = (given: Given) => {
       stopAwaitingScan();
       stopEndingPulled();
       stopFollowingDevices();
+      stopFollowingSystem();
       dawChannels.dispose();
       screenSound.dispose();
       silentGuard.dispose();
