@@ -72,6 +72,13 @@ test.each([
   expect(refused.body.message).toEqual(expect.any(String));
 });
 
+test('no text that a stranger sends holds the service up', async () => {
+  const startedAt = performance.now();
+  expect((await register({ email: `a@${'.'.repeat(200_000)}@` })).status).toBe(400);
+  expect((await register({ email: `a@${'.'.repeat(300_000)}@` })).status).toBe(413);
+  expect(performance.now() - startedAt).toBeLessThan(1000);
+});
+
 test('a registration whose answer was lost can be sent again, by whoever knows its password', async () => {
   const first = userOf((await register()).body.accessToken);
   const again = await register();
