@@ -1,5 +1,6 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal } from '../../../ui';
+import { useBroadcast } from '../../broadcast';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
@@ -11,11 +12,14 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useNotices().actions;
+  const { stopSending } = useBroadcast().actions;
   const { prepareToClose } = useEventLog().actions;
 
   const leave = () => {
     const confirmClose = window.varnelo?.app?.confirmClose;
     if (readStudioCapabilities().runtime === 'desktop' && confirmClose) {
+      // The next start would otherwise take this end for a failure.
+      if (isVero) stopSending();
       prepareToClose();
       confirmClose();
       return;
