@@ -8,6 +8,7 @@ export { glide } from './graph/nodes';
 export { heardCompositions } from './graph/routes';
 export type { Audience, SoundInput } from './graph/soundInputs';
 export { silenceTitle } from './guard/audioPresence';
+export { type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
 export { isHostMuted } from './guests/guestRelays';
