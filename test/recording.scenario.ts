@@ -41,7 +41,7 @@ const startAgain = async (computer: Computer, { service, account }: SignedInStud
   return { studio, page };
 };
 
-test('after a crash of the host or of the page, the Studio finishes the recording and says so', async ({
+test('after a crash of the host or of the page, the Studio finishes the recording, and after that of the page goes on', async ({
   computer,
 }) => {
   const first = await startSignedIn(computer);
@@ -60,8 +60,12 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   for (const { id, command } of computer.processes())
     if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
   await expectFinished(crashed);
-  await readFileNotice(await studio.page(), 'Recording saved');
-  expect(filesIn(recordingFolder(computer))).toHaveLength(2);
+  const next = await studio.page();
+  await readFileNotice(next, 'Recording saved');
+  const goneOn = await recorded(recordingFolder(computer), 2);
+  await recButton(next).click();
+  await expectFinished(goneOn);
+  expect(filesIn(recordingFolder(computer))).toHaveLength(3);
 });
 
 test("a recording outlives the browser's network process, and the folder that it is written to", async ({
