@@ -42,7 +42,7 @@ type Given = InviteNeeds & {
   addLog: (line: string) => void;
   onTokenRefused: () => void;
   ring?: Ring;
-  feeds: Pick<Feeds, 'sources' | 'setTrack' | 'heldFrame'>;
+  feeds: Pick<Feeds, 'sources' | 'setTrack' | 'setResting' | 'heldFrame'>;
   changeHistory: Canvas['changeHistory'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {

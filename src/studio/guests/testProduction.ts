@@ -169,7 +169,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     store,
     changeHistory: () => {},
     feeds: {
-      ...{ sources: createStore({}), setTrack: () => {} },
+      ...{ sources: createStore({}), setTrack: () => {}, setResting: () => {} },
       heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: world.lastPictureAtMs }),
     },
     program: {
