@@ -41,6 +41,7 @@ type RunningField =
       | 'mediaOwnerId'
       | 'deviceId'
       | 'deviceLabel'
+      | 'aspect'
     )
   | ('captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'desktopSourceIdHint' | 'native')
   | ('awaitingCaptureShape' | 'withSound' | 'hasAudio' | 'audioChannel' | 'relayId')
