@@ -263,6 +263,7 @@ export const createStudioRuntime = ({
     useGuests,
     createGuests({
       ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
+      changeHistory: canvas.changeHistory,
       userId: stableAccountId(session.user),
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
