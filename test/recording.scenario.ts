@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
@@ -132,6 +132,22 @@ test('a folder that takes no file refuses the start; one that takes no more stop
   expect((await readFileNotice(page, 'Recording could not be saved')).file).toBe(part);
   expect(await recButton(page).getAttribute('aria-label')).toBe('Start local recording');
   expect(probeFilm(part).seconds).toBeGreaterThan(1.9);
+});
+
+test('while it is recorded, the computer stays awake and its displays on', async ({ computer }) => {
+  const programs = join(computer.home, 'programs');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'systemd-inhibit'), '#!/bin/sh\nexec sleep 1000\n', { mode: 0o755 });
+  const { page, service } = await startSignedIn(computer, { env: { PATH: `${programs}:${process.env.PATH}` } });
+  onTestFinished(service.end);
+  const isAwake = () => computer.processes().some(({ command }) => command.includes('1000'));
+  expect(isAwake()).toBe(false);
+  await record(page, computer);
+  await eventually(isAwake);
+  const lock = await page.evaluate(() => navigator.wakeLock.request('screen').then(({ type }) => type));
+  expect(lock).toBe('screen');
+  await recButton(page).click();
+  await eventually(() => !isAwake());
 });
 
 test('a snapshot is what is on air, at full size, and its notice leads to it', async ({ computer }) => {
