@@ -199,6 +199,22 @@ test('a disk that stands still is told, and holds up neither the next recording 
   expect(existsSync(part) || existsSync(part.replace('.part', ''))).toBe(true);
 });
 
+test('while it is recorded, the computer stays awake and its displays on', async ({ computer }) => {
+  const programs = join(computer.home, 'programs');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'systemd-inhibit'), '#!/bin/sh\nexec sleep 1000\n', { mode: 0o755 });
+  const { page, service } = await startSignedIn(computer, { env: { PATH: `${programs}:${process.env.PATH}` } });
+  onTestFinished(service.end);
+  const isAwake = () => computer.processes().some(({ command }) => command.includes('1000'));
+  expect(isAwake()).toBe(false);
+  await record(page, computer);
+  await eventually(isAwake);
+  const lock = await page.evaluate(() => navigator.wakeLock.request('screen').then(({ type }) => type));
+  expect(lock).toBe('screen');
+  await recButton(page).click();
+  await eventually(() => !isAwake());
+});
+
 test('a snapshot is what is on air, at full size, and its notice leads to it', async ({ computer }) => {
   const dialogs = answerFileDialogs(computer);
   const opened = join(computer.home, 'opened');

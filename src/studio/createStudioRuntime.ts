@@ -35,6 +35,7 @@ import {
   createSettingsDialog,
   isBroadcasting,
   isContributing,
+  keepDisplaysOn,
   reportSession,
   type StudioState,
   useDialogs,
@@ -418,6 +419,7 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
+  atEnd(keepDisplaysOn(store, window));
   const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
