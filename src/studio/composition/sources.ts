@@ -72,6 +72,8 @@ export type RemoteSource = CanvasSource & {
   videoWidth?: number;
   videoHeight?: number;
   videoAspectRatio?: '16:9' | '9:16';
+  /** Where the tile stood when its picture had this shape. A phone that is turned back finds it there. */
+  boxBeforeTurn?: (Box & { ratio: number }) | undefined;
   error?: string;
 };
 

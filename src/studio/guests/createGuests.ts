@@ -41,7 +41,7 @@ type Given = InviteNeeds & {
   addLog: (line: string) => void;
   onTokenRefused: () => void;
   ring?: Ring;
-  feeds: Pick<Feeds, 'sources' | 'setTrack' | 'heldFrame'>;
+  feeds: Pick<Feeds, 'sources' | 'setTrack' | 'setResting' | 'heldFrame'>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
     desk: { channels: Pick<Sound['desk']['channels'], 'update'> };

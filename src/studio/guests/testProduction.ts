@@ -168,7 +168,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const guests = createGuests({
     store,
     feeds: {
-      ...{ sources: createStore({}), setTrack: () => {} },
+      ...{ sources: createStore({}), setTrack: () => {}, setResting: () => {} },
       heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: world.lastPictureAtMs }),
     },
     program: {

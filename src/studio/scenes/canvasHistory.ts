@@ -41,7 +41,7 @@ type RunningField =
     )
   | ('captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'desktopSourceIdHint' | 'native')
   | ('awaitingCaptureShape' | 'withSound' | 'hasAudio' | 'audioChannel' | 'relayId')
-  | ('videoWidth' | 'videoHeight' | 'videoAspectRatio')
+  | ('videoWidth' | 'videoHeight' | 'videoAspectRatio' | 'boxBeforeTurn')
   | ('kind' | 'filePath' | 'metadata' | 'playing' | 'positionSec')
   | ('url' | 'width' | 'height' | 'refreshSeconds' | 'interactive');
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;

@@ -9,6 +9,8 @@ import { withGuestEntered, withGuestHidden, withGuestsListed, withoutGuests } fr
 
 /** Somebody who has lost their connection keeps their place for this long, on the canvas and on air. */
 const PLACE_KEPT_MS = 60_000;
+/** When the list could not be read. */
+const TRIED_AGAIN_AFTER_MS = 5000;
 
 type Given = {
   store: Store<StudioState>;
@@ -55,7 +57,9 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
     waitForAway();
   };
   const waitForAway = () => {
-    if (awaySince.size > 0 && !timer) timer = setTimeout(giveUp, PLACE_KEPT_MS);
+    if (awaySince.size === 0 || timer) return;
+    const restMs = Math.min(...awaySince.values()) + PLACE_KEPT_MS - performance.now();
+    timer = setTimeout(giveUp, Math.max(TRIED_AGAIN_AFTER_MS, Math.ceil(restMs)));
   };
 
   const follow = () => {
