@@ -41,7 +41,7 @@ const startAgain = async (computer: Computer, { service, account }: SignedInStud
   return { studio, page };
 };
 
-test('after a crash of the host or of the page, the Studio finishes the recording and says so', async ({
+test('after a crash of the host or of the page, the Studio finishes the recording, and after that of the page goes on', async ({
   computer,
 }) => {
   const first = await startSignedIn(computer);
@@ -60,8 +60,12 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   for (const { id, command } of computer.processes())
     if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
   await expectFinished(crashed);
-  await readFileNotice(await studio.page(), 'Recording saved');
-  expect(filesIn(recordingFolder(computer))).toHaveLength(2);
+  const next = await studio.page();
+  await readFileNotice(next, 'Recording saved');
+  const goneOn = await recorded(recordingFolder(computer), 2);
+  await recButton(next).click();
+  await expectFinished(goneOn);
+  expect(filesIn(recordingFolder(computer))).toHaveLength(3);
 });
 
 test("a recording outlives the browser's network process, and the folder that it is written to", async ({
@@ -184,6 +188,22 @@ test('a disk that stands still is told, holds up no other recording, and keeps i
     execFileSync('sh', ['-c', 'fsfreeze -u "$1"; umount -l "$1"', 'sh', disk], { stdio: 'pipe' });
   }
 }, 150_000);
+
+test('while it is recorded, the computer stays awake and its displays on', async ({ computer }) => {
+  const programs = join(computer.home, 'programs');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'systemd-inhibit'), '#!/bin/sh\nexec sleep 1000\n', { mode: 0o755 });
+  const { page, service } = await startSignedIn(computer, { env: { PATH: `${programs}:${process.env.PATH}` } });
+  onTestFinished(service.end);
+  const isAwake = () => computer.processes().some(({ command }) => command.includes('1000'));
+  expect(isAwake()).toBe(false);
+  await record(page, computer);
+  await eventually(isAwake);
+  const lock = await page.evaluate(() => navigator.wakeLock.request('screen').then(({ type }) => type));
+  expect(lock).toBe('screen');
+  await recButton(page).click();
+  await eventually(() => !isAwake());
+});
 
 test('a snapshot is what is on air, at full size, and its notice leads to it', async ({ computer }) => {
   const dialogs = answerFileDialogs(computer);

@@ -281,12 +281,18 @@ test('REC cancels an armed recording; arming on air starts one, and leaving the 
 });
 
 test.each([true, false])(
-  'a page that takes over a broadcast records as before (%s), whatever is chosen',
+  'a page that takes over records as before (%s) once the program is whole, whatever is chosen',
   async (was) => {
     const { setRecordLocally, goOn, store, goVero, seen } = setUp();
     setRecordLocally(!was);
     patch(store, { recoveryBanner: { phase: 'recovering', message: '' } });
-    goOn(was);
+    let isWhole = () => {};
+    goOn(was, new Promise<void>((resolve) => (isWhole = resolve)));
+    await pass();
+    expect(seen.host).toEqual([]);
+    isWhole();
+    await pass();
+    expect(seen.host).toEqual(was ? ['start'] : []);
     goVero();
     await pass();
     expect(seen.host).toEqual(was ? ['start'] : []);

@@ -1,5 +1,6 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal } from '../../../ui';
+import { useBroadcast } from '../../broadcast';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
@@ -12,6 +13,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useNotices().actions;
+  const { stopSending } = useBroadcast().actions;
   const { prepareToClose } = useEventLog().actions;
 
   const saving = isSaving ? 'Your last recording is still being saved: Studio finishes it at the next start.' : '';
@@ -20,6 +22,8 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const leave = () => {
     const confirmClose = window.varnelo?.app?.confirmClose;
     if (readStudioCapabilities().runtime === 'desktop' && confirmClose) {
+      // The next start would otherwise take this end for a failure.
+      if (isVero) stopSending();
       prepareToClose();
       confirmClose();
       return;
