@@ -32,7 +32,16 @@ test.each([
   }).toEqual(expected);
 });
 
-test("a destination is found by the platform's name for it", () => {
-  const destinations = [{ id: 'own', externalId: 'uc123' }, { id: 'other' }] as DestinationRecord[];
-  expect(matchVeroIdsToDestinations({ veroIds: ['UC123 ', ''], hasData: true }, destinations).veroIds).toEqual(['own']);
+test.each([
+  { name: "by the platform's name for it", reported: ['UC123 ', ''], found: ['own'] },
+  { name: 'by its account', reported: ['ana'], found: ['own', 'brand'] },
+  { name: 'alone when the account has its id', reported: ['uc7'], found: ['first'] },
+])('a destination is found $name', ({ reported, found }) => {
+  const destinations = [
+    { id: 'own', externalId: 'uc123', accountId: 'ana' },
+    { id: 'brand', externalId: 'uc456', accountId: 'ana' },
+    { id: 'first', externalId: 'uc7', accountId: 'uc7' },
+    { id: 'second', externalId: 'uc8', accountId: 'uc7' },
+  ] as DestinationRecord[];
+  expect(matchVeroIdsToDestinations({ veroIds: reported, hasData: true }, destinations).veroIds).toEqual(found);
 });

@@ -36,13 +36,12 @@ export const waitingVeroChanges = ({
   );
 };
 
-const IDENTIFIERS = [
-  ...['id', 'destinationId', 'externalId', 'accountId'],
-  ...['channelId', 'pageId', 'organizationId', 'platformAccountId'],
-];
+const OWN_IDS = ['id', 'destinationId', 'externalId', 'channelId', 'pageId', 'organizationId'];
+const ACCOUNT_IDS = ['accountId', 'platformAccountId'];
 
 /**
- * The service names a destination by any of its ids; this gives the Studio's own. When none of those is among them the
+ * The service names a destination by any of its ids; this gives the Studio's own. An account often has the id of its
+ * first channel: that means the channel alone, and not the others of the account. When none of our ids is among them the
  * service has names of its own, and says nothing about ours.
  */
 export const matchVeroIdsToDestinations = (
@@ -51,9 +50,12 @@ export const matchVeroIdsToDestinations = (
 ): VeroIdReport => {
   if (!report.hasData) return report;
   const reported = report.veroIds.map(normalized).filter(Boolean);
-  const matching = destinations.filter((destination) =>
-    IDENTIFIERS.some((name) => reported.includes(normalized(fieldsOf(destination)[name]))),
-  );
+  const namedBy = (id: string, fields: readonly string[]) =>
+    destinations.filter((destination) => fields.some((name) => normalized(fieldsOf(destination)[name]) === id));
+  const matching = reported.flatMap((id) => {
+    const own = namedBy(id, OWN_IDS);
+    return own.length > 0 ? own : namedBy(id, ACCOUNT_IDS);
+  });
   const veroIds = uniqueIdList(matching.map(({ id }) => id));
   return { veroIds, hasData: veroIds.length > 0 || reported.length === 0 };
 };
