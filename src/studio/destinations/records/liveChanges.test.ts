@@ -20,10 +20,11 @@ test('a selection differs by what it holds, not by its order', () => {
 
 test.each([
   { veroIds: [], onAir: ['kept'], failed: [], unconfirmed: ['new'], stayed: true },
-  { veroIds: ['kept'], onAir: ['kept'], failed: ['new'], unconfirmed: [], stayed: true },
+  { veroIds: ['kept'], failedIds: ['new'], onAir: ['kept'], failed: ['new'], unconfirmed: [], stayed: true },
+  { veroIds: ['kept'], onAir: ['kept', 'new'], failed: [], unconfirmed: [], stayed: true },
   { veroIds: ['new', 'gone'], onAir: ['kept', 'new', 'gone'], failed: [], unconfirmed: [], stayed: false },
-])('when the service lists $veroIds', ({ veroIds, ...expected }) => {
-  const report = { veroIds, hasData: veroIds.length > 0 };
+])('when the service lists $veroIds as receiving and $failedIds as failed', ({ veroIds, failedIds, ...expected }) => {
+  const report = { veroIds, failedIds: failedIds ?? [], hasData: veroIds.length > 0 };
   const statuses = resolveVeroDestinationStatuses(delta, report);
   expect({
     onAir: nextVeroDestinationIds(delta, statuses),

@@ -60,16 +60,19 @@ export const matchVeroIdsToDestinations = (
   return { veroIds, hasData: veroIds.length > 0 || reported.length === 0 };
 };
 
-/** What was added is on air only by the service's word. */
+/** What was added is on air only by the service's word, and has failed only by it: a platform may take a minute. */
 export const resolveVeroDestinationStatuses = (
   { added, removed, unchanged }: VeroDestinationDelta,
-  { veroIds, hasData }: VeroIdReport,
+  { veroIds, failedIds = [], hasData }: VeroIdReport,
 ): Statuses => {
   const isListed = (id: string) => hasData && veroIds.includes(id);
-  const unlisted = hasData ? 'failed' : 'unconfirmed';
+  const unlisted = (id: string) => {
+    if (!hasData) return 'unconfirmed';
+    return failedIds.includes(id) ? 'failed' : 'starting';
+  };
   return Object.fromEntries([
     ...unchanged.map((id) => [id, 'vero']),
-    ...added.map((id) => [id, isListed(id) ? 'vero' : unlisted]),
+    ...added.map((id) => [id, isListed(id) ? 'vero' : unlisted(id)]),
     ...removed.map((id) => [id, isListed(id) ? 'stopping' : 'stopped']),
   ]);
 };
@@ -81,7 +84,7 @@ export const splitUnsettledDestinations = ({ added }: VeroDestinationDelta, stat
 
 export const nextVeroDestinationIds = ({ added, removed, unchanged }: VeroDestinationDelta, statuses: Statuses) => [
   ...unchanged,
-  ...added.filter((id) => statuses[id] === 'vero'),
+  ...added.filter((id) => statuses[id] === 'vero' || statuses[id] === 'starting'),
   ...removed.filter((id) => statuses[id] === 'stopping'),
 ];
 
