@@ -398,6 +398,7 @@ export const createStudioRuntime = ({
       stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
+      onAir: () => program.onAir.getState().composition,
       addLog,
     }),
   );
