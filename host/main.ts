@@ -399,7 +399,7 @@ const updates = registerUpdates({
   endStudio: () => void shutdown.handleConfirmClose(),
 });
 
-pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
+pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN], studioFiles.assetsDir));
 pages.serveRest(
   isDev
     ? createDevelopmentServerHandler(runtimeDevServerUrl)

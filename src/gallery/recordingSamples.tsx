@@ -35,6 +35,7 @@ export const Clips = () => (
       seconds={30}
       clips={clips}
       emptyText=""
+      onSaveEnd={nothing}
       onPress={nothing}
       onSeconds={nothing}
       onReveal={nothing}

@@ -18,7 +18,7 @@ type Given = {
 export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
     if (!save) return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
-    if (store.getState().replayAvailable) return;
+    if (store.getState().isReplayRunning) return;
     addLog('[clip] preparing an independent local Vero replay buffer.');
     try {
       await buffer.start();
@@ -40,7 +40,9 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     // It takes seconds, and whoever sees nothing presses again.
     showNoticeModal({
       title: 'Saving clip',
-      text: `Studio saves the last ${seconds} seconds of Vero.`,
+      text: store.getState().isReplayRunning
+        ? `Studio saves the last ${seconds} seconds of Vero.`
+        : `Studio saves the last ${seconds} seconds of your last broadcast.`,
       acceptText: 'OK',
     });
     const { mimeType, fragments } = await buffer.mediaUntilNow();

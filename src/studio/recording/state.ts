@@ -5,7 +5,9 @@ export type RecordingState = {
   recordingStartedAt: number | null;
   /** Stopped, and not finished yet: a long one takes minutes. */
   recordingsToSave: number;
+  /** Something is held that can be saved: also the end of a broadcast that is over. */
   replayAvailable: boolean;
+  isReplayRunning: boolean;
 };
 
 declare module '../runtime/state' {
@@ -13,5 +15,11 @@ declare module '../runtime/state' {
 }
 
 export const recordingPart: StatePart<RecordingState> = {
-  initial: () => ({ recordingBytes: 0, recordingStartedAt: null, recordingsToSave: 0, replayAvailable: false }),
+  initial: () => ({
+    recordingBytes: 0,
+    recordingStartedAt: null,
+    recordingsToSave: 0,
+    replayAvailable: false,
+    isReplayRunning: false,
+  }),
 };

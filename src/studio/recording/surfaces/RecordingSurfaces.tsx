@@ -54,7 +54,8 @@ const readClips = async (): Promise<ClipList> =>
 /** The replay buffer, and the clips that were saved from it. */
 export const Clips = () => {
   const { startReplayBuffer, saveReplayClip } = useRecording().actions;
-  const isAvailable = useStudio((state) => state.replayAvailable);
+  const isHeld = useStudio((state) => state.replayAvailable);
+  const isRunning = useStudio((state) => state.isReplayRunning);
   const [isPreparing, setPreparing] = useState(false);
   const [seconds, setSeconds] = useState(() => readReplaySeconds(localStorage));
   const [list, setList] = useState<ClipList>({ ok: true, clips: [] });
@@ -74,15 +75,20 @@ export const Clips = () => {
     writeReplaySeconds(localStorage, chosen);
     setSeconds(readReplaySeconds(localStorage));
   };
-  const unavailable = isPreparing ? 'preparing' : 'empty';
+  const bufferState = () => {
+    if (isHeld) return isRunning ? 'available' : 'ended';
+    return isPreparing ? 'preparing' : 'empty';
+  };
+  const buffer = bufferState();
 
   return (
     <ClipsPage
-      buffer={isAvailable ? 'available' : unavailable}
+      buffer={buffer}
       seconds={seconds}
       clips={list.clips}
       emptyText={list.ok ? 'No replay clips have been saved yet.' : list.message || 'Clip library is unavailable.'}
-      onPress={isAvailable ? create : prepare}
+      onPress={buffer === 'available' ? create : prepare}
+      onSaveEnd={create}
       onSeconds={chooseLength}
       onReveal={reveal && (({ filePath }) => reveal({ filePath }))}
     />
