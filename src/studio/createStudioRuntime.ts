@@ -35,6 +35,7 @@ import {
   createSettingsDialog,
   isBroadcasting,
   isContributing,
+  keepDisplaysOn,
   reportSession,
   type StudioState,
   useDialogs,
@@ -263,6 +264,7 @@ export const createStudioRuntime = ({
     useGuests,
     createGuests({
       ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
+      changeHistory: canvas.changeHistory,
       userId: stableAccountId(session.user),
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
@@ -417,6 +419,7 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
+  atEnd(keepDisplaysOn(store, window));
   const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
