@@ -181,6 +181,7 @@ export const createStudioRuntime = ({
       onAir: program.onAir,
       userId: stableAccountId(session.user),
       captured: feeds.sources,
+      soundOfShare: captures.soundOf,
       devices: capture.devices,
       recovery: capture.recovery,
       holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
@@ -195,7 +196,7 @@ export const createStudioRuntime = ({
       host: bridge.media,
       desk: sound.desk,
       changeHistory: canvas.changeHistory,
-      isTakingOver: interrupted !== undefined,
+      takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
     }),
   );
   const systems = open(useSystems, createSystems({ store, program, addLog }));
@@ -318,7 +319,7 @@ export const createStudioRuntime = ({
       addLog,
       clearLogs: logs.actions.clearLogs,
       onEndAccepted: guests.endWithBroadcast,
-      moments: createMoments(sceneClock, teleprompter),
+      moments: createMoments(sceneClock, teleprompter, media),
       hasReceivingGuests,
       storage,
     }),
