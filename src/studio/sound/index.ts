@@ -22,7 +22,7 @@ export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId } from './model/routing';
-export { channelsWithoutSolo, wantedMute } from './model/solo';
+export { channelsWithoutSolo, wantedMute, withChannelFields } from './model/solo';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';

@@ -98,11 +98,11 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
     tracks,
     show: (...sources: MediaSource[]) => patch(store, { mediaSources: sources }),
     /** What Vero leaves stays in the picture until it has settled. */
-    take: () =>
+    take: (sceneId = store.getState().activeScene) =>
       onAir.update((before) => ({
         ...before,
+        sceneId,
         composition: edit(),
-        sceneId: store.getState().activeScene,
         outgoing: [...before.outgoing, before.composition],
       })),
     settle: () => onAir.update((before) => ({ ...before, outgoing: [] })),
@@ -122,6 +122,19 @@ test('a TAKE starts a clip at its in point, and an edit that is taken later leav
   studio.take();
   studio.settle();
   expect(studio.told()).toEqual([]);
+});
+
+test('a countdown that has run down begins again with the next scene that has it, one that still runs goes on', () => {
+  const studio = studioWith(clip('countdown'), clip('music'));
+  studio.take('question 1');
+  studio.settle();
+  studio.opened.get('countdown')?.onEnded();
+  studio.told();
+  studio.take('question 1');
+  studio.settle();
+  expect(studio.told()).toEqual([]);
+  studio.take('question 2');
+  expect(studio.told()).toEqual(['countdown plays from 2']);
 });
 
 test('one that the operator plays on Preview goes on as it is', () => {
@@ -230,24 +243,6 @@ test('one that keeps playing is silent once it is switched off on Vero, also in 
   studio.take();
   studio.settle();
   expect(studio.opened.get('a')?.audience()).toBe('nobody');
-});
-
-test('in a copy of its scene a clip that is over begins again, and one that plays goes on', () => {
-  const studio = studioWith(clip('countdown'), clip('film'));
-  const takeScene = (activeScene: string) => {
-    patch(studio.store, { activeScene });
-    studio.take();
-    studio.settle();
-  };
-  takeScene('first');
-  studio.opened.get('countdown')?.onEnded();
-  studio.told();
-  takeScene('copy');
-  expect(studio.told()).toEqual(['countdown plays from 2']);
-  studio.send('countdown', { type: 'stop' });
-  studio.told();
-  takeScene('first');
-  expect(studio.told()).toEqual([]);
 });
 
 test('"Hide source" leaves the copy in the next scene alone', () => {

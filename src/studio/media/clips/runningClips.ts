@@ -17,7 +17,6 @@ import { mediaErrorMessage } from '../files/mediaFiles';
 import {
   autoPlayCommands,
   inactiveCommands,
-  isAtEnd,
   type MediaCommand,
   mediaPlaybackRange,
   type Playable,
@@ -78,10 +77,12 @@ export const createRunningClips = ({
   const lastKnown = new Map<string, MediaSource>();
   /** Plays on when Vero leaves it, for as long as a scene has it. */
   const kept = new Set(Object.entries(takenOver?.clips ?? {}).flatMap(([id, { isKept }]) => (isKept ? id : [])));
+  /** Have come to their end, and nobody has touched them since. */
+  const ended = new Set<string>();
   let uses = new Map<string, ClipUse>();
   /** None before the first look: what is on air when the Studio opens does not arrive then. */
   let heldBefore: ReadonlySet<string> | undefined;
-  let sceneBefore = '';
+  let sceneBefore = onAir.getState().sceneId;
 
   const listUses = () => {
     const edited = store.getState();
@@ -123,6 +124,7 @@ export const createRunningClips = ({
     const before = transportOf(source);
     const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
     const player = players.get(id);
+    ended[command.type === 'ended' && !state.playing ? 'add' : 'delete'](id);
     note(id, state);
     if (!state.playing) player?.stand(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, isDue);
@@ -227,10 +229,6 @@ export const createRunningClips = ({
       else kept.delete(id);
     }
   };
-  const isOver = (source: MediaSource): boolean => {
-    const { playing, positionSec } = transportOf(source);
-    return !playing && isAtEnd(positionSec, playableOf(source));
-  };
   const forgetGone = () => {
     const state = store.getState();
     for (const id of lastKnown.keys()) {
@@ -249,12 +247,10 @@ export const createRunningClips = ({
     const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
     const known = heldBefore ?? held;
     const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
+    // A copied scene has the same countdown. One that has run down in the scene before begins again there.
     const { sceneId } = onAir.getState();
-    const isNewScene = heldBefore !== undefined && sceneId !== sceneBefore;
-    // A copy of the scene has the same clip. One that plays goes on there, and one that is over begins again.
-    const arrived = next.filter(
-      ({ source, isOnAir }) => isOnAir && (!known.has(source.id) || (isNewScene && isOver(source))),
-    );
+    const beginsAgain = (id: string) => sceneId !== sceneBefore && ended.has(id);
+    const arrived = next.filter(({ source: { id }, isOnAir }) => isOnAir && (!known.has(id) || beginsAgain(id)));
     heldBefore = held;
     sceneBefore = sceneId;
 

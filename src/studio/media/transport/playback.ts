@@ -31,11 +31,6 @@ export const mediaPlaybackRange = (
 
 export const isLooping = ({ loop, onEnd }: MediaPlaybackSettings): boolean => loop || onEnd === 'loop';
 
-export const isAtEnd = (positionSec: number, { settings, durationSec }: Playable): boolean => {
-  const { endSec } = mediaPlaybackRange(settings, durationSec);
-  return endSec > 0 && positionSec >= endSec - AT_END_WITHIN_SEC;
-};
-
 const mediaEndAction = (
   positionSec: number,
   { startSec, endSec }: ReturnType<typeof mediaPlaybackRange>,
@@ -57,8 +52,9 @@ export const reduceMediaPlayback = (state: Transport, command: MediaCommand, med
   const jump = (playing: boolean, to: number) => ({ state: { playing, positionSec: to }, seekTo: to });
   switch (command.type) {
     case 'play': {
+      const isAtEnd = endSec > 0 && positionSec >= endSec - AT_END_WITHIN_SEC;
       // Where it stands may have been cut away since.
-      if (isAtEnd(positionSec, media) || state.positionSec < startSec) return jump(true, startSec);
+      if (isAtEnd || state.positionSec < startSec) return jump(true, startSec);
       return { state: { playing: true, positionSec } };
     }
     case 'pause':
