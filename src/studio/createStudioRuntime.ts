@@ -182,6 +182,7 @@ export const createStudioRuntime = ({
       onAir: program.onAir,
       userId: stableAccountId(session.user),
       captured: feeds.sources,
+      soundOfShare: captures.soundOf,
       devices: capture.devices,
       recovery: capture.recovery,
       holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
@@ -196,7 +197,7 @@ export const createStudioRuntime = ({
       host: bridge.media,
       desk: sound.desk,
       changeHistory: canvas.changeHistory,
-      isTakingOver: interrupted !== undefined,
+      takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
     }),
   );
   const systems = open(useSystems, createSystems({ store, program, addLog }));
@@ -319,7 +320,7 @@ export const createStudioRuntime = ({
       addLog,
       clearLogs: logs.actions.clearLogs,
       onShowEnded: guests.endWithBroadcast,
-      moments: createMoments(sceneClock, teleprompter),
+      moments: createMoments(sceneClock, teleprompter, media),
       hasReceivingGuests,
       isWebinarOpen,
       storage,
