@@ -354,7 +354,7 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
   });
-  open(useAccount, { actions: account, dispose: account.dispose });
+  open(useAccount, { actions: account, pendingEmail: account.pendingEmail, dispose: account.dispose });
   const watermark = createWatermark({
     store,
     host: bridge.watermark,

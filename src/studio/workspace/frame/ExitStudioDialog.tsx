@@ -13,9 +13,12 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const { showNoticeModal } = useNotices().actions;
   const { prepareToClose } = useEventLog().actions;
 
+  const confirmClose = readStudioCapabilities().runtime === 'desktop' ? window.varnelo?.app?.confirmClose : undefined;
+  /** A tab ends nothing: only the operator can close it. */
+  const consequences = confirmClose ? `${ended} Your cameras and microphone will turn off. ` : '';
+
   const leave = () => {
-    const confirmClose = window.varnelo?.app?.confirmClose;
-    if (readStudioCapabilities().runtime === 'desktop' && confirmClose) {
+    if (confirmClose) {
       prepareToClose();
       confirmClose();
       return;
@@ -32,7 +35,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
       open
       variant="system-exit"
       title="Exit Studio?"
-      text={`${ended} Your cameras and microphone will turn off. Save any changes to your workspace before you go.`.trim()}
+      text={`${consequences}Save any changes to your workspace before you go.`.trim()}
       acceptText="Exit Studio"
       declineText="Cancel"
       {...((isVero || isRecording) && {
