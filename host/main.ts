@@ -295,6 +295,8 @@ const studioWindows = untilQuit(
   }),
 );
 const sessionState = createSessionState(shared);
+const workLock = createPowerSave(blockPowerSaving);
+sessionState.onReported(() => (sessionState.isBusy() ? workLock.start() : workLock.stop()));
 const encoders = registerEncoders({ ...shared, sessionState });
 const streaming = untilQuit(
   createStreaming({

@@ -1,5 +1,6 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal } from '../../../ui';
+import { useBroadcast } from '../../broadcast';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
@@ -8,17 +9,25 @@ import { endedByLeaving } from './questions';
 export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
+  const isSaving = useStudio((state) => state.recordingsToSave > 0);
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useNotices().actions;
+  const { stopSending } = useBroadcast().actions;
   const { prepareToClose } = useEventLog().actions;
 
   const confirmClose = readStudioCapabilities().runtime === 'desktop' ? window.varnelo?.app?.confirmClose : undefined;
-  /** A tab ends nothing: only the operator can close it. */
-  const consequences = confirmClose ? `${ended} Your cameras and microphone will turn off. ` : '';
+  const saving = isSaving ? 'Your last recording is still being saved: Studio finishes it at the next start.' : '';
+  const text = [
+    // A tab ends nothing: only the operator can close it.
+    ...(confirmClose ? [ended, saving, 'Your cameras and microphone will turn off.'] : []),
+    'Save any changes to your workspace before you go.',
+  ];
 
   const leave = () => {
     if (confirmClose) {
+      // The next start would otherwise take this end for a failure.
+      if (isVero) stopSending();
       prepareToClose();
       confirmClose();
       return;
@@ -35,7 +44,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
       open
       variant="system-exit"
       title="Exit Studio?"
-      text={`${consequences}Save any changes to your workspace before you go.`.trim()}
+      text={text.filter(Boolean).join(' ')}
       acceptText="Exit Studio"
       declineText="Cancel"
       {...((isVero || isRecording) && {
