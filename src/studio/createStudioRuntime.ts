@@ -331,6 +331,7 @@ export const createStudioRuntime = ({
       ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
+      storage: window.localStorage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token: () => session.token,
       askForNickname: handle.requestHandle,
