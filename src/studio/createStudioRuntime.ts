@@ -332,6 +332,7 @@ export const createStudioRuntime = ({
       ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
+      storage: window.localStorage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token: () => session.token,
       askForNickname: handle.requestHandle,
@@ -357,7 +358,7 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
   });
-  open(useAccount, { actions: account, dispose: account.dispose });
+  open(useAccount, { actions: account, pendingEmail: account.pendingEmail, dispose: account.dispose });
   const watermark = createWatermark({
     store,
     host: bridge.watermark,
