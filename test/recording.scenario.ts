@@ -3,7 +3,7 @@ import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'n
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { take } from './harness/program';
 import {
@@ -18,12 +18,12 @@ import {
 } from './harness/recording';
 import { type SignedInStudio, signIn, startSignedIn } from './harness/signedIn';
 import { addPicture, deleteSource, paintPicture } from './harness/sources';
-import { type Computer, eventually, test } from './harness/studio';
+import { type Computer, eventually, PAGES, test } from './harness/studio';
 
 const FINISHED = ['h264 1920x1080', 'aac 48000 Hz, 2 channels'];
 
 const expectFinished = async (part: string) => {
-  await eventually(() => !existsSync(part), Boolean, 30_000);
+  await eventually(() => !existsSync(part));
   const film = probeFilm(part.replace('.part', ''));
   expect(film).toMatchObject({ start: 0, streams: FINISHED, tags: { title: 'VarNelo Vero recording' } });
   expect(film.seconds).toBeGreaterThan(1.9);
@@ -46,7 +46,6 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   computer,
 }) => {
   const first = await startSignedIn(computer);
-  onTestFinished(first.service.end);
   const killed = await record(first.page, computer);
   first.studio.host.kill('SIGKILL');
   await eventually(() => computer.processes().length === 0);
@@ -58,8 +57,7 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   await expectFinished(killed);
 
   const crashed = await record(page, computer);
-  for (const { id, command } of computer.processes())
-    if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
+  computer.signal(PAGES);
   await expectFinished(crashed);
   await readFileNotice(await studio.page(), 'Recording saved');
   expect(filesIn(recordingFolder(computer))).toHaveLength(2);
@@ -68,12 +66,10 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
 test("a recording outlives the browser's network process, and the folder that it is written to", async ({
   computer,
 }) => {
-  const { page, service } = await startSignedIn(computer);
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer);
   const part = await record(page, computer);
-  for (const { id, command } of computer.processes())
-    if (command.includes('network.mojom')) process.kill(id, 'SIGKILL');
-  await eventually(() => probeFilm(part).seconds > 5, Boolean, 30_000);
+  computer.signal(/network\.mojom/);
+  await eventually(() => probeFilm(part).seconds > 5);
   computer.display.run('wmctrl', '-c', 'VarNelo');
   await page.getByRole('button', { name: 'Cancel' }).click();
 
@@ -87,8 +83,7 @@ test("a recording outlives the browser's network process, and the folder that it
 
 test('signing out and quitting save the recording', async ({ computer }) => {
   const first = await startSignedIn(computer);
-  const { page, studio, service, account } = first;
-  onTestFinished(service.end);
+  const { page, studio, account } = first;
   const signedOut = await record(page, computer);
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
@@ -109,8 +104,7 @@ test('a folder that takes no file refuses the start; one that takes no more stop
   computer,
 }) => {
   const dialogs = answerFileDialogs(computer);
-  const { page, studio, service } = await startSignedIn(computer, { env: dialogs.env });
-  onTestFinished(service.end);
+  const { page, studio } = await startSignedIn(computer, { env: dialogs.env });
   const surface = page.getByRole('dialog', { name: 'Recording' });
   const changeFolder = async (folder: string) => {
     dialogs.choose(folder);
@@ -140,8 +134,7 @@ test('a snapshot is what is on air, at full size, and its notice leads to it', a
   writeFileSync(join(computer.home, 'programs', 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`, {
     mode: 0o755,
   });
-  const { page, service } = await startSignedIn(computer, { env: dialogs.env });
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer, { env: dialogs.env });
 
   await addPicture(page, dialogs, paintPicture(computer, 'blue.png', 'color=blue:s=1920x1080'));
   await take(page);
