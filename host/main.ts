@@ -84,6 +84,7 @@ import { registerClipboardHandlers } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
+import { neverWaitForTerminal } from './system/terminalOutput';
 import { registerUpdates } from './updates/registerUpdates';
 import { registerUsage } from './usage/usageHandlers';
 import { registerAccountHandlers } from './user/accountHandlers';
@@ -111,6 +112,7 @@ const SIGN_OUT_WITHIN_MS = 3000;
 const ORIGIN = `http://${STUDIO_HOST}`;
 const ENTRY_ADDRESS = `${ORIGIN}/`;
 
+neverWaitForTerminal();
 const { env, argv, platform } = process;
 const appFolder = join(import.meta.dirname, '..', '..');
 const rendererDistDir = join(appFolder, 'dist');
@@ -197,7 +199,8 @@ const account = createAccountSession(
 );
 
 // Links: the system starts the program again for each one, and the second start hands it over.
-const programCommand = [process.execPath, ...process.execArgv];
+// As many threads as `npm start` gives it.
+const programCommand = ['/usr/bin/env', 'UV_THREADPOOL_SIZE=32', process.execPath, ...process.execArgv];
 const icon = join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png');
 const registerLinks = () =>
   registerLinkScheme({ name: APPLICATION_NAME, scheme: OAUTH_PROTOCOL_SCHEME, icon }, [
@@ -292,6 +295,8 @@ const studioWindows = untilQuit(
   }),
 );
 const sessionState = createSessionState(shared);
+const workLock = createPowerSave(blockPowerSaving);
+sessionState.onReported(() => (sessionState.isBusy() ? workLock.start() : workLock.stop()));
 const encoders = registerEncoders({ ...shared, sessionState });
 const streaming = untilQuit(
   createStreaming({

@@ -261,10 +261,14 @@ test.each([
   // Not the service: the portal of a hotel.
   [
     { status: 401, body: '<html>' },
-    { status: 401, authInvalid: false },
+    { status: undefined, authInvalid: false },
+  ],
+  [
+    { status: 403, body: '<html>' },
+    { status: undefined, authInvalid: false },
   ],
   ['swallowed' as const, { authInvalid: false }],
-])('a failure %j ends the session only when the service itself says so', async (reply, expected) => {
+])('only what the service itself refuses counts: %j', async (reply, expected) => {
   const { answer } = await ask(
     'production:end',
     { token, productionId },

@@ -53,8 +53,8 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     } catch (failure) {
       return {
         ok: false,
-        status: statusOf(failure) || undefined,
-        // A 403 is about this one production, invitation or guest.
+        // The page takes a 403 or a 404 for the service's decision about one production, invitation or guest.
+        status: ownStatusOf(failure) || undefined,
         authInvalid: ownStatusOf(failure) === UNAUTHORIZED,
         message: normalizeAxiosError(failure, request.failed),
       };

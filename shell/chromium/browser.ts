@@ -44,7 +44,7 @@ export type Browser = {
   end: () => Promise<void>;
 };
 
-const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts'];
+const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts', 'wakeLockScreen'];
 const PATIENCE_AT_END_MS = 1500;
 const OPENING_ATTEMPTS = 6;
 /** Below the time that a page has to get ready, which a browser that hangs would use up. */

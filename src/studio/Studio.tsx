@@ -7,6 +7,7 @@ import type { StudioSession } from '../features/auth/session/studioSession';
 import { NoticeStack, PanelErrorBoundary } from '../ui';
 import {
   askForInterrupted,
+  EmptyVeroAlert,
   GapNotice,
   type Interrupted,
   RecoveryBanner,
@@ -27,7 +28,6 @@ import { News } from './news';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
 import { SettingsDialog } from './settings';
-import { useSound } from './sound';
 import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
 import { RoomQuestion, ScreenPicker, TimesUpNotice } from './webinar';
@@ -101,14 +101,14 @@ const StudioNotice = ({ isInCorner }: { isInCorner: boolean }) => {
 
 const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>) => {
   const { openSurface } = useStudioUi();
-  const { unmuteAllMicrophones } = useSound().actions;
   return (
     <NoticeStack>
       <AfterwardsNotice asks={asksAfterwards} />
       <GapNotice />
       <RecoveryBanner />
       <StreamWarning />
-      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} onUnmute={unmuteAllMicrophones} />
+      <EmptyVeroAlert />
+      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <StudioNotice isInCorner />
       <CameraOffNotice />
       <BackstageNotice />

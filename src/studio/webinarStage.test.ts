@@ -300,6 +300,40 @@ test('screens lie right beneath the people, and whatever is behind them stays th
   expect(stack().indexOf('ana')).toBeGreaterThan(stack().indexOf('slides'));
 });
 
+test.each([
+  {
+    name: 'a screen while the camera is off',
+    layers: { cameraSources: [camera('desk', false)], screenShares: [share('slides')], layerOrder: ['wall', 'desk'] },
+    stack: ['wall', 'slides', 'desk'],
+  },
+  {
+    name: 'a screen where there is only a picture',
+    layers: { cameraSources: [], screenShares: [share('slides')] },
+    stack: ['wall', 'slides'],
+  },
+  {
+    name: 'a guest where there is only a picture',
+    layers: { cameraSources: [] },
+    guest: 'ana',
+    stack: ['wall', 'ana'],
+  },
+  { name: 'a guest behind the break picture', layers: {}, guest: 'ana', stack: ['desk', 'ana', 'wall'] },
+])('$name has its place upon the background', async ({ layers, guest, stack }) => {
+  const { store, come } = await openStage();
+  const wall = { ...share('wall'), x: 0, y: 0, w: 960, h: 540, url: 'wall.png' };
+  patch(store, { imageLayers: [wall], ...layers });
+  if (guest) await come(guest);
+  await pass();
+  expect(orderedLayerIds(store.getState()).map((id) => id.replace('remote:production:', ''))).toEqual(stack);
+});
+
+test('the host who turns the camera off and on behind the break picture stays there', async () => {
+  const { store, canvas } = await openStage();
+  patch(store, { imageLayers: [{ ...share('break'), x: 0, y: 0, w: 960, h: 540, url: 'break.png' }] });
+  for (const _press of ['off', 'on']) canvas.actions.toggleCamera('desk');
+  expect(orderedLayerIds(store.getState())).toEqual(['desk', 'break']);
+});
+
 test('somebody of the audience is seen for as long as they are in the spotlight', async () => {
   const { arrive, come, leave, picture, toggleSpotlight, clearSpotlight, choices, store } = await openStage();
   await come('ben');

@@ -7,9 +7,12 @@ import {
   defaultCameraBox,
   defaultCameraBoxWithCrop,
   designFrameFor,
+  fitToPicture,
   frameRectInContainer,
   offFrameRegions,
+  type RemoteSource,
   refitBoxToPictureAspect,
+  type Size,
   snapBoxPosition,
 } from '.';
 
@@ -53,6 +56,22 @@ test('the frame stands in the middle of what surrounds it', () => {
 test('a box takes the shape of its picture around the same centre', () => {
   const refitted = refitBoxToPictureAspect({ x: 100, y: 100, w: 320, h: 180 }, 640, 480, 'landscape');
   expect(refitted).toEqual({ x: 140, y: 100, w: 240, h: 180 });
+});
+
+test('a guest whose picture is turned there and back has the very same place again, unless it was moved between', () => {
+  const [wide, upright, square] = [
+    { width: 1280, height: 720 },
+    { width: 720, height: 1280 },
+    { width: 1080, height: 1080 },
+  ];
+  const guest = { id: 'g', name: 'Ana', x: 100, y: 60, w: 480, h: 270, videoWidth: 1280, videoHeight: 720 };
+  const turn = (from: RemoteSource, ...sizes: Size[]) =>
+    sizes.reduce((tile, size) => fitToPicture(tile, size, 'landscape'), from);
+  expect(turn(guest, upright, wide, upright, square, wide)).toMatchObject({ x: 100, y: 60, w: 480, h: 270 });
+  expect(turn(guest, upright, square)).toMatchObject({ w: 270, h: 270 });
+  const moved = turn({ ...turn(guest, upright), x: 400 }, wide);
+  expect(moved.x).toBe(400);
+  expect(moved.w).toBeCloseTo(152, 0);
 });
 
 test.each([

@@ -100,15 +100,31 @@ export const refitBoxToPictureAspect = (box: Box, width: unknown, height: unknow
   return refitBoxToAspect(box, ratioOf(width, height), { w: frame.width, h: frame.height });
 };
 
+const isSameShape = (a: number, b: number): boolean => Math.abs(a - b) < 0.01;
+const isSameBox = (a: Box, b: Box): boolean =>
+  (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(a[side] - b[side]) < 1);
+
+/** Each shape is fitted into the box that the operator has given, not into what the turn before has left of it. */
+const turnedTo = (ratio: number, guest: RemoteSource, orientation: Orientation): Partial<RemoteSource> => {
+  const { width: w, height: h } = designFrameFor(orientation);
+  const ratioBefore = ratioOf(guest.videoWidth, guest.videoHeight);
+  if (!ratioBefore) return refitBoxToAspect(guest, ratio, { w, h });
+  const { boxBeforeTurn } = guest;
+  const isWhereTurned = boxBeforeTurn && isSameBox(guest, refitBoxToAspect(boxBeforeTurn, ratioBefore, { w, h }));
+  const given = isWhereTurned ? boxBeforeTurn : { ...solidBox(guest), ratio: ratioBefore };
+  if (!isSameShape(given.ratio, ratio)) return { ...refitBoxToAspect(given, ratio, { w, h }), boxBeforeTurn: given };
+  const { ratio: _ratio, ...box } = given;
+  return { ...box, boxBeforeTurn: undefined };
+};
+
 /** A guest whose phone is turned keeps their place, in the new shape. */
 export const fitToPicture = (guest: RemoteSource, size: Size | undefined, orientation: Orientation): RemoteSource => {
   const ratio = ratioOf(size?.width, size?.height);
   if (!size || !ratio || (guest.videoWidth === size.width && guest.videoHeight === size.height)) return guest;
   const before = ratioOf(guest.videoWidth, guest.videoHeight);
-  const isSameShape = before !== undefined && Math.abs(before - ratio) < 0.01;
   return {
     ...guest,
-    ...(!isSameShape && refitBoxToPictureAspect(guest, size.width, size.height, orientation)),
+    ...(!(before && isSameShape(before, ratio)) && turnedTo(ratio, guest, orientation)),
     ...{ videoWidth: size.width, videoHeight: size.height, videoAspectRatio: ratio >= 1 ? '16:9' : '9:16' },
   };
 };

@@ -59,6 +59,8 @@ export type ScreenSource = CanvasSource & {
 export type CameraSource = CanvasSource & {
   deviceId: string;
   deviceLabel?: string;
+  /** Of the picture that the camera gave last. */
+  aspect?: number | undefined;
   filters?: SourceFilter[];
   /** The camera waits to be matched to a present device. */
   unresolved?: boolean;
@@ -72,6 +74,8 @@ export type RemoteSource = CanvasSource & {
   videoWidth?: number;
   videoHeight?: number;
   videoAspectRatio?: '16:9' | '9:16';
+  /** Where the tile stood when its picture had this shape. A phone that is turned back finds it there. */
+  boxBeforeTurn?: (Box & { ratio: number }) | undefined;
   error?: string;
 };
 

@@ -24,6 +24,8 @@ export type StagePlan = {
   /** Those that were there, and those that have had their place upon another one. */
   screens: readonly string[];
   stacked: readonly string[];
+  /** The layers of those who have been seen here: where these lie is the operator's business. */
+  people: readonly string[];
   /** What the operator had chosen, for a page that takes over. */
   wishes: Readonly<Record<string, unknown>>;
 };
@@ -49,6 +51,7 @@ export const restoreStagePlan = (saved: unknown): StagePlan | null => {
         items: listOf(saved.items).flatMap(restoreItem),
         screens: listOf(saved.screens).map(textOf),
         stacked: listOf(saved.stacked).map(textOf),
+        people: listOf(saved.people).map(textOf),
         wishes: fieldsOf(saved.wishes),
       }
     : null;

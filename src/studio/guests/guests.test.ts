@@ -239,7 +239,7 @@ test('an answer from the desktop that fails is told there, and can be given agai
   expect([relay('ana')?.admissionStatus, world.notice]).toEqual(['approved', null]);
 });
 
-test('a new link replaces the unused one, and nobody whom it concerns otherwise', async () => {
+test('a new link ends none that has been sent, and is the one that is offered', async () => {
   const { world, store, guests } = await openProduction();
   const { createRemoteCameraSlot } = guests.actions;
   world.invites = [invited({ id: 'i1', status: 'used', useCount: 1 })];
@@ -248,14 +248,8 @@ test('a new link replaces the unused one, and nobody whom it concerns otherwise'
   expect(store.getState().noticeModal?.title).toBe('Invitation sent');
   await createRemoteCameraSlot();
   await pass(0);
-  expect(world.invites.map(({ status }) => status)).toEqual(['used', 'active', 'revoked', 'active']);
+  expect(world.invites.map(({ status }) => status)).toEqual(['used', 'active', 'active', 'active']);
   expect(store.getState().remoteInvite).toMatchObject({ id: 'i4', universalLink: 'https://a.test/i4' });
-  expect(
-    store
-      .getState()
-      .relays.filter(({ inviteId }) => inviteId)
-      .map(({ inviteId }) => inviteId),
-  ).toEqual(['i1', 'i2', 'i4']);
   expect([...world.landing]).toEqual([['i3', 'stage']]);
   expect(world.log.join()).not.toContain('a.test');
 });
@@ -344,9 +338,9 @@ test('the end of a broadcast takes the guests along, and a fresh production open
     noticeModal: { title: 'Production cleanup pending' },
     remoteProduction: { id: 'p1' },
   });
+  await pass(30_000);
   world.failing.clear();
-  await guests.endWithBroadcast();
-  await pass(0);
+  await pass(60_000);
   const { relays, channels, remoteProduction } = store.getState();
   expect([relays.length, Object.keys(channels), remoteProduction?.id]).toEqual([1, ['Mic', 'Master'], 'p2']);
 });

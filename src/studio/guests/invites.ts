@@ -2,7 +2,7 @@ import type { CreatedInvite, InviteRole, WebinarRole } from '../../../bridge/pro
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';
-import { inviteToRelay, isContributor, isInviteSlot, isUnclaimedLink, type RelayRecord } from '../remote';
+import { inviteToRelay, isContributor, isInviteSlot, type RelayRecord } from '../remote';
 import { isContributing, type Notices, type StudioState } from '../runtime';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
@@ -67,26 +67,6 @@ export const createInvites = ({
 }: Given) => {
   const slots = (): RelayRecord[] => store.getState().relays.filter(isInviteSlot);
 
-  /** One link is out at a time: an older one that nobody has used would let strangers in later. */
-  const replaceUnclaimed = async (productionId: string, by: string) => {
-    // One may have been made by another Studio, or found its guest a moment ago.
-    await list.refresh().catch(() => {});
-    const replaced: string[] = [];
-    const unclaimed = slots().filter((slot) => slot.inviteId !== by && isUnclaimedLink(slot, productionId));
-    for (const { id, inviteId = '' } of unclaimed) {
-      try {
-        await ask('revokeInvite', { productionId, inviteId });
-        links.forget(inviteId);
-        replaced.push(id);
-      } catch (failure) {
-        addLog(`[remote] the previous invite link could not be replaced: ${wordsOf(failure, 'no answer')}`);
-      }
-    }
-    if (replaced.length === 0) return;
-    list.remove(replaced);
-    addLog(`[remote] the new link replaces ${replaced.length} unused link(s)`);
-  };
-
   const create = async (options: InviteOptions): Promise<CreatedInvite> => {
     const invitee = options.invitee?.trim() ?? '';
     const isShared = !invitee && !options.webinarRole;
@@ -122,8 +102,6 @@ export const createInvites = ({
     if (!invitee) links.remember(invite);
     // The link lets people in: the log, which others may get to read, has its name only.
     addLog(`[remote] created production invite for ${slot.name}`);
-    // Only now: were the new link refused, the one that is out would still be needed.
-    if (isShared && !answer.production.webinar?.enabled) await replaceUnclaimed(productionId, invite.id);
     if (invitee)
       notices.showNoticeModal({
         title: 'Invitation sent',

@@ -167,8 +167,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const groups = new Map<string, string>();
   const guests = createGuests({
     store,
+    changeHistory: () => {},
     feeds: {
-      ...{ sources: createStore({}), setTrack: () => {} },
+      ...{ sources: createStore({}), setTrack: () => {}, setResting: () => {} },
       heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: world.lastPictureAtMs }),
     },
     program: {

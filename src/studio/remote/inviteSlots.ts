@@ -55,8 +55,3 @@ export const inviteToRelay = (
     enabled: false,
   };
 };
-
-type Unclaimed = Pick<RelayRecord, 'inviteeName' | 'inviteStatus' | 'inviteUseCount' | 'productionId'>;
-/** A link that nobody has opened yet. A new one takes its place; one that was made for somebody stays theirs. */
-export const isUnclaimedLink = (slot: Unclaimed, productionId: string): boolean =>
-  slot.productionId === productionId && !slot.inviteeName && slot.inviteStatus === 'active' && !slot.inviteUseCount;

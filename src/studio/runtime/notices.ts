@@ -14,7 +14,8 @@ const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
 export const createNotices = (store: Store<StudioState>) => ({
   showNoticeModal: (notice: StudioNotice) => {
     const state = store.getState();
-    const isInCorner = (isBroadcasting(state) || isContributing(state)) && !mustBeDecided(notice);
+    const isSeen = isBroadcasting(state) || isContributing(state) || state.audiencePicture !== null;
+    const isInCorner = isSeen && !mustBeDecided(notice);
     patch(store, { noticeModal: { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) } });
   },
   closeNoticeModal: () => patch(store, { noticeModal: null }),

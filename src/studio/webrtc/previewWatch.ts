@@ -49,8 +49,11 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
   let frames = { count: 0, changedAt: performance.now() };
   every(FRAMES.everyMs, videoTrack, (entries) => {
     const progress = pickVideoFrameProgress(entries);
-    const isOwed = videoTrack ? progress !== undefined || expected.expectVideo?.() : expected.expectPictureToStart?.();
-    if (!isOwed) return;
+    const isOwed = videoTrack
+      ? (expected.expectVideo?.() ?? progress !== undefined)
+      : expected.expectPictureToStart?.();
+    // A camera that is turned on again has as long for its next picture as a new one for its first.
+    if (!isOwed) frames.changedAt = performance.now();
     // A count that falls is a new stream at the server.
     if ((progress ?? 0) !== frames.count) frames = { count: progress ?? 0, changedAt: performance.now() };
     if (performance.now() - frames.changedAt >= FRAMES.stalledAfterMs) onStall('frames-stalled');

@@ -111,6 +111,13 @@ describe('a received stream is watched', () => {
     ],
     [undefined, {}, TRACK, (at) => received('video', { framesReceived: 30_000 - at })],
     [undefined, {}, TRACK, () => []],
+    // The camera is off between the fourth second and the fifteenth.
+    [
+      undefined,
+      { expectVideo: () => Date.now() < 4000 || Date.now() > 15_000 },
+      TRACK,
+      (at) => received('video', { framesDecoded: at < 17_000 ? Math.min(at, 4000) : at }),
+    ],
     ['frames-stalled 8000', { expectVideo: yes }, TRACK, () => []],
     ['frames-stalled 8000', { expectPictureToStart: yes }, undefined, () => []],
     [

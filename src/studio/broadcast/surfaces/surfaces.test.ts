@@ -36,11 +36,23 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
     'Microphone channel is muted',
   ],
   [
+    'a Master that the last show faded out',
+    { channels: { Mic: { gain: 75, muted: false }, Master: { gain: 0, muted: false } }, hasMicrophone: true },
+    'Microphone',
+    'WARNING',
+    'The Master fader is at the bottom: viewers hear nothing',
+  ],
+  [
     'a failed microphone',
     { channels: { Mic: { gain: 75, muted: false, error: 'Gone' } }, hasMicrophone: true },
     'Microphone',
     'WARNING',
     'No live microphone track',
+  ],
+  [
+    'a recording folder that takes no file',
+    { recordLocally: true, recordingProblem: 'The disk is read-only.' },
+    ...(['Recording', 'WARNING', 'The disk is read-only.'] as const),
   ],
 ])('with %s the ready check says so', (_name, fields, label, state, detail) => {
   const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });

@@ -1,6 +1,7 @@
 import { clamp } from '../../composition';
 import type { OpenedCamera, OutputQuality } from '../../scenes';
 import type { Capture, LayerCaptures } from '../layerCaptures';
+import { isSameCamera } from '../restore/matchCameras';
 
 export type CameraCapture = Capture & { camera: OpenedCamera };
 
@@ -18,12 +19,17 @@ export const cameraConstraints = ({ resolution, orientation, fps }: OutputQualit
   };
 };
 
+const aspectOf = (track: MediaStreamTrack): number | undefined => {
+  const { width, height } = track.getSettings();
+  return width && height ? width / height : undefined;
+};
+
 const stopTracks = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
 
-/** `isExact`: no other camera may stand in. Without an id the system chooses. */
-type Request = { deviceId: string; isExact: boolean };
+/** No other camera stands in for the one that is asked for. Without an id the system chooses. */
+type Request = { deviceId: string; label?: string | undefined };
 
 type Given = {
   mediaDevices: MediaDevices;
@@ -42,11 +48,10 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     return capture?.stream.getVideoTracks()[0]?.readyState === 'live' ? capture : undefined;
   };
 
-  const requestStream = ({ deviceId, isExact }: Request): Promise<MediaStream> => {
+  const requestStream = (deviceId: string): Promise<MediaStream> => {
     const exactly = deviceId ? { deviceId: { exact: deviceId } } : {};
     // Some drivers refuse every size but their own.
-    const inAnySize = () =>
-      mediaDevices.getUserMedia({ video: deviceId ? (isExact ? exactly : { deviceId }) : true, audio: false });
+    const inAnySize = () => mediaDevices.getUserMedia({ video: deviceId ? exactly : true, audio: false });
     return mediaDevices
       .getUserMedia({ video: { ...cameraConstraints(quality()), ...exactly }, audio: false })
       .catch(inAnySize);
@@ -58,7 +63,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
       stopTracks(stream);
       throw new NoVideoTrackError('it produced no video track');
     }
-    const { deviceId: reportedId, width, height } = track.getSettings();
+    const { deviceId: reportedId } = track.getSettings();
     const deviceId = reportedId || requestedId || `cam-${crypto.randomUUID().slice(0, 8)}`;
     // The same camera, reached as the default or by two requests at once.
     const earlier = running(deviceId);
@@ -69,7 +74,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     const ended = () => onEnded(capture);
     const capture: CameraCapture = {
       stream,
-      camera: { deviceId, deviceLabel: track.label || undefined, aspect: width && height ? width / height : undefined },
+      camera: { deviceId, deviceLabel: track.label || undefined, aspect: aspectOf(track) },
       stop: () => {
         track.removeEventListener('ended', ended);
         stopTracks(stream);
@@ -83,12 +88,23 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
 
   return {
     /** `take` attaches the camera to its layers. One that no layer has taken is closed again at once. */
-    openCamera: async (request: Request, take: (capture: CameraCapture) => void): Promise<void> => {
-      const capture = running(request.deviceId) ?? adopt(await requestStream(request), request.deviceId);
-      if (!isDisposed) take(capture);
+    openCamera: async ({ deviceId, label = '' }: Request, take: (capture: CameraCapture) => void): Promise<void> => {
+      const capture = running(deviceId) ?? adopt(await requestStream(deviceId), deviceId);
+      const isWanted = !deviceId || isSameCamera(capture.camera, { deviceId, label });
+      if (isWanted && !isDisposed) take(capture);
       if (captures.layersOf(capture).length === 0) capture.stop();
+      if (!isWanted) throw new DOMException(`“${label}” is not connected`, 'NotFoundError');
     },
     openCameras: () => [...open.values()],
+    /** The output has another size now. A camera that cannot follow stays as it is. */
+    followQuality: async () => {
+      const follow = async (capture: CameraCapture) => {
+        const [track] = capture.stream.getVideoTracks();
+        await track?.applyConstraints(cameraConstraints(quality())).catch(() => {});
+        if (track) capture.camera = { ...capture.camera, aspect: aspectOf(track) };
+      };
+      await Promise.all([...open.values()].map(follow));
+    },
     dispose: () => {
       isDisposed = true;
     },

@@ -1,12 +1,14 @@
 import { Copy, Link } from 'lucide-react';
-import { type FormEvent, useState, useSyncExternalStore } from 'react';
+import { type FormEvent, useState } from 'react';
 import { AppModal, Button, Dialog, Select, Setting, Switch, TextField } from '../../../ui';
 import { isInviteSlot } from '../../remote';
 import { useStudio } from '../../runtime';
 import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
 import { wordsOf } from '../productionCalls';
+import { useAction } from '../room/useAction';
 import { LandingGroup } from './LandingGroup';
+import { OpenLinks } from './OpenLinks';
 
 const NOTICE_DISMISSED = 'varnelo:invite-auth-notice-dismissed';
 const PLACES = Array.from({ length: 8 }, (_, index) => ({ value: String(index + 1), label: String(index + 1) }));
@@ -94,7 +96,7 @@ const DirectInvite = ({ onSend }: { onSend: (invitee: string) => Promise<void> }
           maxLength={254}
           autoComplete="off"
           spellCheck={false}
-          disabled={isSending}
+          readOnly={isSending}
           value={invitee}
           onChange={setInvitee}
         />
@@ -175,19 +177,11 @@ const RightsOfGuests = ({ rights, onChange }: { rights: Rights; onChange: (right
   );
 };
 
-/** The group of the link that is out; for the next link, the one that was chosen last. */
+/** Those who have come by the link before stay in the group that it has given them. */
 const useLandingGroup = () => {
   const { guestGroups } = useSound();
-  const { linkDefaults } = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
   const inviteId = useStudio(({ remoteInvite }) => remoteInvite?.id ?? '');
-  const [chosen, setChosen] = useState(BACKSTAGE_GROUP_ID);
-  return {
-    group: linkDefaults[inviteId] ?? chosen,
-    choose: (group: string) => {
-      setChosen(group);
-      guestGroups.setLinkDefault(inviteId, group);
-    },
-  };
+  return useState(() => guestGroups.getState().linkDefaults[inviteId] ?? BACKSTAGE_GROUP_ID);
 };
 
 type InviteContributorDialogProps = {
@@ -205,7 +199,8 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
   });
   const [places, setPlaces] = useState('1');
   const [isCreating, setCreating] = useState(false);
-  const landing = useLandingGroup();
+  const [group, setGroup] = useLandingGroup();
+  const revoking = useAction('The link could not be revoked.');
 
   const given = {
     allowBackstageChat: rights.allowsChat || rights.isManager,
@@ -220,7 +215,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
       ...given,
       requireVarNeloAuth,
       maxUses: Number(places),
-      group: landing.group,
+      group,
     }).catch(() => {});
     setCreating(false);
   };
@@ -243,6 +238,17 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
       }
     >
       <GuestLink isCreating={isCreating} onCreate={create} />
+      {hasLink && (
+        <section className="invite__part" aria-label="Open links">
+          <h3 className="legend">Open links</h3>
+          <OpenLinks pendingKey={revoking.key} run={revoking.run} />
+          {revoking.error && (
+            <p className="guest-error" role="alert">
+              {revoking.error}
+            </p>
+          )}
+        </section>
+      )}
       <section className="invite__part" aria-label="Invite details">
         <h3 className="legend">{hasLink ? 'For the next link' : 'For this link'}</h3>
         <RightsOfGuests rights={rights} onChange={setRights} />
@@ -250,7 +256,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
           <Select label="Guests allowed on a link" hideLabel options={PLACES} value={places} onChange={setPlaces} />
         </Setting>
         <Setting name="Guests from this link join">
-          <LandingGroup group={landing.group} onChange={landing.choose} />
+          <LandingGroup group={group} onChange={setGroup} />
         </Setting>
       </section>
       <DirectInvite

@@ -3,7 +3,8 @@ import { SilentServer } from '../../webrtc';
 import { wordsOf } from '../productionCalls';
 
 const CONNECTS_WITHIN_MS = 25_000;
-const LONGEST_PAUSE_MS = 30_000;
+/** Whoever is on air stands still meanwhile, also when the network has long been back. */
+const LONGEST_PAUSE_MS = 5000;
 
 export type Attempt = {
   /** Aborted when the connection is over, for whatever reason: all that belongs to it ends with it. */
@@ -11,7 +12,7 @@ export type Attempt = {
   lost: (reason: string) => void;
 };
 
-/** 2, 4, 8 and 16 seconds, then every 30. */
+/** 2 and 4 seconds, then every 5. */
 export const pauseAfterMs = (failures: number): number => Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** failures);
 
 type Given = {

@@ -256,6 +256,41 @@ test('in another show the own guests stay, and whoever comes meanwhile is neithe
   expect(guests.waitingRoom.getState().guest?.name).toBe('ben');
 });
 
+test('a Studio that joins a show of its own account receives nobody there, itself included', async () => {
+  vi.stubGlobal('MediaStream', Array);
+  const studio = await openStudio();
+  const credentials = { authorization: { scheme: 'Bearer', token: 't' } };
+  const join = (productionId: string) =>
+    studio.store.update((state) => ({
+      ...state,
+      contributorSession: { ...state.contributorSession, phase: 'vero', production: { id: productionId } as never },
+    }));
+  join('p1');
+  await studio.letIn('laptop', credentials);
+  expect(studio.relay('laptop')?.subscribeStatus).toBe('idle');
+  // In somebody else's show the own guests stay.
+  join('another');
+  await settle();
+  expect(studio.relay('laptop')?.subscribeStatus).not.toBe('idle');
+});
+
+test('each guest who is lost keeps their place for a minute, however long others have been away', async () => {
+  const studio = await openStudio();
+  for (const id of ['ada', 'ben']) await studio.letIn(id);
+  const lose = async (id: string) => {
+    studio.world.contributions = studio.world.contributions.filter((one) => one.id !== id);
+    studio.world.changed('people');
+    await settle();
+  };
+  await lose('ada');
+  await vi.advanceTimersByTimeAsync(50_000);
+  await lose('ben');
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(studio.layers()).toEqual(['ben shown']);
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(studio.layers()).toEqual([]);
+});
+
 test('a guest who has left can be deleted before their place is given up', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
@@ -268,7 +303,7 @@ test('a guest who has left can be deleted before their place is given up', async
   expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 1]);
 });
 
-test('a lost connection is tried again ever more seldom, and a server that hangs counts as one', async () => {
+test('a lost connection is tried again every few seconds, and a server that hangs counts as one', async () => {
   const ending = new AbortController();
   const triedAt: number[] = [];
   const startedAt = Date.now();
@@ -283,7 +318,7 @@ test('a lost connection is tried again ever more seldom, and a server that hangs
   });
   await vi.advanceTimersByTimeAsync(180_000);
   ending.abort();
-  expect(triedAt).toEqual([0, 2, 6, 14, 30, 60, 90, 145, 175]);
+  expect(triedAt.slice(0, 9)).toEqual([0, 2, 6, 11, 16, 21, 26, 56, 61]);
 });
 
 test.each([

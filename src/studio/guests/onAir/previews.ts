@@ -14,7 +14,7 @@ import {
   remoteLayerId,
   streamAddressOf,
 } from '../../remote';
-import type { StudioState } from '../../runtime';
+import { isContributing, type StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { startWhepPreview } from '../../webrtc';
 import type { GuestList } from '../guestList';
@@ -29,7 +29,7 @@ const SENDING = ['connected', 'receiving', 'ready'];
 type Given = {
   store: Store<StudioState>;
   list: Pick<GuestList, 'find' | 'patchRelay'>;
-  feeds: Pick<Feeds, 'sources' | 'setTrack'>;
+  feeds: Pick<Feeds, 'sources' | 'setTrack' | 'setResting'>;
   sound: { actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'> };
   /** Asks the service how the input for an encoder does, and where it is. */
   checkInput: () => Promise<unknown>;
@@ -53,6 +53,14 @@ const isGuestReceived = (relay: RelayRecord): boolean =>
 
 export const isReceived = (relay: RelayRecord): boolean => isEncoderReceived(relay) || isGuestReceived(relay);
 
+/** A Studio that has joined a show of its own account sends its sound there: what it received would go round and round. */
+const isInOwnProduction = (state: StudioState): boolean =>
+  isContributing(state) && state.contributorSession.production?.id === state.remoteProduction?.id;
+
+/** What the operator has taken off the air must not be seen again before the next picture is there. */
+const isHeldBack = ({ isCameraHeld, remoteVideoMuted }: GuestRelay): boolean =>
+  isCameraHeld === true || remoteVideoMuted === true;
+
 /** What runs goes on while this stays. An answer about an encoder may bring another token each time. */
 const addressOf = (relay: GuestRelay): string =>
   (isRtmpInput(relay) && relay.streamId) ||
@@ -69,6 +77,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
 
   /** The picture before it is let go only now: it stays until this one is there. */
   const show = (relayId: string, picture: MediaStreamTrack) => {
+    feeds.setResting(picture, isHeldBack(list.find(relayId) ?? { id: relayId }));
     feeds.setTrack(remoteLayerId(relayId), picture, { isContinued: true });
     pictures.get(relayId)?.stop();
     pictures.set(relayId, picture);
@@ -178,12 +187,16 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
 
   const follow = () => {
     const { relays, absentGuests } = store.getState();
-    const wanted = relays.filter(isReceived);
+    const wanted = relays.filter(isInOwnProduction(store.getState()) ? isEncoderReceived : isReceived);
     const present = new Set(
       [...wanted, ...relays.filter(({ departed }) => departed), ...absentGuests].map(({ id }) => id),
     );
     // Before the tracks end: one that stops while it is read stays in the browser.
     forgetPictures((relayId) => !present.has(relayId));
+    for (const relay of relays) {
+      const picture = pictures.get(relay.id);
+      if (picture) feeds.setResting(picture, isHeldBack(relay));
+    }
     for (const [relayId, { address, end }] of lines) {
       if (wanted.some((relay) => relay.id === relayId && addressOf(relay) === address)) continue;
       lines.delete(relayId);
@@ -204,7 +217,10 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     }
   };
 
-  const stops = [watchFields(store, ['relays', 'absentGuests'], follow), feeds.sources.subscribe(noteSizes)];
+  const stops = [
+    watchFields(store, ['relays', 'absentGuests', 'contributorSession'], follow),
+    feeds.sources.subscribe(noteSizes),
+  ];
   follow();
   return {
     dispose: () => {

@@ -4,7 +4,6 @@ import {
   cropToAspect,
   designFrameFor,
   fullCrop,
-  orderedLayerIds,
   type SourceBox,
   type StageItem,
   type StagePlan,
@@ -14,6 +13,7 @@ import { keepUnchanged } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { castStage, type OnStage, type Wishes } from './cast';
 import type { Present } from './present';
+import { withNewcomersInSight } from './stacking';
 import { layoutStage, type Tile, type Tiles } from './tiles';
 
 export type Arranged = {
@@ -67,21 +67,6 @@ const withKnownShapes = (before: StagePlan, next: StagePlan): StagePlan => ({
   ),
 });
 
-/** New screens, and those that lie on somebody, go right beneath the people: a background stays behind them. */
-const withScreensBeneath = (state: StudioState, { people, screens }: Present): StudioState => {
-  const isKnown = (id: string) => state.stagePlan?.screens.includes(id) ?? false;
-  const order = orderedLayerIds(state);
-  const faces = new Set(people.flatMap(({ items }) => items.map(({ id }) => id)));
-  const lowest = order.findIndex((id) => faces.has(id));
-  const sinking = order.filter(
-    (id, index) => screens.some((screen) => screen.id === id) && (index > lowest || !isKnown(id)),
-  );
-  if (lowest < 0 || sinking.length === 0) return state;
-  const others = order.filter((id) => !sinking.includes(id));
-  const layerOrder = others.flatMap((id) => (id === order[lowest] ? [...sinking, id] : id));
-  return layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
-};
-
 /** The host stays where they are, whichever camera they choose and whatever shape it turns out to have. */
 const withHostInPlace = (state: StudioState, host: StageItem | undefined): StudioState => {
   const { stagePlan, cameraSources } = state;
@@ -107,11 +92,13 @@ type Planned = {
 };
 
 const planStage = (state: StudioState, present: Present, wishes: Wishes): Planned => {
-  const { stagePlan: before, orientation, screenShares, remoteSources } = state;
+  const { stagePlan: before, orientation, screenShares, remoteSources, cameraSources } = state;
   const { mode, items: cast, onStage } = castStage(present.people, present.screens, wishes);
   const { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst } = wishes;
 
-  const isThere = (id: string) => [...screenShares, ...remoteSources].some((layer) => layer.id === id);
+  const isThere = (id: string) =>
+    [...screenShares, ...remoteSources, ...cameraSources].some((layer) => layer.id === id);
+  const faces = present.people.flatMap(({ items }) => items.map(({ id }) => id));
   const screens = present.screens.map(({ id }) => id);
   const [main, ...further] = screens.filter((id) => cast.some((item) => item.id === id));
   const stacked = before?.stacked.filter((id) => isThere(id) && id !== main) ?? [];
@@ -120,6 +107,7 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
     items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
     screens: [...new Set([...(before?.screens.filter(isThere) ?? []), ...screens])],
     stacked: [...new Set([...stacked, ...further])],
+    people: [...new Set([...(before?.people.filter(isThere) ?? []), ...faces])],
     wishes: { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst },
   };
   const known = before && isOfSameCast(before, fresh) ? before : undefined;
@@ -159,7 +147,7 @@ export const arrangeStage = (given: StudioState, present: Present, wishes: Wishe
     screenShares: arranged(screenShares),
     stagePlan: keepUnchanged(before ?? undefined, plan),
   };
-  const ordered = withScreensBeneath(state, present);
+  const ordered = withNewcomersInSight(state, present);
   const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
   return {
     state: isNews ? { ...ordered, ...next } : ordered,

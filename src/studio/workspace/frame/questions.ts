@@ -1,13 +1,31 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { Confirmation } from '../../desk';
-import type { Guests } from '../../guests';
-import { findRtmpInput } from '../../remote';
-import { isBroadcasting, isContributing, type StudioState } from '../../runtime';
-import type { CanvasActions } from '../../scenes';
+import { type Guests, isWebinarOpen } from '../../guests';
+import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen } from '../../remote';
+import { isBroadcasting, isCanvasOnVero, isContributing, type StudioState } from '../../runtime';
+import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
-export const endVeroConfirmation = (veroSource: string | null, isRecording: boolean): Question => {
+/** An open webinar goes on after the broadcast, and its production with it. */
+const guestsLost = (state: StudioState): string => {
+  if (isWebinarOpen(state)) return '';
+  const guests = state.relays.filter(
+    (relay) =>
+      isContributor(relay) &&
+      relay.contributionId &&
+      !isSharedScreen(relay) &&
+      !relay.ownerDevice &&
+      !isGuestGone(relay),
+  );
+  const leaving = guests.length > 1 ? `Your ${guests.length} guests leave` : guests.length > 0 && 'Your guest leaves';
+  const closing = state.relays.some(isOpenInvite) && 'links that you have given out stop working';
+  const lost = [leaving, closing].filter(Boolean).join(', and ');
+  return lost && ` ${lost.charAt(0).toUpperCase()}${lost.slice(1)}.`;
+};
+
+const endVeroConfirmation = (state: StudioState): Question => {
+  const { veroSource } = state;
   if (veroSource === 'remote')
     return {
       title: 'Detach Control Room?',
@@ -22,10 +40,10 @@ export const endVeroConfirmation = (veroSource: string | null, isRecording: bool
       acceptText: 'End OBS Broadcast',
       declineText: 'Keep Vero',
     };
-  const recording = isRecording ? ' The local recording goes on until you stop it.' : '';
+  const recording = state.isRecordingLocal ? ' The local recording goes on until you stop it.' : '';
   return {
     title: 'End Studio broadcast?',
-    text: `This ends the Studio-owned broadcast on every active destination.${recording}`,
+    text: `This ends the Studio-owned broadcast on every active destination.${guestsLost(state)}${recording}`,
     acceptText: 'End Vero',
     declineText: 'Keep Vero',
   };
@@ -92,12 +110,21 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
   return deletableGuestOf(state, selectionKey);
 };
 
-/** Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile. */
-export const questionOf = (confirmation: Confirmation, state: StudioState): Question | undefined => {
+/** Deleting the scene that Vero shows puts another one there, unless a TAKE stands between. */
+const nextOnVero = (state: StudioState, sceneId: string, takenId: string): string | undefined =>
+  isCanvasOnVero(state) && sceneId === state.activeScene && sceneId === takenId
+    ? sceneAfterDeletion(state.scenes, sceneId, takenId)?.name
+    : undefined;
+
+/**
+ * Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile.
+ * `takenId`: the scene on Vero.
+ */
+export const questionOf = (confirmation: Confirmation, state: StudioState, takenId: string): Question | undefined => {
   switch (confirmation.about) {
     case 'end-vero':
       if (!isBroadcasting(state)) return undefined;
-      return endVeroConfirmation(state.veroSource, state.isRecordingLocal);
+      return endVeroConfirmation(state);
     case 'source': {
       const source = deletableSourceOf(state, confirmation.selectionKey);
       if (!source) return undefined;
@@ -114,10 +141,13 @@ export const questionOf = (confirmation: Confirmation, state: StudioState): Ques
       };
     }
     case 'scene': {
-      const name = state.scenes.find(({ id }) => id === confirmation.sceneId)?.name || 'Untitled';
+      const { sceneId } = confirmation;
+      const name = state.scenes.find(({ id }) => id === sceneId)?.name || 'Untitled';
+      const next = nextOnVero(state, sceneId, takenId);
+      const instead = next === undefined ? '' : ` Vero then shows “${next || 'Untitled'}”.`;
       return {
         title: 'Delete scene?',
-        text: `The scene “${name}” will be removed from this production. This cannot be undone.`,
+        text: `The scene “${name}” will be removed from this production.${instead} This cannot be undone.`,
         acceptText: 'Delete scene',
         declineText: 'Keep scene',
       };

@@ -1,0 +1,75 @@
+import { Copy } from 'lucide-react';
+import { Button, IconButton, Row, RowKeys } from '../../../ui';
+import { isContributor, isInviteSlot, type RelayRecord } from '../../remote';
+import { useStudio } from '../../runtime';
+import { useGuests } from '../createGuests';
+import type { Run } from '../room/useAction';
+
+/** The link for everybody in a webinar has its own place there, and leads no guest into the Studio. */
+const isOpen = (relay: RelayRecord): boolean =>
+  isContributor(relay) &&
+  isInviteSlot(relay) &&
+  !relay.inviteWebinarRole &&
+  (relay.inviteStatus ?? 'active') === 'active';
+
+const linkOf = ({ inviteUrl, webUrl, appLink }: RelayRecord): string => inviteUrl || webUrl || appLink || '';
+const joinCodeOf = (link: string): string => /[?&]code=([\w-]+)/.exec(link)?.[1] ?? '';
+
+const termsOf = ({ inviteRole, inviteAllowsBackstage, inviteRequiresAuth }: RelayRecord): string =>
+  [
+    inviteRole === 'manager' ? 'Manager' : 'Guest',
+    inviteAllowsBackstage ? 'Backstage' : 'No backstage',
+    inviteRequiresAuth ? 'VarNelo sign-in' : 'Open to anyone',
+  ].join(' · ');
+
+const usesOf = ({ inviteMaxUses = 0, inviteUseCount = 0 }: RelayRecord): string =>
+  inviteMaxUses > 0 ? `${Math.min(inviteUseCount, inviteMaxUses)} / ${inviteMaxUses}` : 'Active';
+
+type LinkProps = { relay: RelayRecord; number: number; pendingKey: string; run: Run };
+
+const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
+  const { copyRelayInvite, revokeRemoteCameraSlot } = useGuests().actions;
+  const { id, inviteeName } = relay;
+  const link = linkOf(relay);
+  const code = joinCodeOf(link) || `Invite ${number}`;
+  const lost = 'This restored invite has no recoverable secret link. Create a new invite to copy one.';
+  return (
+    <Row
+      name={inviteeName ? `${code} · ${inviteeName}` : code}
+      more={`${usesOf(relay)} · ${termsOf(relay)}`}
+      hint={link || 'No recoverable link for this restored invite'}
+    >
+      <RowKeys>
+        <IconButton
+          icon={Copy}
+          label={`Copy link of ${code}`}
+          data-tip={link ? 'Copy this invite link' : lost}
+          disabled={!link || pendingKey === `copy:${id}`}
+          onClick={() => run(`copy:${id}`, () => copyRelayInvite(id))}
+        />
+      </RowKeys>
+      <Button
+        size="s"
+        aria-label={`Revoke ${code}`}
+        data-tip="The link stops working at once. Whoever has come by it stays."
+        disabled={pendingKey === `revoke:${id}`}
+        onClick={() => run(`revoke:${id}`, () => revokeRemoteCameraSlot(id))}
+      >
+        Revoke
+      </Button>
+    </Row>
+  );
+};
+
+/** Every link that still lets somebody in. A new one ends none of them. */
+export const OpenLinks = ({ pendingKey, run }: { pendingKey: string; run: Run }) => {
+  const links = useStudio((state) => state.relays).filter(isOpen);
+  if (links.length === 0) return <p className="note">No active invite links. Create one to bring a guest in.</p>;
+  return (
+    <ul className="page-list">
+      {links.map((relay, index) => (
+        <InviteRow key={relay.id} relay={relay} number={index + 1} pendingKey={pendingKey} run={run} />
+      ))}
+    </ul>
+  );
+};
