@@ -18,7 +18,7 @@ import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { showsGuest, withGuestEntered, withGuestShown } from './guestLayers';
+import { showsGuest, withGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -136,7 +136,7 @@ export const createStages = (given: Given) => {
     if (store.getState().system === 'varbinar') return;
     // Nobody has looked at them yet, and there is no TAKE between this canvas and the audience.
     if (relay.autoApproved && isSeenAtOnce()) return;
-    store.update((state) => withGuestEntered(state, sceneId, relay.id));
+    places.enter(relay.id, sceneId);
   };
 
   /** By a link that lets everybody in. A contribution arrives once, however often its guest or this page comes back. */
