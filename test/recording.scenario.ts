@@ -11,6 +11,7 @@ import {
   filesIn,
   probeFilm,
   readFileNotice,
+  recButton,
   recorded,
   recordingFolder,
   startRecording,

@@ -84,8 +84,8 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   // A chosen window that closes keeps its tile. Otherwise the next press would share the first one, a whole display.
   const isGone = choice !== undefined && !sources.some(({ id }) => id === choice.source.id);
   const tiles = isGone ? sources.toSpliced(choice.place, 0, choice.source) : sources;
-  const chosen =
-    tiles.find(({ id }) => id === choice?.source.id) ?? tiles.find(({ isHidden }) => !isHidden) ?? tiles[0];
+  // The frontmost window is the Studio's own, so only a display is chosen beforehand.
+  const chosen = tiles.find(({ id, type }) => (choice ? id === choice.source.id : type === 'screen'));
   const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
   const [view, setView] = useState<string>();
   const looks: Looks = views
@@ -125,7 +125,7 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
     >
       {isWithoutDisplays && <p className="note">{NO_DISPLAYS}</p>}
       <span id={sourcesTitle}>Source</span>
-      {chosen ? (
+      {tiles.length > 0 ? (
         <fieldset className="screen-picker__sources scroll" aria-labelledby={sourcesTitle}>
           {tiles.map((source, place) => (
             <SourceTile
