@@ -163,6 +163,28 @@ test('people come on stage once, and whom the operator hides stays hidden', asyn
   expect([layers(), relay('ana')?.webinarRole]).toEqual([[], 'attendee']);
 });
 
+test('off air is picture and sound, also while the service is away, and "On stage" brings both back', async () => {
+  const { people, layers, comeIn, store, world } = await openWebinar();
+  const isMuted = () => store.getState().channels['guest:ana']?.muted;
+  await comeIn('ana', { webinarRole: 'speaker', status: 'vero', webClient: true });
+  for (const call of ['setContributionTally', 'setParticipantWebinar'] as const) world.failing.set(call, 'Away.');
+  people.moveToAttendees('production:ana');
+  expect([layers(), isMuted()]).toEqual([['ana hidden'], true]);
+  await settle();
+  world.failing.clear();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([layers(), isMuted()]).toEqual([['ana hidden'], true]);
+  people.bringOnStage('production:ana');
+  await settle();
+  expect([layers(), isMuted()]).toEqual([['ana shown'], false]);
+
+  // When the service has agreed, she may open her microphone in the audience, and is heard.
+  people.moveToAttendees('production:ana');
+  await vi.advanceTimersByTimeAsync(2000);
+  const { channels, restingChannels } = store.getState();
+  expect([layers(), (channels['guest:ana'] ?? restingChannels['guest:ana'])?.muted]).toEqual([[], false]);
+});
+
 test('one press undoes all that the host has closed, and a refusal stands with the person', async () => {
   const { people, comeIn, relay, store, world } = await openWebinar();
   await comeIn('ana', { status: 'vero', micOpen: true });

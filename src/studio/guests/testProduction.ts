@@ -7,6 +7,7 @@ import { cloneComposition, emptyComposition } from '../composition';
 import type { OnAir } from '../program';
 import { createNotices, type StudioState } from '../runtime';
 import type { Sound } from '../sound';
+import { createChannelBook } from '../sound/channelBook';
 import { createDefaultStudioState } from '../studioState';
 import { createGuests } from './createGuests';
 
@@ -188,13 +189,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
         throw new Error('Nothing is heard here.');
       },
       desk: {
-        channels: {
-          update: (name, fields) =>
-            store.update((state) => {
-              const channel = state.channels[name];
-              return channel ? { ...state, channels: { ...state.channels, [name]: { ...channel, ...fields } } } : state;
-            }),
-        },
+        channels: createChannelBook(store),
       },
       guestGroups: {
         welcome: (bus) => {

@@ -64,6 +64,15 @@ test('a link for the stage puts nobody on air whom the operator has not let in',
   expect(hearing()).toMatchObject({ 'ada Audio': 'monitor', 'bo Audio': 'master guest:ada monitor' });
 });
 
+test("who has let themselves in is heard as soon as the host has brought them on a webinar's stage", () => {
+  const ada = phone('ada', { autoApproved: true });
+  const { store, groups, hearing } = studioWith([ada]);
+  groups.welcome('guest:ada', false);
+  expect(hearing()).toMatchObject({ 'ada Audio': 'monitor' });
+  patch(store, { relays: [{ ...ada, webinarRole: 'speaker' }] });
+  expect(hearing()).toMatchObject({ 'ada Audio': 'master monitor' });
+});
+
 test('after a talkback each microphone is as much on air as it was before', () => {
   const cue = { ...open, type: 'audio-interface', sends: [] };
   const { groups, hearing } = studioWith([phone('ada'), phone('bo')], {
