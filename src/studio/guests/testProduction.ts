@@ -7,7 +7,6 @@ import { cloneComposition, emptyComposition } from '../composition';
 import type { OnAir } from '../program';
 import { createNotices, type StudioState } from '../runtime';
 import type { Sound } from '../sound';
-import { createChannelBook } from '../sound/channelBook';
 import { createDefaultStudioState } from '../studioState';
 import { createGuests } from './createGuests';
 
@@ -166,6 +165,12 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
   const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);
   const groups = new Map<string, string>();
+  const setChannel = (name: string, fields: object) =>
+    store.update((state) => {
+      const changed = (channels: StudioState['channels']) =>
+        channels[name] ? { ...channels, [name]: { ...channels[name], ...fields } } : channels;
+      return { ...state, channels: changed(state.channels), restingChannels: changed(state.restingChannels) };
+    });
   const guests = createGuests({
     store,
     feeds: {
@@ -189,7 +194,11 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
         throw new Error('Nothing is heard here.');
       },
       desk: {
-        channels: createChannelBook(store),
+        channels: {
+          recall: (name) => store.getState().channels[name] ?? store.getState().restingChannels[name],
+          update: setChannel,
+          setMuted: (name, muted) => setChannel(name, { muted }),
+        },
       },
       guestGroups: {
         welcome: (bus) => {
