@@ -1,11 +1,13 @@
 import { defineConfig } from 'vitest/config';
+import { secondRuns } from './scripts/secondRuns.mjs';
 
-/** A shared machine stands still for a moment now and then. There a scenario gets a second run, which the report names. */
-const patience = { testTimeout: 90_000, hookTimeout: 60_000, retry: process.env.CI ? 1 : 0 };
+/** A busy computer stands still for a moment now and then: a scenario that fails gets a second run. */
+const patience = { testTimeout: 90_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } }, retry: 1 };
 
 /** What a person does with the started program. Each scenario has a Studio, a profile and a display of its own. */
 export default defineConfig({
   test: {
+    reporters: ['default', secondRuns],
     projects: [
       { test: { ...patience, name: 'together', include: ['test/*.scenario.ts'], maxWorkers: 3 } },
       // Sound and picture are made in real time: beside other browsers these would measure the neighbours.

@@ -197,7 +197,8 @@ const account = createAccountSession(
 );
 
 // Links: the system starts the program again for each one, and the second start hands it over.
-const programCommand = [process.execPath, ...process.execArgv];
+// As many threads as `npm start` gives it.
+const programCommand = ['/usr/bin/env', 'UV_THREADPOOL_SIZE=32', process.execPath, ...process.execArgv];
 const icon = join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png');
 const registerLinks = () =>
   registerLinkScheme({ name: APPLICATION_NAME, scheme: OAUTH_PROTOCOL_SCHEME, icon }, [

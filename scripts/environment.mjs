@@ -50,13 +50,18 @@ const run = (command, given, env) => {
 
 /** @param {Record<string, string>} programs */
 export const needPrograms = (programs) => {
-  const missing = Object.entries(programs).flatMap(([program, name]) => (isInstalled(program) ? [] : [name]));
+  const missing = Object.entries(programs)
+    .filter(([program]) => !isInstalled(program))
+    .map(([, name]) => name)
+    // Debian's desktops depend on PipeWire, which conflicts with the sound server that the tests start.
+    .filter((name) => name !== 'pulseaudio' || !isInstalled('pipewire-pulse'));
   if (missing.length === 0) return;
-  const install = ['install', '-y', '--no-install-recommends', ...missing];
+  // Whatever conflicts with something installed is refused, and removes nothing.
+  const install = ['install', '--no-remove', '--no-install-recommends', ...missing];
   if (process.getuid?.() === 0 && isInstalled('apt-get')) {
     console.log(`Installing ${missing.join(', ')}.`);
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    if (run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', ...install], quiet)) return;
+    if (run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet)) return;
   }
   console.error(
     `Something that the Studio needs is missing. This command installs it:\n\n  sudo apt-get ${install.join(' ')}\n`,

@@ -16,6 +16,8 @@ needPackages();
 const { buildAll, isBuilt } = await import('./build.mjs');
 /** @type {NodeJS.ProcessEnv} */
 const environment = { ...process.env, VARNELO_ENV: process.env.VARNELO_ENV ?? 'local' };
+// A file on a network drive that has stopped answering keeps a thread. Node.js reads this number only when it starts.
+environment.UV_THREADPOOL_SIZE ??= '32';
 // The local service also stands in for the pages on which an operator agrees to a sign-in or a connection.
 environment.VARNELO_LOCAL_RELAY_URL ??= `http://${environment.VARNELO_LOCAL_HOST || '127.0.0.1'}:${environment.VARNELO_LOCAL_USER_PORT || 8555}/`;
 if (!isBuilt()) {

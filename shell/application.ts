@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { createSignal, type Listen } from './signal';
 
 export type QuitQuestion = { hold: () => void };
@@ -23,6 +24,13 @@ type Given = {
   startAgain: () => void;
 };
 
+/**
+ * Before it ends, Node.js waits for every file that is being read or written, and a network drive that has stopped
+ * answering never gives one back.
+ */
+const endWithinSeconds = (seconds: number) =>
+  spawn('sh', ['-c', `sleep ${seconds}; kill -KILL ${process.pid}`], { detached: true, stdio: 'ignore' }).unref();
+
 export const createApplication = ({ closeWindows, release, releaseNow, startAgain }: Given): Application => {
   const beforeQuit = createSignal<[QuitQuestion]>();
   const willQuit = createSignal();
@@ -34,6 +42,7 @@ export const createApplication = ({ closeWindows, release, releaseNow, startAgai
   const exit = (code: number) => {
     if (again) startAgain();
     releaseNow();
+    endWithinSeconds(2);
     process.exit(code || failure);
   };
 

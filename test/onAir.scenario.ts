@@ -53,7 +53,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   await addComputerSound(page);
   await strip(page, 'Computer Sound').getByRole('button', { name: /^Mute/ }).click();
   await (await runtimeOf(page)).evaluate(async ({ actions }) => {
-    actions.unmuteAllMicrophones();
+    actions.updateChannel('Mic', { muted: false });
     const [screen] = (await window.varnelo?.desktop?.listSourceNames?.()) ?? [];
     await actions.startScreenShare(screen?.id ?? null);
   });

@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { placeOf } from './harness/canvas';
-import { showPatches, take, watchProgram } from './harness/program';
+import { runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
 import { type Computer, eventually, test } from './harness/studio';
@@ -110,6 +110,36 @@ test('a page runs on while the Studio is loaded anew, and leaves Vero only with 
   await take(page);
   await after.until(({ middle: [, green] }) => green > 200);
   expect(web.told).toEqual(['began']);
+});
+
+test('a page whose server is down does not hold up the TAKE of its scene', async ({ computer }) => {
+  const web = await serveWebPages({ '/veil': VEIL });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  await showPatches(page, ['white', 0, 0, 960, 540]);
+  await addOverlay(page, web.address('/veil'));
+  await take(page);
+  const program = await watchProgram(page, { middle: [480, 270] });
+  await program.until(({ middle: [red, green] }) => red > 200 && green < 150);
+  await page.getByRole('button', { name: 'Add scene' }).first().click();
+  await showPatches(page, ['blue', 0, 0, 960, 540]);
+  await take(page);
+  await program.until(({ middle: [red, , blue] }) => red < 50 && blue > 200);
+
+  web.stop();
+  const browsers = computer.processes().filter(({ command }) => /^\S*chromium .*--headless/.test(command));
+  const [browser] = browsers.filter(({ command }) => !command.includes('--type='));
+  if (!browser) throw new Error('No browser shows the overlay.');
+  process.kill(browser.id, 'SIGKILL');
+  await page.waitForTimeout(3000);
+  const runtime = await runtimeOf(page);
+  const at = await runtime.evaluate(async ({ store, actions }) => {
+    actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
+    await new Promise((later) => setTimeout(later, 500));
+    actions.takeProgram('cut');
+    return performance.now();
+  });
+  const frames = await program.until(({ middle: [red] }) => red > 200);
+  expect((frames.at(-1)?.atMs ?? 0) - at).toBeLessThan(1500);
 });
 
 test('neither a server that is down nor a browser that dies is seen on air', async ({ computer }) => {

@@ -1,7 +1,8 @@
-import { createReadStream, type Stats } from 'node:fs';
-import { open, stat } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { open } from 'node:fs/promises';
 import type { PageAnswer, PageHandler, PageRequest } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
+import { regularFile } from './ordinaryFiles';
 
 /** The stored address of a local file is "vn-media://local/" and its encoded path, whatever serves it. */
 export const LOCAL_FILE_SCHEME = 'vn-media';
@@ -76,12 +77,6 @@ export const parseByteRange = (header = '', size: number): { start: number; end:
   const start = Number(first);
   const end = last ? Math.min(Number(last), size - 1) : size - 1;
   return start < size && end >= start ? { start, end } : undefined;
-};
-
-/** Nothing else may be opened: a pipe would hold up whoever opens it. */
-const regularFile = async (path: string): Promise<Stats | undefined> => {
-  const stats = await stat(path).catch(() => undefined);
-  return stats?.isFile() ? stats : undefined;
 };
 
 const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };

@@ -1,7 +1,26 @@
 import { createHash } from 'node:crypto';
-import { constants } from 'node:fs';
-import { type FileHandle, open } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { constants, type Stats } from 'node:fs';
+import { type FileHandle, open, stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+
+/** By folder: the newest look at one of its files. */
+const looks = new Map<string, Promise<unknown>>();
+
+/**
+ * Nothing when there is no regular file: a folder cannot be read, and a pipe would hold up whoever opens it.
+ *
+ * The files of a folder are looked at one after the other. A network drive that has stopped answering keeps one of the
+ * few threads of Node.js for each look, and when all are kept, no file is written and no server found any more.
+ */
+export const regularFile = async (path: string): Promise<Stats | undefined> => {
+  if (!path) return undefined;
+  const folder = dirname(path);
+  const look = Promise.resolve(looks.get(folder)).then(() => stat(path).catch(() => undefined));
+  looks.set(folder, look);
+  const stats = await look;
+  if (looks.get(folder) === look) looks.delete(folder);
+  return stats?.isFile() ? stats : undefined;
+};
 
 const { O_RDONLY, O_NOFOLLOW, O_NONBLOCK } = constants;
 

@@ -1,8 +1,7 @@
-import type { Stats } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/media';
 import { type Fields, isRecord, textOf } from '../../bridge/reading';
+import { regularFile } from '../files/ordinaryFiles';
 import { createRecentItems } from '../files/recentItems';
 
 const MAX_LIBRARY_ENTRIES = 60;
@@ -20,11 +19,6 @@ const setupOf = (given: Record<string, unknown>, remembered: Record<string, unkn
     }),
   );
 
-/** Nothing when there is no regular file: a folder of that name could not be played. */
-export const regularFile = async (filePath: string): Promise<Stats | undefined> => {
-  const status = filePath ? await stat(filePath).catch(() => undefined) : undefined;
-  return status?.isFile() ? status : undefined;
-};
 export const fileSize = async (filePath: string): Promise<number | undefined> => (await regularFile(filePath))?.size;
 
 type Given = { libraryFile: () => string; now?: () => number };

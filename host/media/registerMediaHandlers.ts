@@ -4,9 +4,10 @@ import type { ChosenMediaFile, MediaKind } from '../../bridge/media';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { MEDIA_FILE_EXTENSIONS } from '../files/localMedia';
+import { regularFile } from '../files/ordinaryFiles';
 import type { StudioFiles } from '../files/studioFiles';
 import type { Shared } from '../shared';
-import { createMediaLibrary, fileSize, regularFile } from './mediaLibrary';
+import { createMediaLibrary, fileSize } from './mediaLibrary';
 
 type Given = Pick<Shared, 'bridge' | 'chooseFile'> & { studioFiles: Pick<StudioFiles, 'mediaLibraryFile'> };
 

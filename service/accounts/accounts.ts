@@ -13,8 +13,10 @@ export type Account = Profile & {
   authMethod: string;
   passwordHash: string;
   isConfirmed: boolean;
-  /** By a code or a password that was sent there. Whom a provider's sign-in has registered needs neither. */
-  isEmailProven: boolean;
+  /** By a code or a password that was sent there. Early versions did not note it. */
+  isEmailProven?: boolean;
+  /** The providers' users who sign in to this account, whatever its address is now. */
+  providerUsers?: readonly string[];
   verificationChannel: Channel;
   /** New addresses that wait for their code; the account keeps its present ones until then. */
   phoneNumberToChange: string;
@@ -35,6 +37,8 @@ export type SignIn = {
   /** The request that led to the newest one. */
   refreshRequestId: string;
   renewedAt: number;
+  /** It was ended while a show hung on it, and lasts until that is over. */
+  endsWithShow?: boolean;
   /** Renewed by this browser's signature, and by no refresh token. */
   browser?: { handle: string; key: BrowserKey };
 };
@@ -43,6 +47,10 @@ type Content = { signingKey: string; accounts: Record<string, Account>; signIns:
 
 export type UniqueField = Extract<ProfileField, 'email' | 'nickname' | 'phoneNumber'>;
 const UNIQUE: Record<UniqueField, string> = { email: 'Email', nickname: 'Nickname', phoneNumber: 'Phone Number' };
+
+/** Whether the address is known to belong to whoever has the account. Anybody can register with any address. */
+export const hasProvenEmail = ({ authMethod, isEmailProven, isConfirmed, verificationChannel }: Account): boolean =>
+  authMethod !== 'varnelo' || (isEmailProven ?? (isConfirmed && verificationChannel === 'email'));
 
 export const newId = (): string => randomBytes(12).toString('hex');
 
@@ -67,11 +75,8 @@ const EMPTY: Omit<Account, 'id'> = {
 
 /** The accounts and their sign-ins, in one file. */
 export const createAccounts = (dataFolder: string) => {
-  const file = createDataFile<Content>(join(dataFolder, 'accounts.json'), {
-    signingKey: randomBytes(32).toString('hex'),
-    accounts: {},
-    signIns: {},
-  });
+  const initial = { signingKey: randomBytes(32).toString('hex'), accounts: {}, signIns: {} };
+  const file = createDataFile<Content>(join(dataFolder, 'accounts.json'), initial, { flush: true });
   const all = (): Account[] => Object.values(file.read().accounts);
   const find = (id: string): Account | undefined => file.read().accounts[id];
   const findBy = (field: UniqueField, value: string): Account | undefined =>
@@ -93,10 +98,10 @@ export const createAccounts = (dataFolder: string) => {
     all,
     find,
     findBy,
-    /** As people name each other: by nickname or e-mail address. */
+    /** As people name each other: by nickname, or by an address that is known to be theirs. */
     findNamed: (name: string): Account => {
       const wanted = name.toLowerCase().replace(/^@/, '');
-      const found = findBy('nickname', wanted) ?? findBy('email', wanted);
+      const found = findBy('nickname', wanted) ?? all().find((one) => one.email === wanted && hasProvenEmail(one));
       if (!found) throw new Refusal(404, `There is no VarNelo account for "${name}".`);
       return found;
     },

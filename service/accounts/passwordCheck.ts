@@ -17,7 +17,10 @@ export const createPasswordCheck = ({ findBy }: Accounts) => {
         );
       // Counted before the answer is known: many that are asked at once are many tries.
       tries.add(email);
-      const isOwner = await isPassword(password, findBy('email', email)?.passwordHash ?? '');
+      const hashOf = () => findBy('email', email)?.passwordHash ?? '';
+      const hash = hashOf();
+      // Checking takes a while, in which the password may have been replaced.
+      const isOwner = (await isPassword(password, hash)) && hash === hashOf();
       if (isOwner) tries.forget(email);
       return isOwner;
     },

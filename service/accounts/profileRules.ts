@@ -26,9 +26,13 @@ const isBirthday = (value: string): boolean => {
 };
 
 const RULES: Record<ProfileField, { name: string; isValid: (value: string) => boolean }> = {
-  fullName: { name: 'Full Name', isValid: (value) => /^[\p{L}\p{M}'’ -]{3,50}$/u.test(value) },
+  fullName: { name: 'Full Name', isValid: (value) => /^[\u200c-\u200d\p{L}\p{M}'’ ·・׳״־.-]{2,50}$/u.test(value) },
   nickname: { name: 'Nickname', isValid: (value) => /^(?![._])(?=.*[a-z])[a-z0-9._]{3,50}$/.test(value) },
-  email: { name: 'Email', isValid: (value) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(value) && value.length <= 254 },
+  // The length first: the pattern takes minutes for a long text that is made for it.
+  email: {
+    name: 'Email',
+    isValid: (value) => value.length <= 254 && /^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+\.[^\s@\p{Cc}]+$/u.test(value),
+  },
   phoneNumber: { name: 'Phone Number', isValid: (value) => /^\+[1-9]\d{6,14}$/.test(value) },
   location: { name: 'Location', isValid: (value) => value.length <= 100 },
   birthday: { name: 'Birthday', isValid: isBirthday },

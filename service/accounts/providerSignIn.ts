@@ -1,7 +1,7 @@
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { ProviderUser } from '../platforms/providers';
-import type { Account, Accounts } from './accounts';
+import { type Account, type Accounts, hasProvenEmail } from './accounts';
 import { readProfile } from './profileRules';
 import type { SignIns } from './signIns';
 
@@ -12,16 +12,26 @@ export const requireConsent = (body: Fields): void => {
     throw new Refusal(400, 'Please agree to the Terms and Privacy Policy.', { code: 'CONSENT_REQUIRED' });
 };
 
+const providerUser = (authMethod: string, email: string): string => `${authMethod} ${email}`;
+
+/** Whether a provider's user with this address would come into an account that exists. */
+export const hasAccount = (accounts: Accounts, email: string): boolean =>
+  accounts.all().some((one) => one.email === email || one.providerUsers?.some((user) => user.endsWith(` ${email}`)));
+
 /**
- * The account that has the address of somebody for whom a provider has vouched. Anybody can have made it with an
- * address that is not theirs: unless that was proven, they lose every way into it.
+ * The account of somebody for whom a provider has vouched: the one that they have signed in to before, else the one
+ * that has their address. Anybody can have made that one with an address that is not theirs: unless it was proven, they
+ * lose every way into it.
  */
 const findForOwner = ({ accounts, signIns }: Given, email: string, authMethod: string): Account | undefined => {
-  const known = accounts.findBy('email', email);
-  if (!known || known.isEmailProven || known.authMethod !== 'varnelo') return known;
+  const user = providerUser(authMethod, email);
+  const visited = accounts.all().find(({ providerUsers }) => providerUsers?.includes(user));
+  const known = visited ?? accounts.findBy('email', email);
+  if (!known || visited) return visited;
+  if (hasProvenEmail(known)) return accounts.change(known, { providerUsers: [...(known.providerUsers ?? []), user] });
   signIns.endAll(known.id);
   return accounts.change(known, {
-    ...{ authMethod, passwordHash: '', isConfirmed: true, verificationChannel: 'email' },
+    ...{ authMethod, passwordHash: '', isConfirmed: true, verificationChannel: 'email', providerUsers: [user] },
     ...{ phoneNumber: '', phoneNumberToChange: '', pendingEmail: '' },
   });
 };
@@ -32,7 +42,10 @@ export const registerFromProvider = (given: Given, user: Fields, body: Fields): 
   const profile = readProfile({ ...body, email: undefined });
   return (
     findForOwner(given, email, authMethod) ??
-    given.accounts.create({ fullName: asText(user.fullName), ...profile, email, authMethod, isConfirmed: true })
+    given.accounts.create({
+      ...{ fullName: asText(user.fullName), ...profile, email, authMethod, isConfirmed: true },
+      providerUsers: [providerUser(authMethod, email)],
+    })
   );
 };
 

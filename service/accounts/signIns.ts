@@ -9,6 +9,9 @@ const ACCESS_TOKEN_SECONDS = 24 * 60 * 60;
 const TEMPORARY_TOKEN_SECONDS = 30 * 60;
 const UNUSED_SIGN_IN_MS = 90 * 24 * 60 * 60 * 1000;
 
+/** A show whose connection was lost may come back for this long. */
+const SHOW_MAY_RETURN_MS = 3 * 60 * 1000;
+
 export type Tokens = { accessToken: string; refreshToken: string };
 export type SignedIn = { account: Account; signIn: SignIn };
 
@@ -89,10 +92,29 @@ export const createSignIns = ({ file, find }: Accounts) => {
     for (const listener of onEnded) listener(id);
   };
 
+  /** Whether a show hangs on the sign-in. */
+  let isInShow: (signIn: SignIn) => boolean = () => false;
+  const seenInShowAt = new Map<string, number>();
+  const startedAt = performance.now();
+  const endAfterShows = (): void => {
+    for (const signIn of Object.values(file.read().signIns)) {
+      if (!signIn.endsWithShow) continue;
+      if (isInShow(signIn)) seenInShowAt.set(signIn.id, performance.now());
+      if (performance.now() - (seenInShowAt.get(signIn.id) ?? startedAt) < SHOW_MAY_RETURN_MS) continue;
+      seenInShowAt.delete(signIn.id);
+      end(signIn.id);
+    }
+  };
+
   const findSignedIn = (token: string): SignedIn | undefined => {
     const signIn = file.read().signIns[asText(readToken(token)?.signIn)];
     const account = signIn && find(signIn.accountId);
     return account && { account, signIn };
+  };
+  const signedIn = (call: Call): SignedIn => {
+    const found = findSignedIn(call.bearer);
+    if (!found) throw expired();
+    return found;
   };
   const expired = () =>
     new Refusal(401, 'Your session is no longer valid. Please sign in again.', { code: 'SESSION_INVALID' });
@@ -113,9 +135,12 @@ export const createSignIns = ({ file, find }: Accounts) => {
     },
     accessToken,
     findSignedIn,
-    signedIn: (call: Call): SignedIn => {
-      const found = findSignedIn(call.bearer);
-      if (!found) throw expired();
+    signedIn,
+    /** For what decides to whom the account belongs: nobody takes it back with a sign-in that was ended. */
+    signedInAsOwner: (call: Call): SignedIn => {
+      const found = signedIn(call);
+      if (found.signIn.endsWithShow)
+        throw new Refusal(403, 'Your password was changed on another device. Sign in again after your show.');
       return found;
     },
     refresh: (token: string, refreshRequestId: string): Tokens => {
@@ -149,9 +174,26 @@ export const createSignIns = ({ file, find }: Accounts) => {
     }),
     end,
     /** For whoever may have come in by what is no longer good. */
-    endAll: (accountId: string, exceptId = ''): void => {
-      for (const { id, ...signIn } of Object.values(file.read().signIns))
-        if (signIn.accountId === accountId && id !== exceptId) end(id);
+    endAll: (accountId: string): void => {
+      for (const signIn of Object.values(file.read().signIns)) if (signIn.accountId === accountId) end(signIn.id);
+    },
+    /** The same after a new password. It must not end a show: the sign-in on which one hangs ends with it. */
+    endOthers: (accountId: string, exceptId = ''): void => {
+      for (const signIn of Object.values(file.read().signIns)) {
+        if (signIn.accountId !== accountId || signIn.id === exceptId) continue;
+        if (!isInShow(signIn)) end(signIn.id);
+        else {
+          seenInShowAt.set(signIn.id, performance.now());
+          store({ ...signIn, endsWithShow: true });
+        }
+      }
+    },
+    /** Gives the end of its watch over them. */
+    watchShows: (given: typeof isInShow, everyMs = 2000): (() => void) => {
+      isInShow = given;
+      const clock = setInterval(endAfterShows, everyMs);
+      clock.unref();
+      return () => clearInterval(clock);
     },
     /** Ends the sign-in that a refresh token belongs to, whichever of its tokens it is. */
     endByRefreshToken: (token: string): void => {

@@ -6,7 +6,14 @@ import { createTries, TRIES_COUNT_MINUTES } from './tries';
 
 const CODE_LASTS_MS = 5 * 60 * 1000;
 
-type Sent = { code: string; channel: Channel; address: string; expiresAt: number };
+type Sent = {
+  code: string;
+  channel: Channel;
+  address: string;
+  expiresAt: number;
+  /** It has confirmed its address, and says so again to whoever did not get the answer. */
+  isUsed?: boolean;
+};
 
 /** Where the account's next code goes. The Studio derives the same channel from the access token. */
 export const verificationChannel = (account: Account): Channel =>
@@ -38,7 +45,8 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
     },
     /** Sends one unless the last one is still good. */
     sendWhenNeeded: (account: Account): void => {
-      if ((sent.get(account.id)?.expiresAt ?? 0) < Date.now()) send(account);
+      const last = sent.get(account.id);
+      if (!last || last.isUsed || last.expiresAt < Date.now()) send(account);
     },
     /** Confirms the address that the code was sent to, and makes it the account's. */
     confirm: (account: Account, code: string, channel: string): Account => {
@@ -49,12 +57,13 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
         tries.add(account.id);
         throw new Refusal(400, 'The code you entered is incorrect.', { code: 'CODE_INCORRECT' });
       }
+      if (wanted.isUsed) return account;
       const confirmed =
         wanted.channel === 'sms'
           ? { phoneNumber: wanted.address, phoneNumberToChange: '' }
           : { email: wanted.address, pendingEmail: '', isEmailProven: true };
       const changed = accounts.change(account, { ...confirmed, isConfirmed: true });
-      sent.delete(account.id);
+      sent.set(account.id, { ...wanted, isUsed: true });
       tries.forget(account.id);
       return changed;
     },

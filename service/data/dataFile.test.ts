@@ -1,9 +1,9 @@
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chownSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createDataFile } from './dataFile';
 
 const openFile = () => {
@@ -38,4 +38,42 @@ test('somebody who was killed in the middle of a change holds nobody up for long
   writeFileSync(`${path}.lock`, '');
   file.update((content) => ({ ...content, ours: 2 }));
   expect([file.read(), existsSync(`${path}.lock`)]).toEqual([{ ours: 2 }, false]);
+});
+
+test('a file that cannot be read for a moment is neither given up nor set aside', () => {
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => said.mockRestore());
+  const { path, file } = openFile();
+  file.update(() => ({ ours: 1 }));
+  rmSync(path);
+  mkdirSync(path);
+  expect([file.read(), file.read(), said.mock.calls.length]).toEqual([{ ours: 1 }, { ours: 1 }, 1]);
+  expect(() => createDataFile(path, {}).read()).toThrow();
+  rmSync(path, { recursive: true });
+  writeFileSync(path, '{"theirs":1}');
+  expect([file.read(), readdirSync(dirname(path))]).toEqual([{ theirs: 1 }, ['list.json']]);
+});
+
+test('a change that cannot be written does not come into force with the next one', () => {
+  const { path, file } = openFile();
+  expect(() => file.update(() => ({ ours: 1n as unknown as number }))).toThrow();
+  file.update((content) => ({ ...content, theirs: 2 }));
+  expect(createDataFile(path, {}).read()).toEqual({ theirs: 2 });
+});
+
+test('what has not changed is not written, so that a full disk keeps nobody from starting', () => {
+  const { path, file } = openFile();
+  file.update((content) => content);
+  const { ino } = statSync(path);
+  createDataFile<Record<string, number>>(path, {}).update((content) => content);
+  expect(statSync(path).ino).toBe(ino);
+  createDataFile<Record<string, number>>(path, { secret: 7 }).update((content) => content);
+  expect(createDataFile(path, {}).read()).toEqual({ secret: 7 });
+});
+
+test.runIf(process.getuid?.() === 0)('what root changes still belongs to the user of the service', () => {
+  const { path, file } = openFile();
+  chownSync(dirname(path), 1234, 1234);
+  file.update(() => ({ ours: 1 }));
+  expect(statSync(path).uid).toBe(1234);
 });

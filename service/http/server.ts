@@ -7,9 +7,11 @@ import { isAllowedOrigin } from './origins';
 import { Refusal } from './refusal';
 import { type Call, findRoute, Reply, type Routes } from './routes';
 
-const LARGEST_BODY = 16 * 1024 * 1024;
+const LARGEST_BODY = 256 * 1024;
 /** Four screenshots, and what is written with them. */
 const LARGEST_TICKET = 24 * 1024 * 1024;
+/** A watermark, as text. */
+const LARGEST_PICTURE = 9 * 1024 * 1024;
 
 export type ServerOptions = {
   host: string;
@@ -48,12 +50,17 @@ const readBodyFields = (text: string, type = ''): Fields => {
   return asFields(parseJson(text));
 };
 
+const largestBody = (path: string): number => {
+  if (path.startsWith('tickets/')) return LARGEST_TICKET;
+  return path === 'images/upload' ? LARGEST_PICTURE : LARGEST_BODY;
+};
+
 const readCall = async (request: IncomingMessage): Promise<Call> => {
   const { method = 'GET', headers } = request;
   const calledAt = `http://${headers.host}`;
   const url = new URL(request.url ?? '/', 'http://service');
   const path = url.pathname.replace(/^\/+/, '');
-  const bytes = await readBody(request, path.startsWith('tickets/') ? LARGEST_TICKET : LARGEST_BODY);
+  const bytes = await readBody(request, largestBody(path));
   const isForm = headers['content-type']?.startsWith('multipart/form-data');
   const text = isForm ? '' : bytes.toString('utf8');
   return {

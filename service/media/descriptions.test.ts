@@ -41,6 +41,15 @@ test.each([
   expect(() => narrowOffer(offer, 'sendonly')).toThrow(/The offer/);
 });
 
+test.each([
+  ['formats that are patterns', OFFER.replace('96 102', `(a+)+b 102`).concat(`a=rtpmap:${'a'.repeat(60)}\r\n`)],
+  ['thousands of formats', OFFER.replace('96 102', `${'96 '.repeat(20_000)}102`).concat('a=x\r\n'.repeat(20_000))],
+])('an offer with %s holds nobody up', (_case, offer) => {
+  const startedAt = performance.now();
+  expect(narrowOffer(offer, 'sendonly').media[0]?.payloadType).toBe(103);
+  expect(performance.now() - startedAt).toBeLessThan(500);
+});
+
 test('the answer names the bitrate to begin with, and only for the picture', () => {
   const lines = withBitrates(narrowOffer(OFFER, 'sendonly').description, 8000).match(/^a=fmtp.*$/gm);
   expect(lines?.map((line) => line.trim())).toEqual([

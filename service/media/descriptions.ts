@@ -7,16 +7,15 @@ export type OfferedMedia = { kind: Kind; mid: string; payloadType: number; param
 type Format = { payloadType: number; encoding: string; parameters: string };
 type Direction = 'sendonly' | 'recvonly';
 
+/** Reads the section once, however many formats it names: anybody with the link of a watch page sends an offer. */
 const formatsOf = (section: string): Format[] => {
-  const offered =
-    section
-      .match(/^m=\S+ \S+ \S+ (.*)$/m)?.[1]
-      ?.trim()
-      .split(' ') ?? [];
-  return offered.map((type) => ({
+  const offered = section.match(/^m=\S+ \S+ \S+ (.*)$/m)?.[1] ?? '';
+  const said = new Map<string, string>();
+  for (const [, about, text = ''] of section.matchAll(/^a=((?:rtpmap|fmtp):\d+) (.*)$/gm)) said.set(`${about}`, text);
+  return (offered.match(/\d+/g) ?? []).map((type) => ({
     payloadType: Number(type),
-    encoding: section.match(new RegExp(`^a=rtpmap:${type} (\\S+)`, 'm'))?.[1]?.toLowerCase() ?? '',
-    parameters: section.match(new RegExp(`^a=fmtp:${type} (.*)$`, 'm'))?.[1]?.trim() ?? '',
+    encoding: said.get(`rtpmap:${type}`)?.trim().toLowerCase() ?? '',
+    parameters: said.get(`fmtp:${type}`)?.trim() ?? '',
   }));
 };
 export const profileOf = (parameters: string): string | undefined =>

@@ -148,6 +148,8 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
       [...broadcasts.values()].find(
         (broadcast) => broadcast.accountId === accountId && isRunning(broadcast) && broadcast.startedAt !== undefined,
       ),
+    isSending: (signInId: string): boolean =>
+      [...broadcasts.values()].some((broadcast) => broadcast.signInId === signInId && isRunning(broadcast)),
     end,
     setDestinations: (broadcast: Broadcast, given: Destination[]): Broadcast => {
       const destinations = given.map((one): Destination => {

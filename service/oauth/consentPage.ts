@@ -9,7 +9,7 @@ export const consentPage = ({ provider, state, scopes, isConnection }: Asked): R
     `<label>${label} <input name="${name}" value="${escaped(value)}" required></label>`;
   return page(
     `Allow VarNelo Studio to use ${provider}?`,
-    `<p>This page stands in for ${escaped(provider)}, which is not asked in a local run.</p>
+    `<p>This is a local stand-in for ${escaped(provider)}. Nothing is sent to ${escaped(provider)}.</p>
 <ul>${scopes.map((scope) => `<li>${escaped(scope)}</li>`).join('')}</ul>
 <form method="post" action="/consent">
   <input type="hidden" name="state" value="${escaped(state)}">
@@ -18,6 +18,20 @@ export const consentPage = ({ provider, state, scopes, isConnection }: Asked): R
   ${isConnection ? field('rtmpAddress', 'Where its broadcasts go', 'rtmp://127.0.0.1:1935/live') : ''}
   <button name="answer" value="allow">Allow</button>
   <button name="answer" value="decline">Decline</button>
+</form>`,
+  );
+};
+
+/** For an address whose account exists: nobody signs in to it by naming it here. */
+export const codePage = ({ state, email, fullName }: { state: string; email: string; fullName: string }): Reply => {
+  const known = Object.entries({ state, email, fullName, answer: 'allow' });
+  return page(
+    'Enter your code',
+    `<p>${escaped(email)} has an account. Its code stands in the terminal of the service.</p>
+<form method="post" action="/consent">
+  ${known.map(([name, value]) => `<input type="hidden" name="${name}" value="${escaped(value)}">`).join('\n  ')}
+  <label>Code <input name="code" inputmode="numeric" autocomplete="off" required autofocus></label>
+  <button>Continue</button>
 </form>`,
   );
 };

@@ -32,7 +32,7 @@ const destination = (
     pictureURL: '',
     isAllowedStream: true,
     missingScopes: [],
-    rtmpUrl: `${rtmpAddress.replace(/\/+$/, '')}/${destinationId}`,
+    rtmpUrl: `${rtmpAddress.replace(/\/$/, '')}/${destinationId}`,
     ...given,
   };
 };

@@ -1,4 +1,4 @@
-import { type Account, type Accounts, newId } from '../accounts/accounts';
+import { type Account, type Accounts, newId, type SignIn } from '../accounts/accounts';
 import type { InviteSettings } from '../accounts/inviteSettings';
 import type { DataFile } from '../data/dataFile';
 import { asText, type Fields } from '../http/fields';
@@ -175,6 +175,14 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       ...shown(production),
       isLeading: leads.isLeading(production, signInId),
     }),
+    /** Whether an open webinar hangs on this sign-in, or a part in somebody's show. */
+    isInShow: ({ id, accountId }: SignIn): boolean =>
+      store
+        .all('productions')
+        .some((one) => one.accountId === accountId && isRoomOpen(one) && leads.find(one) === id) ||
+      store
+        .all('contributions')
+        .some((one) => one.userId === accountId && !one.endReason && rooms.holds({ contributionId: one.id }, id)),
     dispose: () => clearInterval(clock),
   };
 };

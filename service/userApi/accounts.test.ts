@@ -72,6 +72,13 @@ test.each([
   expect(refused.body.message).toEqual(expect.any(String));
 });
 
+test('no text that a stranger sends holds the service up', async () => {
+  const startedAt = performance.now();
+  expect((await register({ email: `a@${'.'.repeat(200_000)}@` })).status).toBe(400);
+  expect((await register({ email: `a@${'.'.repeat(300_000)}@` })).status).toBe(413);
+  expect(performance.now() - startedAt).toBeLessThan(1000);
+});
+
 test('a registration whose answer was lost can be sent again, by whoever knows its password', async () => {
   const first = userOf((await register()).body.accessToken);
   const again = await register();
@@ -233,6 +240,39 @@ test('whoever registers with the address of somebody else loses the account to t
   expect(await isSignedIn(owner)).toBe(true);
 });
 
+test('whom Google has vouched for comes into the same account after a new address', async () => {
+  const ana = { provider: 'google', email: 'ana@gmail.example', fullName: 'Ana Sol' };
+  const enter = async () => {
+    const { token } = (await service.steer('provider-token', ana)).body;
+    const given = { platform: 'google', accessToken: token, quickSignup: true, legalConsentAccepted: true };
+    return (await service.user('POST', 'auth/check-is-register', given)).body;
+  };
+  const first = await enter();
+  const { _id: id } = userOf(first.accessToken);
+  await service.user(
+    'PUT',
+    `users/update/${id}`,
+    { formData: { email: 'ana@work.example' } },
+    String(first.accessToken),
+  );
+  const proof = { email: 'ana@work.example', code: await nextCode('ana@work.example'), verificationChannel: 'email' };
+  await service.user('POST', 'auth/verify-otp-code', proof, String(first.accessToken));
+  expect(userOf((await enter()).accessToken)).toMatchObject({ _id: id, email: 'ana@work.example' });
+});
+
+test('an invitation by e-mail goes only to who is known to have that address', async () => {
+  const host = String((await service.steer('accounts')).body.accessToken);
+  const stranger = String((await register()).body.accessToken);
+  const allow = async () =>
+    (await service.user('POST', 'users/invite-settings/allow', { identifier: 'mara@example.org' }, host)).status;
+  expect(await allow()).toBe(404);
+  const proof = { email: MARA.email, code: await nextCode('mara@example.org'), verificationChannel: 'email' };
+  const confirm = async () => (await service.user('POST', 'auth/verify-otp-code', proof, stranger)).status;
+  // The second time for a lost answer.
+  expect([await confirm(), await confirm()]).toEqual([200, 200]);
+  expect(await allow()).toBe(200);
+});
+
 test('an account whose address was proven keeps its password beside a provider’s sign-in', async () => {
   const registered = (await register()).body;
   const byEmail = { email: MARA.email, code: await nextCode('mara@example.org'), verificationChannel: 'email' };
@@ -297,6 +337,8 @@ test('a password is changed by whoever knows the old one, and everybody else who
   };
   expect((await change('Wrong-horse7', 'Another-horse7')).status).toBe(400);
   expect((await change(PASSWORD, 'short')).status).toBe(400);
+  expect((await change(PASSWORD, 'Another-horse7')).status).toBe(200);
+  // The answer was lost.
   expect((await change(PASSWORD, 'Another-horse7')).status).toBe(200);
   expect(await isSignedIn(token)).toBe(true);
   expect(await isSignedIn(elsewhere.accessToken)).toBe(false);

@@ -30,7 +30,7 @@ const startAttempt = async (changes: Record<string, string> = {}) => {
     const text = await (await fetch(`${service.addresses.user}/consent`, { method: 'POST', body })).text();
     return text.match(/handoff=([\w-]+)/)?.[1] ?? '';
   };
-  return { status: shown.status, allow };
+  return { status: shown.status, allow, state };
 };
 
 test.each([
@@ -42,6 +42,18 @@ test.each([
   [{ state: 'studio.unknown' }, 400],
 ])('a consent page asked for with %j answers %i', async (changes, status) => {
   expect((await startAttempt(changes)).status).toBe(status);
+});
+
+test('the page of a provider leads into an account that exists only with the code of its terminal', async () => {
+  const { email } = (await service.steer('accounts', { email: 'known@example.org' })).body;
+  const { state } = await startAttempt();
+  const answer = async (code: string) => {
+    const body = new URLSearchParams({ state, answer: 'allow', email: String(email), fullName: 'Somebody', code });
+    return (await fetch(`${service.addresses.user}/consent`, { method: 'POST', body })).text();
+  };
+  expect(await answer('')).not.toContain('handoff=');
+  const { code } = (await service.steer('next-code', { to: email })).body;
+  expect(await answer(String(code))).toContain('handoff=');
 });
 
 test('a hand-off works once, for its own provider and verifier', async () => {

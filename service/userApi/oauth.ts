@@ -1,8 +1,10 @@
-import { signInWithProvider } from '../accounts/providerSignIn';
+import { randomInt } from 'node:crypto';
+import { hasAccount, signInWithProvider } from '../accounts/providerSignIn';
+import { createTries, TRIES_COUNT_MINUTES } from '../accounts/tries';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
-import { consentPage, deliveryPage, returnPage } from '../oauth/consentPage';
+import { codePage, consentPage, deliveryPage, returnPage } from '../oauth/consentPage';
 import type { Attempt } from '../oauth/consents';
 import { APPLE_REDIRECT, CONSENT_RULES, type ConsentRules } from '../oauth/providers';
 import type { UserServices } from './services';
@@ -24,7 +26,26 @@ const webNameOf = (provider: string): string => (provider.endsWith('-platform') 
 
 /** The sign-ins and connections that go through the operator's browser: what the Studio asks, and the pages there. */
 export const oauthRoutes = (services: UserServices): Routes => {
-  const { signIns, providers, connectedAccounts, consents } = services;
+  const { accounts, signIns, providers, connectedAccounts, consents, post } = services;
+
+  const codes = new Map<string, string>();
+  const tries = createTries();
+  /** Each code is good for one guess, and the next one is on its way. */
+  const isCodeFor = (email: string, given: string): boolean => {
+    const isRight = given !== '' && codes.get(email) === given;
+    codes.delete(email);
+    if (isRight) {
+      tries.forget(email);
+      return true;
+    }
+    if (tries.areUsedUp(email))
+      throw new Refusal(429, `Too many wrong codes. Try again in ${TRIES_COUNT_MINUTES} minutes.`);
+    tries.add(email);
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    post.send({ to: email, text: 'Your code for the page of the provider is', code });
+    codes.set(email, code);
+    return false;
+  };
 
   const showConsent = ({ query, path, calledAt }: Call): Reply => {
     const attempt = consents.find(query.get('state') ?? '');
@@ -88,7 +109,11 @@ export const oauthRoutes = (services: UserServices): Routes => {
       const [email, fullName] = [asText(body.email).toLowerCase(), asText(body.fullName)];
       const grant = { email, fullName, rtmpAddress: asText(body.rtmpAddress) };
       const state = asText(body.state);
-      const provider = webNameOf(consents.find(state)?.provider ?? '');
+      const attempt = consents.find(state);
+      const isSignIn = attempt !== undefined && attempt.rules.callback !== 'platform';
+      if (isSignIn && body.answer === 'allow' && hasAccount(accounts, email) && !isCodeFor(email, asText(body.code)))
+        return codePage({ state, email, fullName });
+      const provider = webNameOf(attempt?.provider ?? '');
       const { webOrigin, callback, outcome } = consents.answer(state, body.answer === 'allow' ? grant : undefined);
       if (webOrigin) return deliveryPage(webOrigin, { provider, ...outcome });
       return returnPage(`varnelo-studio://oauth/${callback}/callback?${new URLSearchParams(outcome)}`);

@@ -26,7 +26,7 @@ export const profileRoutes = ({ accounts, signIns, verification }: UserServices)
 
   // A new e-mail address or phone number waits for its code; everything else holds at once.
   'PUT users/update/:userId': (call) => {
-    const { account, signIn } = signIns.signedIn(call);
+    const { account, signIn } = signIns.signedInAsOwner(call);
     if (call.params.userId !== account.id) throw new Refusal(403, 'This is not your account.');
     const profile = readProfile(asFields(call.body.formData));
     accounts.checkUnique(profile, account.id);

@@ -31,7 +31,7 @@ export const signInRoutes = (services: UserServices): Routes => {
       if (account && (await isRecovery(account.id, password))) {
         recoveries.delete(account.id);
         accounts.change(account, { passwordHash: await hashPassword(password), isEmailProven: true });
-        signIns.endAll(account.id);
+        signIns.endOthers(account.id);
         passwordCheck.startAnew(email);
       } else if (!(await passwordCheck.isOwner(email, password)) || !account) {
         throw new Refusal(401, 'Email or password is incorrect.', { code: 'INVALID_CREDENTIALS' });
@@ -50,14 +50,18 @@ export const signInRoutes = (services: UserServices): Routes => {
     },
 
     'POST auth/change-password': async (call) => {
-      const { account, signIn } = signIns.signedIn(call);
+      const { account, signIn } = signIns.signedInAsOwner(call);
       const { oldPassword, newPassword } = call.body;
       const password = challenge.read(asText(newPassword));
-      const isOwner = !account.passwordHash || (await passwordCheck.isOwner(account.email, readOld(oldPassword)));
+      const isOwner =
+        !account.passwordHash ||
+        (await passwordCheck.isOwner(account.email, readOld(oldPassword))) ||
+        // Whoever did not get the answer sends the same again.
+        (await passwordCheck.isOwner(account.email, password));
       if (!isOwner) throw new Refusal(400, 'Your current password is incorrect.', { field: 'oldPassword' });
       checkPassword(password);
       accounts.change(account, { passwordHash: await hashPassword(password) });
-      signIns.endAll(account.id, signIn.id);
+      signIns.endOthers(account.id, signIn.id);
       return { message: 'Your password has been changed.' };
     },
 

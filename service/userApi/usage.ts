@@ -37,7 +37,7 @@ const REPORT = ['streamId', 'sessionId', 'studioSystem', 'broadcastSource', 'inp
 const STAMP = ['surface', 'appVersion', 'os'];
 
 const holdsAddress = (value: unknown): boolean => {
-  if (typeof value === 'string') return /[a-z][a-z0-9+.-]*:\/\//i.test(value);
+  if (typeof value === 'string') return value.includes('://');
   return typeof value === 'object' && value !== null && Object.values(value).some(holdsAddress);
 };
 

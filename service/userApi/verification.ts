@@ -7,7 +7,7 @@ import type { UserServices } from './services';
 
 export const verificationRoutes = ({ accounts, signIns, verification }: UserServices): Routes => ({
   'POST auth/verify-otp-code': (call) => {
-    const { account, signIn } = signIns.signedIn(call);
+    const { account, signIn } = signIns.signedInAsOwner(call);
     const { email, code, verificationChannel: channel } = call.body;
     if (![account.email, account.pendingEmail].includes(asText(email).toLowerCase()))
       throw new Refusal(400, 'The code you entered is incorrect.', { code: 'CODE_INCORRECT' });
@@ -27,7 +27,7 @@ export const verificationRoutes = ({ accounts, signIns, verification }: UserServ
   },
 
   'PUT users/updatePhone': (call) => {
-    const { account, signIn } = signIns.signedIn(call);
+    const { account, signIn } = signIns.signedInAsOwner(call);
     const profile = readProfile({ phoneNumber: call.body.newPhoneNumber });
     requireFields(profile, ['phoneNumber']);
     accounts.checkUnique(profile, account.id);

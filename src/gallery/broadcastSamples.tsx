@@ -15,7 +15,7 @@ const TROUBLE: Partial<StudioState> = {
     maxAttempts: 3,
   },
   silentVeroWarning: { stage: 'capture', source: 'Piano', detail: 'The "Piano" source stopped producing audio.' },
-  speakingWhileMutedHint: true,
+  speakingWhileMutedHint: { channel: 'Mic', because: 'muted' },
   veroGapSeconds: 8,
 };
 
@@ -34,7 +34,7 @@ export const Alerts = () => (
         <AfterwardsNotice asks="otp" />
         <GapNotice />
         <RecoveryBanner />
-        <SilentVeroBanner onOpenMixer={nothing} onUnmute={nothing} />
+        <SilentVeroBanner onOpenMixer={nothing} />
         <CornerNotice notice={RECORDED} closeNoticeModal={nothing} showNoticeModal={nothing} reveal={NO_FOLDERS} />
       </NoticeStack>
     </main>

@@ -72,7 +72,7 @@ const ON_AIR: Partial<StudioState> = {
   veroDestinationIds: [nights.id, hall.id],
   viewCount: { youtube: { count: 1284 } },
   streamMetrics: {
-    ...{ fps: 30, bitrateKbps: 6049, speed: '1.00x', time: '01:12:07', frame: 129_000, drop: 260 },
+    ...{ fps: 30, bitrateKbps: 6049, encoder: 'OpenH264', time: '01:12:07', frame: 129_000, drop: 260 },
     ...{ frameWidth: 1920, frameHeight: 1080, audioBitrateKbps: 158 },
   },
 };
@@ -85,7 +85,7 @@ export const Ready = float(
 export const Monitor = float(
   'Vero destinations',
   ON_AIR,
-  <DestinationsMonitor onApplyChanges={nothing} onEndAllStreams={nothing} />,
+  <DestinationsMonitor time="00:12:04" onApplyChanges={nothing} onEndAllStreams={nothing} />,
 );
 export const Recovery = float(
   'Destination recovery',
@@ -96,7 +96,7 @@ export const Health = float(
   'Stream health',
   {},
   <StreamHealthPage
-    metrics={ON_AIR.streamMetrics ?? { fps: 0, bitrateKbps: 0, speed: '', time: '' }}
+    metrics={ON_AIR.streamMetrics ?? { fps: 0, bitrateKbps: 0, time: '' }}
     quality={defaultQuality}
     online
     history={Array.from({ length: 44 }, (_, index) => 5800 + Math.round(Math.sin(index / 3) * 900))}

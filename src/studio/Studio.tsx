@@ -27,7 +27,6 @@ import { News } from './news';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
 import { SettingsDialog } from './settings';
-import { useSound } from './sound';
 import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
 import { RoomQuestion, ScreenPicker, TimesUpNotice } from './webinar';
@@ -101,14 +100,13 @@ const StudioNotice = ({ isInCorner }: { isInCorner: boolean }) => {
 
 const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>) => {
   const { openSurface } = useStudioUi();
-  const { unmuteAllMicrophones } = useSound().actions;
   return (
     <NoticeStack>
       <AfterwardsNotice asks={asksAfterwards} />
       <GapNotice />
       <RecoveryBanner />
       <StreamWarning />
-      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} onUnmute={unmuteAllMicrophones} />
+      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <StudioNotice isInCorner />
       <CameraOffNotice />
       <BackstageNotice />

@@ -317,7 +317,7 @@ export const createStudioRuntime = ({
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
-      onEndAccepted: guests.endWithBroadcast,
+      onShowEnded: guests.endWithBroadcast,
       moments: createMoments(sceneClock, teleprompter),
       hasReceivingGuests,
       storage,

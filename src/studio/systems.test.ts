@@ -65,6 +65,22 @@ test('guests are heard in both, and stay muted', () => {
   expect(store.getState().channels).toEqual({ ...channels, [GUEST]: { ...guest, muted: true } });
 });
 
+test('a microphone that is muted in one opens in neither', () => {
+  const { store, switchSystem } = openStudio();
+  const { Mic, Master } = store.getState().channels;
+  if (!Mic || !Master) throw new Error('Both are there from the start.');
+  const isMuted = () => ['Mic', 'Master', 'Deck'].map((name) => store.getState().channels[name]?.muted);
+  const deck: StudioAudioChannel = { gain: 50, muted: true, type: 'manual-external' };
+  const open = { Mic: { ...Mic, muted: false }, Master: { ...Master, muted: false }, Deck: { ...deck, muted: false } };
+  patch(store, { channels: open });
+  switchSystem('varbinar');
+  switchSystem('studio');
+  expect(isMuted()).toEqual([false, false, false]);
+  patch(store, { channels: { Mic, Master: { ...Master, muted: true }, Deck: deck } });
+  switchSystem('varbinar');
+  expect(isMuted()).toEqual([Mic.muted, true, undefined]);
+});
+
 test('what ends while its production waits has left it, also on its Vero', () => {
   const { store, switchSystem, vero } = openStudio();
   switchSystem('varbinar');

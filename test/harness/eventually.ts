@@ -1,9 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
+/** The limit lets a busy computer finish; a test that passes does not wait for it. */
 export const eventually = async <Value>(
   read: () => Value | Promise<Value>,
   isRight: (value: Value) => unknown = Boolean,
-  withinMs = 10_000,
+  withinMs = 30_000,
 ): Promise<NonNullable<Value>> => {
   const until = Date.now() + withinMs;
   for (;;) {

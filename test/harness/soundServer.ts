@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -31,6 +31,9 @@ export type SoundServer = {
 
 const nameOf = (label: string) => label.replace(/\W/g, '_');
 const describe = (label: string) => `"device.description='${label}'"`;
+
+/** Debian's desktops have PipeWire, and no PulseAudio beside it. */
+export const hasSoundServer = (): boolean => spawnSync('pulseaudio', ['--version']).status === 0;
 
 /** A sound server without hardware. It and its players have the computer's home, and end with the computer. */
 export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Promise<SoundServer> => {

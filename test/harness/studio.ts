@@ -10,7 +10,7 @@ import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { processesOf, type RunningProcess } from './processes';
-import { NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
+import { hasSoundServer, NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
 
 export { eventually };
 
@@ -206,9 +206,13 @@ export const test = base.extend<{ display: Display; computer: Computer }>({
   display: async ({}, use) => {
     await use(await startDisplay());
   },
-  computer: async ({ task, display }, use) => {
+  computer: async ({ task, display, skip }, use) => {
     const computer = await prepareComputer(display);
-    await use(computer);
+    const startSound: Computer['startSound'] = (options) => {
+      skip(!hasSoundServer(), 'It needs PulseAudio, which Debian does not install beside PipeWire.');
+      return computer.startSound(options);
+    };
+    await use({ ...computer, startSound });
     if (task.result?.state === 'fail') keepEvidence(computer, task.name);
     computer.end();
   },

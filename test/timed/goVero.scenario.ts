@@ -24,7 +24,7 @@ test('camera and microphone arrive at an RTMP server, whole and in step', {
   await addCamera(page);
   await (await runtimeOf(page)).evaluate(async ({ actions }) => {
     await actions.startMicrophone();
-    actions.unmuteAllMicrophones();
+    actions.updateChannel('Mic', { muted: false });
   });
   await take(page);
   const reception = await (await addRtmpServer(page, computer, 'Hall')).listen();

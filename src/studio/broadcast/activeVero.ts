@@ -60,16 +60,20 @@ export const awaitVero = async (access: StudioAccess, { generation, streamId, du
   }
 };
 
-/** Which of the Studio's destinations publish, and which have failed. Nothing while the service does not say. */
+/**
+ * Which of the Studio's destinations publish, and which have failed. `unnamed` is an answer that does not say so; without
+ * an answer there is nothing.
+ */
 export const askWhoReceives = async (
   access: StudioAccess,
-): Promise<{ veroIds: string[]; failedIds: string[] } | undefined> => {
+): Promise<{ veroIds: string[]; failedIds: string[] } | 'unnamed' | undefined> => {
   const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
   const { veroStreamId, destinations } = access.store.getState();
-  if (!answer?.ok || !isOwnActiveVero(answer, veroStreamId)) return undefined;
+  if (!answer?.ok) return undefined;
+  if (!isOwnActiveVero(answer, veroStreamId)) return 'unnamed';
   const own = (veroIds: string[]) => matchVeroIdsToDestinations({ veroIds, hasData: true }, destinations);
   const { veroIds, hasData } = extractVeroDestinationIds(answer.destinations);
   const receiving = own(veroIds);
-  if (!hasData || !receiving.hasData) return undefined;
+  if (!hasData || !receiving.hasData) return 'unnamed';
   return { veroIds: receiving.veroIds, failedIds: own(extractFailedDestinationIds(answer.destinations)).veroIds };
 };

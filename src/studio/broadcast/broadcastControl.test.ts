@@ -125,17 +125,18 @@ describe('going off air', () => {
     studio.toggleVero();
     await studio.answer('end', { message: 'Busy.' });
     expect(studio.state()).toMatchObject({ isVero: true, noticeModal: { title: 'Broadcast Still Vero' } });
-    expect([studio.world.publishers.size, studio.world.acceptedEnds]).toEqual([1, 0]);
+    expect([studio.world.publishers.size, studio.world.endedShows]).toEqual([1, 0]);
     patch(studio.store, { noticeModal: null });
     await lose(studio);
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
-  test.each<[string, number, (studio: TestBroadcast) => unknown]>([
-    ['the operator stops sending', 0, ({ stopSending }) => stopSending()],
-    ['the answer comes late', 1, ({ answer }) => answer('end')],
-    ['the service reports the end whose answer was lost', 1, lose],
-  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, acceptedEnds, then) => {
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['the operator stops sending', ({ stopSending }) => stopSending()],
+    ['the answer comes late', ({ answer }) => answer('end')],
+    ['the service reports the end whose answer was lost', lose],
+    ['the connection is lost', ({ hear }) => hear((socket) => socket.onStreamFailed({ message: 'Gone.' }))],
+  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
@@ -144,7 +145,23 @@ describe('going off air', () => {
     await studio.pass(5000);
     expect(studio.state().noticeModal).toBeNull();
     expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
-    expect(studio.world.acceptedEnds).toBe(acceptedEnds);
+    expect(studio.world.endedShows).toBe(1);
+  });
+
+  test('who asks for the end twice has it, whatever becomes of the first request', async () => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.pass(10_000);
+    patch(studio.store, { noticeModal: null });
+    studio.toggleVero();
+    await studio.pass();
+    const [first, second] = studio.world.waiting.splice(0);
+    first?.answer({ message: 'Gateway timeout.' });
+    await studio.pass();
+    second?.answer();
+    await studio.pass(20_000);
+    expect(studio.state()).toMatchObject({ isVero: false, veroFailure: null, recoveryBanner: null });
+    expect(studio.world.endedShows).toBe(1);
   });
 
   test.each<[string, (studio: TestBroadcast) => unknown]>([
@@ -161,6 +178,18 @@ describe('going off air', () => {
     await studio.pass(3000);
     await studio.confirm();
     expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
+  });
+
+  test('a show that ends while it comes back has ended for its guests, too; a start that is broken off has not', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.endVero();
+    expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
+    studio.toggleVero();
+    await studio.answer('ingest');
+    studio.stopSending();
+    studio.dispose();
+    expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
   });
 
   test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {
@@ -264,6 +293,48 @@ describe('recovery', () => {
     studio.world.activeVero.destinations = [{ destinationId: 'hall' }, { destinationId: 'web', status: 'failed' }];
     await studio.pass(1000);
     expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['restored', 'VERO', 'Offline']);
+  });
+
+  test('a platform that takes its time to let the program in has that time after a recovery, too', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    const destinations = ['hall', 'web'].map((destinationId) => ({ destinationId, publishing: false }));
+    studio.world.activeVero = { streamId: 'stream-2', destinations };
+    await studio.confirm();
+    await studio.pass(60_000);
+    expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['degraded', 'Ready', 'Ready']);
+    studio.world.activeVero.destinations = [{ destinationId: 'hall' }, { destinationId: 'web' }];
+    await studio.pass(5000);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-2', 'VERO', 'VERO']);
+    expect(studio.world.told).toEqual([]);
+  });
+
+  test('while the internet is away, one fresh session waits for the destinations, for ten minutes at most', async () => {
+    const studio = await onAir();
+    const fail = () => Promise.all(['hall', 'web'].map((id) => issue(studio, 'failed', id)));
+    const restart = async () => {
+      await fail();
+      await studio.pass(14_000);
+      await studio.answer('ingest');
+      await fail();
+      await studio.answer('offer');
+      await studio.hear((socket) => socket.onStreamVero());
+    };
+    await restart();
+    await studio.pass(180_000);
+    expect(studio.state()).toMatchObject({
+      veroStreamId: 'stream-2',
+      recoveryBanner: { message: expect.stringContaining('None of your destinations can be reached') },
+    });
+    await issue(studio, 'recovered', 'hall');
+    expect(studio.state().recoveryBanner?.phase).toBe('restored');
+
+    await studio.pass(100_000);
+    await restart();
+    await studio.pass(11 * 60_000);
+    expect(studio.state()).toMatchObject({ isVero: false, veroFailure: { terminal: { attempts: 1 } } });
+    expect(studio.world.opened).toHaveLength(3);
   });
 
   test('an outage uses up no attempt, and ends the broadcast after two minutes only', async () => {

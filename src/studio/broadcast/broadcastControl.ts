@@ -27,8 +27,8 @@ type BroadcastMeans = {
   askForDestination: () => void;
   /** The operator has asked for a new broadcast, not the recovery. */
   onFreshStart: () => void;
-  /** The operator has ended the broadcast, and the service has accepted that. */
-  onEndAccepted: () => void;
+  /** The operator has ended a show that was on air or coming back, whether the service knows it yet or not. */
+  onShowEnded: () => void;
 };
 
 /** Connects the start, the end, the watch and the recovery of a broadcast: who hears of what, and who decides. */
@@ -41,7 +41,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const ending = createEndVero({
     ...{ access, attempts },
     onRefused: recovery.goVero,
-    onAccepted: means.onEndAccepted,
+    onEnded: means.onShowEnded,
     onLost: recovery.routeBroadcastFailure,
   });
   /** There while the broadcast is on air. */
@@ -56,6 +56,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     if (isEndedAtService) addLog('[chat] media socket reported stream-finished (acknowledged clean stop)');
     recovery.userStopRequested();
     ending.finish({ isEndedAtService });
+    means.onShowEnded();
   };
 
   const onReplaced = () => {
@@ -106,7 +107,8 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     capabilities: means.capabilities,
     askForDestination: means.askForDestination,
     onBegin: (generation, reason) => {
-      if (reason !== 'recovery-restart') {
+      if (reason !== 'recovery-restart') recovery.beginFresh({ isNewShow: reason === 'go-live' });
+      if (reason === 'go-live') {
         history.update(() => undefined);
         means.onFreshStart();
       }
@@ -131,16 +133,21 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     notices.showNoticeModal({ title, text: withoutStreamKeys(text, store.getState().destinations) });
   };
 
-  const stopSending = () => {
+  const isOnAirOrComingBack = () => {
+    const { isVero, recoveryBanner } = store.getState();
+    return isVero || recoveryBanner?.phase === 'recovering';
+  };
+  const stop = () => {
     patch(store, { veroEndReason: USER_STOPPED });
     recovery.userStopRequested();
     if (attempts.current()) ending.finish({ isEndedAtService: false });
     else patch(store, { ...initialVeroState(store.getState()), ...NOWHERE });
   };
-
-  const isOnAirOrComingBack = () => {
-    const { isVero, recoveryBanner } = store.getState();
-    return isVero || recoveryBanner?.phase === 'recovering';
+  /** Who breaks off a start has ended no show: guests may be waiting for it. */
+  const stopSending = () => {
+    const isShow = isOnAirOrComingBack();
+    stop();
+    if (isShow) means.onShowEnded();
   };
 
   /** Never starts anything: the broadcast may have ended while the operator was being asked. */
@@ -180,6 +187,6 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
         await toggleVero('restart');
       },
     },
-    dispose: stopSending,
+    dispose: stop,
   };
 };

@@ -32,7 +32,7 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
   /** The show is over, for guests, too. */
-  onEndAccepted: () => void;
+  onShowEnded: () => void;
   moments: Moments;
   hasReceivingGuests: (state: StudioState) => boolean;
   storage: Storage;
@@ -47,7 +47,7 @@ export const createBroadcast = ({
   destinations,
   chat,
   clearLogs,
-  onEndAccepted,
+  onShowEnded,
   moments,
   hasReceivingGuests,
   storage,
@@ -68,7 +68,7 @@ export const createBroadcast = ({
     connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
     hearAudience: chat.receive,
     askForDestination: destinations.askForDestination,
-    onEndAccepted,
+    onShowEnded,
     onFreshStart: () => {
       clearLogs();
       chat.begin();

@@ -17,7 +17,7 @@ type Given = {
   attempts: Attempts;
   /** The broadcast goes on after all. */
   onRefused: () => void;
-  onAccepted: () => void;
+  onEnded: () => void;
   onLost: (failure: BroadcastFailure) => void;
 };
 
@@ -28,7 +28,7 @@ const ENDED_AFTER_ALL: BroadcastFailure = {
 };
 
 /** The road off air. The service is asked first, so that an end which it refuses leaves everything running. */
-export const createEndVero = ({ access, attempts, onRefused, onAccepted, onLost }: Given) => {
+export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: Given) => {
   const { store, machine, host, notices, addLog } = access;
   /** The broadcast whose end is still wanted, while the service has not answered. */
   let unanswered: Attempt | undefined;
@@ -49,7 +49,17 @@ export const createEndVero = ({ access, attempts, onRefused, onAccepted, onLost 
         ? `[stream] media server accepted the broadcast end request for ${streamId}; local publisher and encoder stopped.`
         : '[stream] stopped sending on this computer; the service has not confirmed the end.',
     );
-    if (how.isEndedAtService) onAccepted();
+  };
+
+  /**
+   * The service may have carried out an end whose answer never came. Until the operator has decided to stay on air, a
+   * broadcast that is lost has therefore ended, and must not be started again.
+   */
+  const isEndWanted = (): boolean => {
+    const attempt = attempts.current();
+    return (
+      attempt !== undefined && (unanswered === attempt || machine.getSnapshot().state === 'stopping' || isOfferShown())
+    );
   };
 
   /** Gives the reason why it has not ended. */
@@ -59,8 +69,11 @@ export const createEndVero = ({ access, attempts, onRefused, onAccepted, onLost 
       const answer = await host.endOwnedStream?.({ ...signedBy(access), streamId: attempt.streamId });
       if (!answer?.ok) return answer?.message || 'The broadcast could not be ended. Please try again.';
       if (attempt.signal.aborted) return undefined;
-      if (unanswered === attempt) finish({ isEndedAtService: true });
-      else onLost(ENDED_AFTER_ALL);
+      // Not this request alone: an older one may fail while a newer is under way.
+      if (isEndWanted()) {
+        finish({ isEndedAtService: true });
+        onEnded();
+      } else onLost(ENDED_AFTER_ALL);
       return undefined;
     } catch (failure) {
       return messageOf(failure, 'Unable to end the broadcast.');
@@ -86,16 +99,6 @@ export const createEndVero = ({ access, attempts, onRefused, onAccepted, onLost 
       addLog(`[stream] end request failed; broadcast remains live. ${reason}`);
     },
     finish,
-    /**
-     * The service may have carried out an end whose answer never came. Until the operator has decided to stay on air, a
-     * broadcast that is lost has therefore ended, and must not be started again.
-     */
-    isEndWanted: (): boolean => {
-      const attempt = attempts.current();
-      return (
-        attempt !== undefined &&
-        (unanswered === attempt || machine.getSnapshot().state === 'stopping' || isOfferShown())
-      );
-    },
+    isEndWanted,
   };
 };

@@ -50,7 +50,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     isSending: true,
     refusesChanges: false,
     askedForDestination: 0,
-    acceptedEnds: 0,
+    endedShows: 0,
     isAnswered: true,
     log: [] as string[],
   };
@@ -128,8 +128,8 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     },
     hearAudience: () => {},
     onFreshStart: () => {},
-    onEndAccepted: () => {
-      world.acceptedEnds += 1;
+    onShowEnded: () => {
+      world.endedShows += 1;
     },
   });
 

@@ -28,7 +28,7 @@ export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   veroDestinationUpdating: false,
   veroDestinationIds: stayingIds(state),
   chatSocketStatus: 'idle',
-  streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
+  streamMetrics: { fps: 0, bitrateKbps: 0, time: '00:00:00.00' },
   destinations: state.destinations.map(({ veroStatus: _status, veroError: _error, ...destination }) => {
     // One that was lost is not ready because the others begin anew.
     const isSettled = destination.status === 'VERO' || (destination.enabled && !isComingBack(state));
@@ -55,12 +55,12 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
   veroStartedAt: null,
   veroFailure: null,
   veroDestinationIds: selectedDestinationIds(begun.destinations),
-  veroSetup: { quality: begun.quality, streamTitle: begun.streamTitle },
-  ...(!isComingBack(state) && {
-    veroEndReason: '',
-    receivedDestinationIds: [],
-    destinations: state.destinations.map((one) => (one.enabled ? { ...one, status: 'Ready' } : one)),
-  }),
+  veroSetup: { quality: normalizeStreamQuality(begun.quality), streamTitle: begun.streamTitle },
+  // Lost or not, each is connected anew.
+  destinations: state.destinations.map((one) =>
+    begun.destinations.some(({ id, enabled }) => enabled && id === one.id) ? { ...one, status: 'Ready' } : one,
+  ),
+  ...(!isComingBack(state) && { veroEndReason: '', receivedDestinationIds: [], veroGapSeconds: null }),
 });
 
 /**
@@ -68,7 +68,6 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
  * What it has reported as failed meanwhile stays so.
  */
 export const confirmedVeroState = (state: StudioState): Partial<StudioState> => ({
-  ...(!isComingBack(state) && { quality: normalizeStreamQuality(state.quality) }),
   isStartingVero: false,
   isVero: true,
   veroStartedAt: Date.now(),

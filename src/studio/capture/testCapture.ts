@@ -18,6 +18,10 @@ class TestTrack extends EventTarget {
     return this.camera.label;
   }
   getSettings = () => ({ deviceId: this.camera.deviceId, width: 1280, height: 720 });
+  constraints: MediaTrackConstraints = {};
+  applyConstraints = async (constraints: MediaTrackConstraints) => {
+    this.constraints = constraints;
+  };
   stop = () => {
     this.readyState = 'ended';
   };
@@ -54,6 +58,7 @@ const createTestDevices = (cameras: TestCamera[]) => {
   };
   return {
     mediaDevices,
+    constraintsOf: (deviceId: string) => running().find(({ camera }) => camera.deviceId === deviceId)?.constraints,
     openIds: () => running().map(({ camera }) => camera.deviceId),
     endTracks,
     unlist,

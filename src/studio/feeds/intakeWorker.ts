@@ -12,6 +12,12 @@ import { createCompositorViewer, createSurfaceViewer, type Viewer } from './view
  */
 
 const REPORT_EVERY_MS = 100;
+/**
+ * A compositor takes any answer for a source's first picture, and goes on air with it. So there is none before that has
+ * come, unless it takes longer than this from the start of the intake, or from the end of the source's rest.
+ */
+const FIRST_PICTURE_WITHIN_MS = 2000;
+const PICTURE_AFTER_REST_WITHIN_MS = 1000;
 /** Of a frame time. A source that is twice as fast as the output gives every second frame, a trembling one all. */
 const TOO_SOON = 0.6;
 
@@ -29,13 +35,14 @@ let frameTimeUs = 1e6 / 30;
 let shownTimestampUs = Number.NEGATIVE_INFINITY;
 let lastOfBurst: ReturnType<typeof setTimeout> | undefined;
 let isServing = false;
+/** What the source showed before its rest is old, so whoever looks waits for its next picture. */
 let isResting = false;
-/** Nothing has come since the source rested. Whoever looks waits for that: what it showed before is old. */
-let isForgotten = false;
+let rests = 0;
+let awaitedUntilMs = FIRST_PICTURE_WITHIN_MS;
 
 const tell = (message: FromIntake, transfer: Transferable[] = []) => postMessage(message, { transfer });
 const lookers = (): Viewer[] =>
-  isForgotten ? [] : [...compositors.values(), ...surfaces.values()].filter(({ isLooking }) => isLooking());
+  isResting ? [] : [...compositors.values(), ...surfaces.values()].filter(({ isLooking }) => isLooking());
 
 let unreported: FrameReport | undefined;
 let reportPause: ReturnType<typeof setTimeout> | undefined;
@@ -49,10 +56,12 @@ const convertNewest = async () => {
   const frame = unconverted;
   if (!frame) return;
   const sequence = received;
+  const restsBefore = rests;
   unconverted = undefined;
   shownTimestampUs = frame.timestamp;
   try {
     await picture.take(frame);
+    if (rests !== restsBefore) return picture.forget();
     convertedSequence = sequence;
     for (const viewer of lookers()) waiting.add(viewer);
   } catch {
@@ -116,17 +125,21 @@ const showNewest = () => {
   serve();
 };
 
-const forget = () => {
+const rest = () => {
+  rests += 1;
   unconverted?.close();
   unconverted = undefined;
   picture.forget();
-  isForgotten = true;
+};
+
+const goOn = () => {
+  awaitedUntilMs = Math.max(awaitedUntilMs, performance.now() + PICTURE_AFTER_REST_WITHIN_MS);
+  showAgain();
 };
 
 const accept = (frame: VideoFrame) => {
   // It was under way when the source was told to rest.
   if (isResting) return frame.close();
-  isForgotten = false;
   unconverted?.close();
   unconverted = frame;
   received += 1;
@@ -167,9 +180,13 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
       return;
     case 'rest':
       isResting = data.isResting;
-      return isResting && forget();
+      return isResting ? rest() : goOn();
     case 'connect': {
-      const viewer = createCompositorViewer(data.port, () => serveSoon(viewer));
+      const viewer = createCompositorViewer({
+        port: data.port,
+        awaitedUntilMs: () => awaitedUntilMs,
+        onBehind: () => serveSoon(viewer),
+      });
       return compositors.set(data.id, viewer);
     }
     case 'surface':

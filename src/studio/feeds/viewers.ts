@@ -61,19 +61,19 @@ export const createSurfaceViewer = (canvas: OffscreenCanvas, hasAlpha: boolean) 
   };
 };
 
-/**
- * A compositor takes any answer for a source's first picture, and goes on air with it. So there is none before that has
- * come, unless it takes longer than this from the start of the intake.
- */
-const FIRST_PICTURE_WITHIN_MS = 2000;
 /** A compositor shows one delivery and lets two wait, while the next is being drawn. */
 const DELIVERIES_IN_USE = 4;
 
-/**
- * One delivery is under way at a time, so nothing piles up before a compositor that is slow or hangs. `onBehind`: it
- * lacks the newest frame, or a size of it, and can take it now.
- */
-export const createCompositorViewer = (port: MessagePort, onBehind: () => void): Viewer => {
+type CompositorGiven = {
+  port: MessagePort;
+  /** Before this time a source without a picture is not answered for: its first one may still come. */
+  awaitedUntilMs: () => number;
+  /** The compositor lacks the newest frame, or a size of it, and can take it now. */
+  onBehind: () => void;
+};
+
+/** One delivery is under way at a time, so nothing piles up before a compositor that is slow or hangs. */
+export const createCompositorViewer = ({ port, awaitedUntilMs, onBehind }: CompositorGiven): Viewer => {
   const rings = new Map<string, CanvasRing>();
   let order: Order = { edition: 0, wants: [] };
   let isUnderWay = false;
@@ -118,9 +118,10 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       if (hasMissed) return;
       const { edition, wants } = order;
       const source = picture.size();
-      if (!source && performance.now() < FIRST_PICTURE_WITHIN_MS) {
+      const awaitedForMs = awaitedUntilMs() - performance.now();
+      if (!source && awaitedForMs > 0) {
         clearTimeout(answering);
-        answering = setTimeout(onBehind, FIRST_PICTURE_WITHIN_MS - performance.now());
+        answering = setTimeout(onBehind, awaitedForMs);
         return;
       }
       const placed: Delivery['placed'] = {};

@@ -338,9 +338,9 @@ test('the end of a broadcast takes the guests along, and a fresh production open
     noticeModal: { title: 'Production cleanup pending' },
     remoteProduction: { id: 'p1' },
   });
+  await pass(30_000);
   world.failing.clear();
-  await guests.endWithBroadcast();
-  await pass(0);
+  await pass(60_000);
   const { relays, channels, remoteProduction } = store.getState();
   expect([relays.length, Object.keys(channels), remoteProduction?.id]).toEqual([1, ['Mic', 'Master'], 'p2']);
 });

@@ -16,7 +16,7 @@ const speaksFor = (state: StudioState): string =>
 
 /** Guests see whether the host can be heard. Nobody waits for it, so a report that fails is not repeated. */
 export const reportHostMicrophone = ({ store, host, token }: Given): (() => void) => {
-  const newsIn = (state: StudioState) => speaksFor(state) && `${speaksFor(state)} ${isHostMuted(state.channels)}`;
+  const newsIn = (state: StudioState) => speaksFor(state) && `${speaksFor(state)} ${isHostMuted(state)}`;
   let told = '';
   let isOver = false;
 
@@ -26,7 +26,7 @@ export const reportHostMicrophone = ({ store, host, token }: Given): (() => void
     if (isOver || news === told) return;
     told = news;
     if (!news) return;
-    const request = { token: token(), productionId: speaksFor(state), micMuted: isHostMuted(state.channels) };
+    const request = { token: token(), productionId: speaksFor(state), micMuted: isHostMuted(state) };
     await host?.setHostMic?.(request).catch(() => {});
     await new Promise((rested) => setTimeout(rested, REPORTS_EVERY_MS));
   });

@@ -1,6 +1,6 @@
 import type { ProductionRecord } from '../../../bridge/production';
 import { patch, type Store, watchFields } from '../../store';
-import { isContributing, type Notices, type StudioState } from '../runtime';
+import { isBroadcasting, isContributing, type Notices, type StudioState } from '../runtime';
 import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';
 import { isOpenProduction, isProductionOpen, isWebinarOpen } from './state';
 
@@ -26,6 +26,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
   let opening: Promise<void> | undefined;
   let ending: Promise<void> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
+  let endRetry: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
   let isOver = !isOffered;
   let lastProblem = '';
@@ -98,6 +99,15 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     });
     return ending;
   };
+  const endLater = (productionId: string, waitMs: number) => {
+    clearTimeout(endRetry);
+    endRetry = setTimeout(async () => {
+      const state = store.getState();
+      // By now the guests may be there for the next show.
+      if (isBroadcasting(state) || isWebinarOpen(state) || !isOpenProduction(state, productionId)) return;
+      await endRemoteProduction().catch(() => endLater(productionId, Math.min(waitMs * 2, LONGEST_RETRY_MS)));
+    }, waitMs);
+  };
   const stop = watchFields(store, ['remoteProduction', 'contributorSession'], keepOpen);
   keepOpen();
 
@@ -127,10 +137,11 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     },
     /** Sends all guests home. The Studio then opens a fresh production for those to come. */
     endRemoteProduction,
-    /** The service has accepted the end of the broadcast: nobody stays in a show that is over. */
+    /** The operator has ended the broadcast: nobody stays in a show that is over, once the service can be told. */
     endWithBroadcast: async (): Promise<void> => {
       // The people of a webinar have come for the webinar: they stay until the operator ends that.
       if (isWebinarOpen(store.getState())) return;
+      const productionId = store.getState().remoteProduction?.id ?? '';
       try {
         await endRemoteProduction();
       } catch (failure) {
@@ -138,12 +149,14 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
         addLog(`[remote] production termination failed after owner broadcast end: ${problem}`);
         const text = `The broadcast ended, but Studio could not confirm contributor termination. ${problem}`;
         notices.showNoticeModal({ title: 'Production cleanup pending', text });
+        endLater(productionId, FIRST_RETRY_MS);
       }
     },
     dispose: () => {
       isOver = true;
       stop();
       clearTimeout(retry);
+      clearTimeout(endRetry);
     },
   };
 };

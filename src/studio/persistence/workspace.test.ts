@@ -244,6 +244,19 @@ test('an unfinished set-up is never saved over, so that it returns', () => {
   expect(saved()).toBeUndefined();
 });
 
+test('the first session is saved from the end of its set-up on', () => {
+  const { store, title, saved } = savingOf(production({ deviceSetupOpen: true }));
+  title('One');
+  vi.advanceTimersByTime(2000);
+  expect(saved()).toBeUndefined();
+  store.update((state) => ({ ...state, deviceSetupOpen: false }));
+  vi.advanceTimersByTime(2000);
+  expect(saved()).toBe('One');
+  title('Two');
+  vi.advanceTimersByTime(2000);
+  expect(saved()).toBe('Two');
+});
+
 test('the operator hears once that pictures are lost, and again when nothing is saved any more', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const layer = { id: 'i', name: 'Large', ...box, url: `data:${'A'.repeat(4_000_000)}` };

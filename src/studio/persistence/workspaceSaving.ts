@@ -98,6 +98,7 @@ export const createWorkspaceSaving = (given: Given) => {
   };
   /** An unfinished set-up of a new operator returns at the next start only while nothing has been saved. */
   const saveBySelf = () => {
+    changedAtMs = undefined;
     if (!store.getState().deviceSetupOpen || loadFirstRunSetupDone()) saveNow();
   };
 
@@ -117,7 +118,8 @@ export const createWorkspaceSaving = (given: Given) => {
   };
 
   const savedFields = parts.flatMap(({ saved = [] }) => saved);
-  const end = watchFields(store, savedFields, saveSoon);
+  // The end of the set-up saves what was changed while it was open.
+  const end = watchFields(store, [...savedFields, 'deviceSetupOpen'], saveSoon);
   page.addEventListener('pagehide', saveBySelf);
   const endTrouble = storageTrouble.subscribe(tell);
   tell();

@@ -3,7 +3,6 @@ import type { StatePart } from '../runtime';
 export type StreamMetrics = {
   fps: number;
   bitrateKbps: number;
-  speed: string;
   time: string;
   frame?: number;
   drop?: number;
@@ -13,6 +12,8 @@ export type StreamMetrics = {
   targetFps?: number;
   frameWidth?: number;
   frameHeight?: number;
+  /** The one that makes the picture, by the browser's own name for it. */
+  encoder?: string | undefined;
   qualityLimitationReason?: string | undefined;
   /** What the ingest has lowered. */
   effectiveQualityLimitations?: string[];
@@ -61,7 +62,7 @@ export const programPart: StatePart<ProgramState> = {
     veroSync: false,
     veroSyncTransition: 'fade',
     fadeSeconds: 0.4,
-    streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
+    streamMetrics: { fps: 0, bitrateKbps: 0, time: '00:00:00.00' },
     chatData: [],
   }),
   saved: ['studioScreenMode'],

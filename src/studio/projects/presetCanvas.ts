@@ -109,13 +109,13 @@ const camera: Kind<CameraSource> = {
     enabled: source.enabled !== false,
     ...(source.deviceId && { deviceIdHint: source.deviceId }),
     deviceLabelHint:
-      writing.cameras.find(({ deviceId }) => deviceId === source.deviceId)?.label || source.deviceLabel || source.name,
+      source.deviceLabel || writing.cameras.find(({ deviceId }) => deviceId === source.deviceId)?.label || source.name,
     ...filtersForProject(source, writing),
   }),
   read: ({ deviceIdHint, deviceLabelHint, ...saved }, reading) => {
     const deviceLabel = typeof deviceLabelHint === 'string' ? deviceLabelHint : '';
     const wanted = { id: '', deviceId: typeof deviceIdHint === 'string' ? deviceIdHint : '', deviceLabel };
-    const deviceId = matchCamerasToDevices([wanted], reading.cameras)[0]?.deviceId ?? '';
+    const deviceId = matchCamerasToDevices([wanted], reading.cameras)[0]?.device.deviceId ?? '';
     return { ...saved, ...filtersFromProject(saved, reading), deviceLabel, deviceId };
   },
 };

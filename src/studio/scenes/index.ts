@@ -25,7 +25,7 @@ export {
 export * from './layerOrder';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';
-export { withActiveSceneSaved } from './scenes';
+export { sceneAfterDeletion, withActiveSceneSaved } from './scenes';
 export * from './sourceRules';
 export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, type SetAside, scenesPart } from './state';
 export { useLayerPreview } from './useLayerPreview';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { applyQualityPatch, defaultTextStyle, type TextSource } from '../composition';
+import type { StudioState } from '../runtime';
 import { freeSceneName } from './scenes';
 import { canvasWith } from './testCanvas';
 
@@ -72,11 +73,26 @@ test('landscape, portrait and back gives every scene its places back, also those
   expect(studio.store.getState().textSources[0]?.x).toBe(10);
 });
 
-test('a deleted scene gives way to the first one; the last leaves the canvas as it is', () => {
-  const studio = studioWithScenes('A', 'B', 'C');
+test.each<[string, Partial<StudioState>]>([
+  ['one screen', { studioScreenMode: 'single' }],
+  ['Vero Mode', { veroSync: true }],
+])('on %s a duplicate is only added to the list', (_where, mode) => {
+  const studio = studioWithScenes('A', 'B');
+  studio.store.update((state) => ({ ...state, ...mode }));
+  studio.actions.duplicateScene(studio.scene('A'));
+  studio.actions.duplicateScene(studio.scene('A'));
+  expect(studio.names()).toEqual(['A', 'B', 'A Copy', 'A Copy 2']);
+  expect(studio.active()).toBe('B');
+});
+
+test('a deleted scene gives way to the one on Vero, or to its neighbour; the last leaves the canvas as it is', () => {
+  const studio = studioWithScenes('A', 'B', 'C', 'New');
+  studio.actions.deleteScene(studio.scene('New'), studio.scene('B'));
+  expect(studio.active()).toBe('B');
+  studio.actions.deleteScene(studio.scene('B'), studio.scene('B'));
+  expect(studio.active()).toBe('C');
   studio.actions.deleteScene(studio.scene('C'));
   expect(studio.active()).toBe('A');
-  studio.actions.deleteScene(studio.scene('B'));
   studio.show(text('title'));
   studio.actions.deleteScene(studio.scene('A'));
   expect([studio.store.getState().activeScene, studio.texts()]).toEqual(['', ['title']]);

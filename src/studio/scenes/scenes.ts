@@ -7,7 +7,7 @@ import {
   emptyComposition,
   turnComposition,
 } from '../composition';
-import type { StudioState } from '../runtime';
+import { isCanvasOnVero, type StudioState } from '../runtime';
 
 const LONGEST_NAME = 80;
 const LONGEST_SCENE_SEC = 14_400;
@@ -57,33 +57,36 @@ const onCanvas = (state: StudioState, { id, ...scene }: Scene): StudioState => {
   return { ...state, ...composition, aspectLayouts, stagePlan: scene.stagePlan ?? null, activeScene: id };
 };
 
-const withNewScene = (
-  state: StudioState,
-  name: string,
-  composition: Composition,
-  { aspectLayouts, stagePlan }: Arrangement,
-): StudioState => {
+const newScene = (name: string, composition: Composition, { aspectLayouts, stagePlan }: Arrangement): Scene => {
   const now = Date.now();
-  const times = { createdAt: now, updatedAt: now };
-  const scene: Scene = { id: newSceneId(), name, composition, aspectLayouts, stagePlan, ...times };
-  return onCanvas({ ...state, scenes: [...state.scenes, scene] }, scene);
+  return { id: newSceneId(), name, composition, aspectLayouts, stagePlan, createdAt: now, updatedAt: now };
 };
+
+const withNewScene = (state: StudioState, scene: Scene): StudioState =>
+  onCanvas({ ...state, scenes: [...state.scenes, scene] }, scene);
 
 export const withSceneCreated = (state: StudioState, wantedName = ''): StudioState => {
   const name = freeSceneName(wantedName, state.scenes);
   // The first scene keeps what already stands on the canvas.
-  if (state.scenes.length === 0) return withNewScene(state, name, cloneComposition(state), state);
+  if (state.scenes.length === 0) return withNewScene(state, newScene(name, cloneComposition(state), state));
   const blank = { aspectLayouts: emptyAspectLayouts(), stagePlan: null };
-  return withNewScene(withActiveSceneSaved(state), name, emptyComposition(state), blank);
+  return withNewScene(withActiveSceneSaved(state), newScene(name, emptyComposition(state), blank));
 };
 
-const withSceneDeleted = (state: StudioState, id: string): StudioState => {
+/** What the canvas shows once its scene is deleted: the scene on Vero, or a neighbour of the deleted one. */
+export const sceneAfterDeletion = (scenes: readonly Scene[], id: string, takenId: string): Scene | undefined => {
+  const place = scenes.findIndex((scene) => scene.id === id);
+  const taken = scenes.find((scene) => scene.id === takenId && scene.id !== id);
+  return taken ?? scenes[place + 1] ?? scenes[place - 1];
+};
+
+const withSceneDeleted = (state: StudioState, id: string, takenId: string): StudioState => {
   const scenes = state.scenes.filter((scene) => scene.id !== id);
   if (scenes.length === state.scenes.length) return state;
-  const [first] = scenes;
+  if (id !== state.activeScene) return { ...state, scenes };
+  const next = sceneAfterDeletion(state.scenes, id, takenId);
   // What stands on the canvas stays there when its last scene goes.
-  if (!first) return { ...state, scenes, activeScene: '' };
-  return id === state.activeScene ? onCanvas({ ...state, scenes }, first) : { ...state, scenes };
+  return next ? onCanvas({ ...state, scenes }, next) : { ...state, scenes, activeScene: '' };
 };
 
 const inOrder = (scenes: readonly Scene[], ids: readonly string[]): Scene[] => {
@@ -109,13 +112,16 @@ export const createScenes = (store: Store<StudioState>) => {
         return onCanvas(withActiveSceneSaved(state), target);
       }),
     createScene: (name?: string) => store.update((state) => withSceneCreated(state, name)),
+    /** The copy opens on Preview. Where the canvas is on Vero it is only added to the list. */
     duplicateScene: (id: string) =>
       store.update((state) => {
         const saved = withActiveSceneSaved(state);
         const original = saved.scenes.find((scene) => scene.id === id);
         if (!original) return state;
-        const { name, composition, aspectLayouts = state.aspectLayouts, stagePlan = null } = original;
-        return withNewScene(saved, `${name} Copy`, cloneComposition(composition), { aspectLayouts, stagePlan });
+        const { aspectLayouts = state.aspectLayouts, stagePlan = null } = original;
+        const name = freeSceneName(`${original.name} Copy`, saved.scenes);
+        const copy = newScene(name, cloneComposition(original.composition), { aspectLayouts, stagePlan });
+        return isCanvasOnVero(state) ? { ...saved, scenes: [...saved.scenes, copy] } : withNewScene(saved, copy);
       }),
     renameScene: (id: string, wanted: string) => {
       const name = wanted.trim().slice(0, LONGEST_NAME);
@@ -133,7 +139,8 @@ export const createScenes = (store: Store<StudioState>) => {
         const scenes = inOrder(state.scenes, ids);
         return scenes.every((scene, index) => scene === state.scenes[index]) ? state : { ...state, scenes };
       }),
-    deleteScene: (id: string) => store.update((state) => withSceneDeleted(state, id)),
+    /** `takenId`: the scene on Vero, to which the canvas goes back. */
+    deleteScene: (id: string, takenId = '') => store.update((state) => withSceneDeleted(state, id, takenId)),
     deleteAllScenes: () =>
       store.update((state) => (state.scenes.length > 0 ? { ...state, scenes: [], activeScene: '' } : state)),
   };

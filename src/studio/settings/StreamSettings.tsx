@@ -3,7 +3,6 @@ import { Segments, Select, Setting, Switch } from '../../ui';
 import { clampVideoBitrate, videoBitrates } from '../broadcast';
 import { isAtWork, useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
-import { useCorrectedQuality } from './useCorrectedQuality';
 
 const OUTPUT_MODES = ['Balanced', 'Quality', 'Performance'].map((value) => ({ value, label: value }));
 
@@ -11,8 +10,8 @@ export const StreamSettings = () => {
   const quality = useStudio((state) => state.quality);
   const isLocked = useStudio(isAtWork);
   const { updateQuality } = useCanvas().actions;
+  // The wish stays: another resolution may allow it again.
   const videoBitrate = clampVideoBitrate(quality.videoBitrate, quality.resolution);
-  useCorrectedQuality({ videoBitrate });
 
   return (
     <>

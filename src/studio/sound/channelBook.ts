@@ -1,7 +1,7 @@
 import { patch, type Store, watchFields } from '../../store';
 import type { StudioState } from '../runtime';
-import { isMicLikeChannel, MASTER_CHANNEL, type StudioAudioChannel } from './channels';
-import { settleSolo, withChannelFields } from './model/solo';
+import type { StudioAudioChannel } from './channels';
+import { channelsWithoutSolo, settleSolo, withChannelFields } from './model/solo';
 import { restingChannelsOf } from './model/storedChannels';
 
 /** The one way by which the channels of the state change, so that a solo holds whoever comes, goes or is muted. */
@@ -11,6 +11,8 @@ export const createChannelBook = (store: Store<StudioState>) => {
 
   return {
     get,
+    /** The production that is not on the desk has it, too. */
+    isSetAside: (name: string): boolean => store.getState().setAside?.channels[name] !== undefined,
     /** Nothing happens to a channel that is not there. */
     update: (name: string, fields: Partial<StudioAudioChannel>) =>
       patch(store, { channels: withChannelFields(all(), name, fields) }),
@@ -41,10 +43,7 @@ export const createChannelBook = (store: Store<StudioState>) => {
     },
     /** The channel, or what the operator had set on it before its source went. */
     recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
-    mutedVoices: (): string[] =>
-      Object.entries(all())
-        .filter(([name, channel]) => channel.muted && (isMicLikeChannel(name, channel) || name === MASTER_CHANNEL))
-        .map(([name]) => name),
+    clearSolo: () => patch(store, { channels: channelsWithoutSolo(all()) }),
     // A workspace that is loaded brings a whole map of its own.
     dispose: watchFields(store, ['channels'], () => patch(store, { channels: settleSolo(all()) })),
   };

@@ -70,8 +70,12 @@ export const typeOfChannel = (name: string, channel: StudioAudioChannel | undefi
 /** What the computer itself plays, and the operator therefore hears without the monitor. */
 export const isDesktopSound = (type: string | undefined): boolean => type === 'system-audio' || type === 'screen-audio';
 
+/** "Talk" is held: only its group hears the operator, also while the Mic is muted. */
+export const isTalkingBack = (name: string, { onAirWithoutTalkback }: StudioAudioChannel): boolean =>
+  name === MICROPHONE_CHANNEL && onAirWithoutTalkback !== undefined;
+
 /** A channel that somebody in the room speaks or plays into. */
-export const isMicLikeChannel = (name: string, { type }: StudioAudioChannel): boolean =>
+export const isMicLikeChannel = (name: string, { type }: Pick<StudioAudioChannel, 'type'>): boolean =>
   name === MICROPHONE_CHANNEL || type === 'microphone' || type === 'audio-interface' || type === 'manual-external';
 
 export const createMixerChannelRecord = (

@@ -10,6 +10,7 @@ import {
   type Store,
   type StudioState,
   saveSelectedMicrophoneId,
+  watch,
 } from '../runtime';
 import { createChannelBook } from './channelBook';
 import {
@@ -24,6 +25,7 @@ import { openInputPreview } from './dialog/inputPreviewMeter';
 import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
+import type { UnheardVoice } from './guard/unheardVoice';
 import { followGuestGroups, guestBusesByGroup } from './guests/groupRouting';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
@@ -41,7 +43,7 @@ import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
-import { guestBusId, MASTER_BUS, toggleChannelSend } from './model/routing';
+import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -95,6 +97,16 @@ export const createSound = (given: Given) => {
   const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, reconcile });
   const processing = followAudioProcessing({ ...desk, page, mix, microphone });
 
+  // Each production has channels of its own, and what feeds them may have come or gone meanwhile.
+  const stopFollowingSystem = watch(
+    store,
+    ({ system }) => system,
+    () => {
+      microphone.tellState();
+      deviceChannels.tellStates();
+      computerSound.tellState();
+    },
+  );
   const stopFollowingDevices = devices.onScanned(({ microphones }) => {
     microphone.followDevices(microphones);
     deviceChannels.followDevices(microphones);
@@ -107,7 +119,7 @@ export const createSound = (given: Given) => {
     stopAwaitingScan();
     void microphone.openAtLaunch(navigator.permissions);
   });
-  if (capture && loadComputerSoundChoice()) void computerSound.startSystemAudio();
+  if (capture && loadComputerSoundChoice()) computerSound.restoreSystemAudio();
 
   const unlock = () => {
     mix.resume();
@@ -131,11 +143,14 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
-  /** For the Mic channel. The one that runs stays until the new one is open: then the answer is true. */
+  /** For the Mic channel; none when empty. The one that runs stays until the new one is open: then the answer is true. */
   const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
     saveSelectedMicrophoneId(selectedMicrophoneId);
     patch(store, { selectedMicrophoneId });
-    return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
+    if (selectedMicrophoneId) return microphone.startMicrophone(selectedMicrophoneId);
+    microphone.stopMicrophone();
+    updateChannel(MICROPHONE_CHANNEL, { muted: true, error: undefined });
+    return false;
   };
   const replacement = createMicrophoneReplacement({ channels, open: setSelectedMicrophoneId });
 
@@ -181,7 +196,7 @@ export const createSound = (given: Given) => {
       ...routing.actions,
       ...deviceChannels.actions,
       ...dawChannels.actions,
-      ...computerSound,
+      ...computerSound.actions,
       ...createGuestChannels(desk),
       ...processing.actions,
       startMicrophone: microphone.startMicrophone,
@@ -196,18 +211,25 @@ export const createSound = (given: Given) => {
         const routed = routedChannels(store.getState().channels, store.getState().relays);
         const channel = routed.find(({ id }) => id === name);
         if (!channel) return;
-        // Once the groups write the send lists, they would undo at once whatever is no exception to their rules.
-        if (groupRouting.hasStarted()) guestGroups.setException(name, bus, isOn);
+        // Once groups control the send lists, only a stored exception survives. Whether the audience hears a source that
+        // is nobody's voice belongs to its channel, and ends with it.
+        const isByGroup = ownBusOf(channel) !== null || bus !== MASTER_BUS;
+        if (groupRouting.hasStarted() && isByGroup) guestGroups.setException(name, bus, isOn);
         else channels.update(name, { sends: toggleChannelSend(channel, bus, isOn, routed) });
       },
-      unmuteAllMicrophones: (): void => {
-        for (const name of channels.mutedVoices()) updateChannel(name, { muted: false });
+      /** For a voice that a mute or a solo keeps from those who listen. */
+      letBeHeard: ({ channel, because }: UnheardVoice): void => {
+        if (because === 'solo') channels.clearSolo();
+        else updateChannel(because === 'master-muted' ? MASTER_CHANNEL : channel, { muted: false });
       },
       deleteAudioChannel: (name: string): void => {
         if (NEVER_DELETED.includes(name) || channels.get(name)?.removable === false) return;
-        if (name === COMPUTER_SOUND_CHANNEL) computerSound.stopSystemAudio();
-        deviceChannels.forget(name);
-        inputs.set(name, null);
+        // The other production still has it, and hears it again when it is back on the desk.
+        if (!channels.isSetAside(name)) {
+          if (name === COMPUTER_SOUND_CHANNEL) computerSound.actions.stopSystemAudio();
+          deviceChannels.forget(name);
+          inputs.set(name, null);
+        }
         channels.remove(name);
       },
     },
@@ -217,6 +239,7 @@ export const createSound = (given: Given) => {
       stopAwaitingScan();
       stopEndingPulled();
       stopFollowingDevices();
+      stopFollowingSystem();
       dawChannels.dispose();
       screenSound.dispose();
       silentGuard.dispose();

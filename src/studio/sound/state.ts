@@ -1,5 +1,6 @@
 import type { StatePart } from '../runtime';
 import { type ChannelMap, defaultChannels } from './channels';
+import type { UnheardVoice } from './guard/unheardVoice';
 import { restoreChannels, restoreRestingChannels } from './model/restoreChannels';
 import { channelsWithoutSolo } from './model/solo';
 import type { MonitoringSnapshot } from './monitoring/outputMonitoring';
@@ -11,7 +12,8 @@ export type SoundState = {
   /** Those whose source is away, as the operator has left them. */
   restingChannels: ChannelMap;
   outputMonitoring: MonitoringSnapshot;
-  speakingWhileMutedHint: boolean;
+  /** Whom nobody hears, though they speak, and why. */
+  speakingWhileMutedHint: UnheardVoice | null;
   silentVeroWarning: SilentVeroWarning | null;
 };
 
@@ -24,7 +26,7 @@ export const soundPart: StatePart<SoundState> = {
     channels: { ...defaultChannels, Mic: { ...defaultChannels.Mic, gain: 78, muted: true } },
     restingChannels: {},
     outputMonitoring: { phase: 'off', requestedSinkId: null, activeSinkId: null },
-    speakingWhileMutedHint: false,
+    speakingWhileMutedHint: null,
     silentVeroWarning: null,
   }),
   saved: ['channels', 'restingChannels'],

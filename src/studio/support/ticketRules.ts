@@ -24,16 +24,11 @@ const LARGEST_SCREENSHOT = 5 * 1024 * 1024;
 export type TicketFields = { fullName: string; email: string; category: string; message: string };
 export type TicketErrors = Partial<Record<keyof TicketFields, string>>;
 
-/** Letters of any script, with a hyphen or an apostrophe between two runs of them. */
-const NAME_WORD = /^[^\s\d!-/:-@[-`{-~’]+([-'’][^\s\d!-/:-@[-`{-~’]+)*$/;
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 const nameError = (name: string): string | undefined => {
-  if (name.length < 3) return 'Full Name must be at least 3 characters';
-  if (name.length > LONGEST_NAME) return `Full Name must be at most ${LONGEST_NAME} characters`;
-  const words = name.split(/\s+/);
-  const isName = [2, 3].includes(words.length) && words.every((word) => NAME_WORD.test(word));
-  return isName ? undefined : 'Enter a valid first and last name';
+  if (!name) return 'Enter your name';
+  return name.length > LONGEST_NAME ? `Full Name must be at most ${LONGEST_NAME} characters` : undefined;
 };
 const emailError = (email: string): string | undefined => {
   if (email.length > LONGEST_EMAIL) return `Email must be at most ${LONGEST_EMAIL} characters`;

@@ -6,12 +6,10 @@ import { acceptScreenshots, validateTicketForm } from './ticketRules';
 import { formatTicketDate, ticketClosedNotice, ticketMetaLine, ticketPreviewLine } from './ticketTexts';
 
 const VALID = { fullName: 'Inés Falk', email: 'ines@pier9.example', category: 'Other', message: 'No sound' };
-const NAME = 'Enter a valid first and last name';
 
 test.each([
-  ...['Jean-Luc Picard', 'Seán O’Brien', 'Ana María López', 'A B', 'Іван Франко'].map((name) => [name, undefined]),
-  ...['Madonna', 'John Smith Jr Third', 'John3 Smith', 'John -Smith', 'Anne--Marie Li'].map((name) => [name, NAME]),
-  ['Al', 'Full Name must be at least 3 characters'],
+  ...['Madonna', '김민준', 'María del Carmen López García'].map((name) => [name, undefined]),
+  [' ', 'Enter your name'],
   ['A'.repeat(51), 'Full Name must be at most 50 characters'],
 ])('the name %s: %s', (fullName = '', error) => {
   expect(validateTicketForm({ ...VALID, fullName }).fullName).toBe(error);
@@ -29,8 +27,7 @@ test.each([
 
 test.each([
   ['Inés Falk', 'Somebody Else', { isKnown: true, value: 'Inés Falk' }],
-  ['Madonna', undefined, { isKnown: false, value: 'Madonna' }],
-  ['Madonna', '', { isKnown: false, value: '' }],
+  ['', 'Somebody', { isKnown: false, value: 'Somebody' }],
 ])('the name of %s is typed only where the account has none that can be sent', (fullName, typed, expected) => {
   expect(readWriter(normalizeVarNeloUser({ _id: 'a', fullName }), { fullName: typed }).fullName).toEqual(expected);
 });

@@ -1,7 +1,14 @@
 import { COMPOSITION_FIELDS, emptyAspectLayouts, emptyComposition } from '../composition';
 import type { StudioState, StudioSystem } from '../runtime';
 import type { SetAside } from '../scenes';
-import { type ChannelMap, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../sound';
+import {
+  type ChannelMap,
+  isMicLikeChannel,
+  MASTER_CHANNEL,
+  MICROPHONE_CHANNEL,
+  wantedMute,
+  withChannelFields,
+} from '../sound';
 
 const EXCHANGED = [
   ...COMPOSITION_FIELDS,
@@ -30,6 +37,12 @@ const withGuestsOf = (now: ChannelMap, channels: ChannelMap): ChannelMap => ({
   ...channelsWhere(now, (name) => now[name]?.type === 'guest'),
 });
 
+/** Somebody who has muted themselves, or everything, is still in the same room. */
+const withMutesOf = (now: ChannelMap, channels: ChannelMap): ChannelMap =>
+  Object.entries(now)
+    .filter(([name, channel]) => wantedMute(channel) && (name === MASTER_CHANNEL || isMicLikeChannel(name, channel)))
+    .reduce((settled, [name]) => withChannelFields(settled, name, { muted: true }), channels);
+
 /** The other production on the canvas, and this one set aside with what Vero shows of it. */
 export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetAside['onAir'] = null): StudioState => {
   if (state.system === system) return state;
@@ -38,7 +51,7 @@ export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetA
     ...state,
     ...next,
     system,
-    channels: withGuestsOf(state.channels, next.channels),
+    channels: withMutesOf(state.channels, withGuestsOf(state.channels, next.channels)),
     quality: { ...state.quality, orientation: next.orientation },
     setAside: { ...pick(state), onAir },
   };

@@ -8,7 +8,7 @@ import type {
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';
-import { createArea, type Store, type StudioState } from '../runtime';
+import { createArea, isCanvasOnVero, type Store, type StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
@@ -37,6 +37,10 @@ const FOLLOWED = [
   ...(['studioScreenMode', 'veroSync', 'contributorSession'] as const),
 ] as const;
 
+/** From the moment at which the browser has taken the order. */
+const PAINTS_WITHIN_MS = 10_000;
+const NOT_PAINTED = 'The page has shown nothing for 10 seconds. Check its address and try again.';
+
 const GONE = 'That overlay is no longer in the production.';
 
 const newOverlayId = (): string =>
@@ -49,6 +53,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   const pages = new Map<string, OverlayPage>();
   /** By page, since the records in other scenes cannot follow. */
   const errors = new Map<string, string>();
+  /** Told of a new page's first picture, or of what keeps it from painting. */
+  const firstPaints = new Map<string, (failure?: string) => void>();
   /** The overlay in the interaction window. Its page listens to the hand then, whatever its own setting says. */
   const interaction = createStore<{ id: string | null }>({ id: null });
   /** Where a button is held down, by layer. The page hears of the release although its layer has left the canvas. */
@@ -61,12 +67,21 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     store.getState().webSources.find((source) => source.id === id);
   const openPage = (request: WebOverlayRequest): Promise<OpenedWebOverlay> | undefined =>
     host?.open(request).catch(({ message }: Error) => ({ ok: false, message }));
-  /** The browser may need seconds to start. Who has cancelled meanwhile, or signed out, gets no page any more. */
+  /**
+   * The browser may need seconds to start. Who has cancelled meanwhile, or signed out, gets no page any more. Where the
+   * canvas is on Vero the page must have painted: the audience keeps what it sees until then.
+   */
   const openWanted = async (request: WebOverlayRequest, isWanted: () => boolean) => {
+    const { id } = request;
+    const isSeenAtOnce = isCanvasOnVero(store.getState());
+    const painted = new Promise<string | undefined>((settle) => isSeenAtOnce && firstPaints.set(id, settle));
     const opened = await openPage(request);
-    if (!opened?.ok || (isWanted() && !isOver)) return opened;
-    void host?.close({ id: request.id });
-    return undefined;
+    const patience = () => new Promise<string>((settle) => setTimeout(settle, PAINTS_WITHIN_MS, NOT_PAINTED));
+    const failure = opened?.ok && isSeenAtOnce ? await Promise.race([painted, patience()]) : undefined;
+    firstPaints.delete(id);
+    if (!opened?.ok || (!failure && isWanted() && !isOver)) return opened;
+    void host?.close({ id });
+    return failure ? { ok: false as const, message: failure } : undefined;
   };
   const findPage = (id: string): string | undefined => {
     const source = sourceOf(id);
@@ -143,8 +158,15 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     watchFields(store, FOLLOWED, followSoon),
     onAir.subscribe(followSoon),
     interaction.subscribe(followSoon),
-    host?.onError(({ id, message }) => noteError(id, message)),
-    host?.onPainted(({ id }) => noteError(id, undefined)),
+    host?.onError(({ id, message }) => {
+      const settle = firstPaints.get(id);
+      if (settle) settle(message);
+      else noteError(id, message);
+    }),
+    host?.onPainted(({ id }) => {
+      firstPaints.get(id)?.();
+      noteError(id, undefined);
+    }),
   ];
   // A page that was loaded anew finds its overlays running. What the one before it had opened besides is closed.
   void host?.keepOnly({ ids: [...wantedPages(store.getState(), onAir.getState()).keys()] });

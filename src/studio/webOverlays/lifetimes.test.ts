@@ -106,6 +106,26 @@ test.each(['cancels', 'signs out'])(
   },
 );
 
+test.each<[string, Partial<StudioState>]>([
+  ['one screen', { studioScreenMode: 'single' }],
+  ['Vero Mode', { veroSync: true }],
+])('on %s a page stands on the canvas once it has painted, and the one before it until then', async (_where, mode) => {
+  const { actions, store, fail, paint, happened } = productionWith(mode);
+  const addresses = () => store.getState().webSources.map(({ url }) => url);
+  const adding = actions.addWebOverlaySource({ url: 'one' });
+  await happened();
+  expect(addresses()).toEqual([]);
+  paint();
+  expect([await adding, addresses()]).toEqual([{ ok: true }, ['one']]);
+
+  const id = store.getState().webSources[0]?.id ?? '';
+  const changing = actions.updateWebSourceSettings(id, { url: 'https://wrong.test' });
+  await happened();
+  fail('the server is down');
+  expect(await changing).toEqual({ ok: false, message: 'the server is down' });
+  expect([addresses(), await happened()]).toEqual([['one'], ['close https://wrong.test/']]);
+});
+
 const overlay = (id: string, fields = {}) => ({
   ...{ id, name: id, url: id, width: 1920, height: 1080, visible: true, enabled: true },
   ...{ x: 0, y: 0, w: 240, h: 135, reloadOnSceneActivation: true, ...fields },

@@ -6,7 +6,8 @@ export type FieldCheck = { invalid: boolean; message: string };
 
 export const PASSWORD_MIN_LENGTH = 8;
 export const PASSWORD_MAX_LENGTH = 16;
-const NAME_MIN_LENGTH = 3;
+const FULL_NAME_MIN_LENGTH = 2;
+const NICKNAME_MIN_LENGTH = 3;
 const NAME_MAX_LENGTH = 50;
 
 export const REGISTRATION_CATEGORIES = [
@@ -49,8 +50,9 @@ const lengthRules = (label: string, text: string, shortest: number, longest: num
 
 export const validateFullNameField = (value: string): FieldCheck => {
   const name = value.trim();
-  return firstBroken(...lengthRules('Full Name', name, NAME_MIN_LENGTH, NAME_MAX_LENGTH), [
-    /[^\p{L}\p{M}'’ -]/u.test(name),
+  return firstBroken(...lengthRules('Full Name', name, FULL_NAME_MIN_LENGTH, NAME_MAX_LENGTH), [
+    // Beside letters, what other scripts write inside a name: joiners, middle dots, and marks of Hebrew.
+    /[^\u200c-\u200d\p{L}\p{M}'’ ·・׳״־.-]/u.test(name),
     'Full Name is invalid',
   ]);
 };
@@ -58,7 +60,7 @@ export const validateFullNameField = (value: string): FieldCheck => {
 export const validateNicknameField = (value: string): FieldCheck => {
   const nickname = value.trim();
   return firstBroken(
-    ...lengthRules('Nickname', nickname, NAME_MIN_LENGTH, NAME_MAX_LENGTH),
+    ...lengthRules('Nickname', nickname, NICKNAME_MIN_LENGTH, NAME_MAX_LENGTH),
     [/\s/.test(nickname), 'Nickname cannot contain spaces'],
     [/^[._]/.test(nickname), 'Nickname cannot start with . or _'],
     [/[A-Z]/.test(nickname), 'Nickname cannot contain uppercase letters'],

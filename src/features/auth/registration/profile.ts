@@ -1,6 +1,7 @@
 import { decodeRawJwtUser } from '../session/accessToken';
 import type { StudioSession } from '../session/studioSession';
 import { birthdayBackendToIso } from './birthday';
+import { validateBirthdayField, validateEmailField, validateFullNameField } from './fieldRules';
 import { commonDetails, type RegistrationField, type RegistrationForm } from './registrationForm';
 import type { StoredAccount } from './useRegistrationForm';
 
@@ -37,11 +38,15 @@ export const readAccount = ({ token, user }: StudioSession) => {
     location: firstText(tokenUser.location),
     phoneNumber: firstText(tokenUser.phoneNumber),
   };
-  /** What the provider of a social account has vouched for. */
-  const locked: RegistrationField[] = [];
-  if (isSocial) locked.push('email');
-  if (isSocial && stored.fullName) locked.push('fullName');
-  if (isSocial && tokenUser.birthday) locked.push('birthday');
+  const checks = {
+    email: validateEmailField(stored.email),
+    fullName: validateFullNameField(stored.fullName),
+    birthday: validateBirthdayField(stored.birthday),
+  };
+  /** What the provider of a social account has vouched for. What breaks our own rules can be corrected. */
+  const locked: RegistrationField[] = (['email', 'fullName', 'birthday'] as const).filter(
+    (field) => isSocial && !checks[field].invalid,
+  );
 
   return {
     userId: firstText(tokenUser._id, tokenUser.id, user.id, user._id),

@@ -15,9 +15,9 @@ describe('what a field says', () => {
   const birthday = (value: string) => rules.validateBirthdayField(value, today);
 
   test.each([
-    [rules.validateFullNameField, '  Al  ', 'Full Name must be at least 3 characters'],
+    [rules.validateFullNameField, '  A  ', 'Full Name must be at least 2 characters'],
     [rules.validateFullNameField, 'Anne-Marie O’Neil', ''],
-    [rules.validateFullNameField, 'J. Smith', 'Full Name is invalid'],
+    [rules.validateFullNameField, 'Studio 54', 'Full Name is invalid'],
     [rules.validateNicknameField, '', 'Nickname is required'],
     [rules.validateNicknameField, 'a b c', 'Nickname cannot contain spaces'],
     [rules.validateNicknameField, '_abc', 'Nickname cannot start with . or _'],
@@ -43,6 +43,13 @@ describe('what a field says', () => {
   ])('%o of "%s": "%s"', (rule, value, message) => {
     expect(rule(value)).toEqual({ invalid: message !== '', message });
   });
+
+  test.each(['王伟', 'علی‌رضا', 'דוד בן־גוריון', 'צ׳ארלי כהן', 'ジョン・スミス', 'Núria Gal·la', 'J. Smith'])(
+    '%s is a name',
+    (name) => {
+      expect(rules.validateFullNameField(name).message).toBe('');
+    },
+  );
 
   test('the age follows the date in UTC, where there is no 29 February either', () => {
     expect(maximumBirthdayIso(new Date('2024-06-30T23:59:00-05:00'))).toBe('2011-07-01');
@@ -121,6 +128,15 @@ test('the first step names one thing at a time', () => {
   expect(error).toEqual({ field: 'nickname', message: 'Nickname is already in use' });
   const waiting = firstStepError({ ...step, nicknameAvailability: asked, emailAvailability: asked });
   expect(waiting?.message).toBe('Checking that your email and nickname are available…');
+});
+
+test.each([
+  [{}, ['email', 'fullName']],
+  [{ email: '' }, ['fullName']],
+  [{ fullName: 'Studio 54', birthday: '01/02/1990' }, ['email', 'birthday']],
+])('of a social account with %j only what passes the rules is read-only', (given, locked) => {
+  const user = { _id: '7', authMethod: 'facebook', fullName: 'Inés', email: 'ines@pier9.example', ...given };
+  expect(readAccount({ token: tokenOf(user), user: normalizeVarNeloUser(user) }).locked).toEqual(locked);
 });
 
 test('a social account keeps what its provider says, and sends the rest', () => {

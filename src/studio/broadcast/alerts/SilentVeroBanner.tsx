@@ -1,28 +1,12 @@
-import { MicOff, VolumeX } from 'lucide-react';
-import { useState } from 'react';
+import { VolumeX } from 'lucide-react';
 import { Button, Notice } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { silenceTitle } from '../../sound';
+import { UnheardHint } from './UnheardHint';
 
-/** Once closed it stays so while the operator speaks on; it is made anew for the next time. */
-const MutedHint = ({ onUnmute }: { onUnmute: () => void }) => {
-  const [isClosed, setClosed] = useState(false);
-  if (isClosed) return null;
-  return (
-    <Notice icon={MicOff} title="You're muted" text="Did you want to talk? Click to unmute.">
-      <Button onClick={onUnmute}>Unmute</Button>
-      <Button kind="quiet" onClick={() => setClosed(true)}>
-        Close
-      </Button>
-    </Notice>
-  );
-};
-
-type SilentVeroBannerProps = { onOpenMixer: () => void; onUnmute: () => void };
-
-export const SilentVeroBanner = ({ onOpenMixer, onUnmute }: SilentVeroBannerProps) => {
+export const SilentVeroBanner = ({ onOpenMixer }: { onOpenMixer: () => void }) => {
   const warning = useStudio((state) => state.silentVeroWarning);
-  const isSpeakingWhileMuted = useStudio((state) => state.speakingWhileMutedHint);
+  const unheard = useStudio((state) => state.speakingWhileMutedHint);
   return (
     <>
       {warning && (
@@ -36,7 +20,9 @@ export const SilentVeroBanner = ({ onOpenMixer, onUnmute }: SilentVeroBannerProp
           <Button onClick={onOpenMixer}>Open Mixer</Button>
         </Notice>
       )}
-      {isSpeakingWhileMuted && <MutedHint onUnmute={onUnmute} />}
+      {unheard && (
+        <UnheardHint key={`${unheard.channel} ${unheard.because}`} voice={unheard} onOpenMixer={onOpenMixer} />
+      )}
     </>
   );
 };

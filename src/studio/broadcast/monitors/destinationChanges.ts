@@ -73,7 +73,7 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
     while (performance.now() < until) {
       const heard = await askWhoReceives(access);
       signal.throwIfAborted();
-      if (heard) report = { veroIds: heard.veroIds, hasData: true };
+      if (heard && heard !== 'unnamed') report = { veroIds: heard.veroIds, hasData: true };
       if (isDone(report)) break;
       await pause(CONFIRM_EVERY_MS);
     }

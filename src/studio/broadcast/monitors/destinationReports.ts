@@ -15,7 +15,7 @@ const ASK_LATER_MS = 5000;
 /** A destination that has just been connected takes its first picture within seconds. */
 const PATIENCE = 12;
 /** Not every media server says where a broadcast goes. */
-const PATIENCE_WITH_SILENCE = 3;
+const PATIENCE_WITHOUT_NAMES = 3;
 
 export const fieldOf = (payload: unknown, name: string): string => String(Object(payload)[name] ?? '');
 
@@ -66,29 +66,33 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       'VERO',
     );
   };
-  const hasReceived = (id: string) => store.getState().receivedDestinationIds.includes(id);
+  const withStatus = (ids: readonly string[], status: DestinationStatus) =>
+    store
+      .getState()
+      .destinations.filter((one) => ids.includes(one.id) && one.status === status)
+      .map(({ id }) => id);
 
-  /** One that has received before is lost when it stays away. Another may need a minute to let the program in. */
+  /** One that has received this session is lost when it stays away. Another may need a minute to let the program in. */
   const askUntilSettled = async () => {
     let unsettled: string[] | undefined;
-    let unanswered = 0;
+    let unnamed = 0;
     while (!attempt.signal.aborted) {
       const heardBefore = heard;
       const answer = await askWhoReceives(access);
       if (attempt.signal.aborted) return;
       asked += 1;
       // It may be older than a report that has overtaken it.
-      if (answer && heard === heardBefore) {
+      if (answer && answer !== 'unnamed' && heard === heardBefore) {
         const { veroIds, failedIds } = answer;
         settle(veroIds, 'VERO');
         settle(failedIds, 'Offline');
         unsettled = store.getState().veroDestinationIds.filter((id) => ![...veroIds, ...failedIds].includes(id));
       }
-      if (!unsettled) unanswered += 1;
-      if (unanswered === PATIENCE_WITH_SILENCE) return assumeReceived();
+      if (!unsettled && answer === 'unnamed') unnamed += 1;
+      if (unnamed === PATIENCE_WITHOUT_NAMES) return assumeReceived();
       if (unsettled && asked >= PATIENCE) {
-        settle(unsettled.filter(hasReceived), 'Offline');
-        unsettled = unsettled.filter((id) => !hasReceived(id));
+        settle(withStatus(unsettled, 'VERO'), 'Offline');
+        unsettled = withStatus(unsettled, 'Ready');
       }
       if (unsettled?.length === 0) return;
       await pause(asked < PATIENCE ? ASK_EVERY_MS : ASK_LATER_MS);

@@ -42,6 +42,7 @@ export const summarizeOutboundStats = (entries: readonly StatsEntry[]) => {
     framesPerSecond: Math.max(0, ...pictures.map(({ framesPerSecond }) => count(framesPerSecond))),
     frameWidth: pictures.findLast(({ frameWidth }) => frameWidth)?.frameWidth,
     frameHeight: pictures.findLast(({ frameHeight }) => frameHeight)?.frameHeight,
+    encoder: pictures.findLast((entry) => entry.encoderImplementation)?.encoderImplementation,
     qualityLimitationReason: pictures.findLast((entry) => entry.qualityLimitationReason)?.qualityLimitationReason,
   };
 };

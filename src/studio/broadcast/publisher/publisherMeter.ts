@@ -74,7 +74,7 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
       frameHeight: summary.frameHeight ?? settings.height,
       qualityLimitationReason: summary.qualityLimitationReason,
       effectiveQualityLimitations: settings.limitations,
-      speed: '1.00x',
+      encoder: summary.encoder,
       time: formatElapsed(now - startedAt),
       updatedAt: Date.now(),
       frame: framesOut + drop,

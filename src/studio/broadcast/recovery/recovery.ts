@@ -17,6 +17,8 @@ const RESTORED_SHOWN_MS = 5000;
 const KEPT_EVENTS = 200;
 const SERVICE_WITHIN_MS = 120_000;
 const ASK_AGAIN_MS = 2000;
+/** A router that restarts takes one to three. */
+const DESTINATIONS_WITHIN_MS = 10 * 60_000;
 
 const RECOVERING =
   'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
@@ -24,6 +26,8 @@ const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
 const UNREACHABLE =
   'The VarNelo server cannot be reached. Studio waits for it, for two minutes at most, and goes on as soon as it answers. Sources, mixer, layout, and destination selection stay ready; nothing goes out meanwhile.';
 const AWAITING_RECEIVERS = 'The broadcast runs again - Studio is waiting for its destinations to receive it.';
+const DESTINATIONS_UNREACHABLE =
+  'None of your destinations can be reached, so nobody sees the show. Check your internet connection. The broadcast goes on by itself as soon as they answer, within ten minutes.';
 const PAGE_LOST =
   'The Studio stopped while you were on air, and has opened again. Your broadcast goes on in a moment, with the same picture, sound and destinations.';
 
@@ -43,6 +47,8 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   const { store, machine, notices, addLog } = access;
   const supervisor = createBroadcastRecoverySupervisor();
   let events: string[] = [];
+  /** When the show went on air, on the steady clock; each session of it has a start of its own. */
+  let onAirSince: number | undefined;
   let uptimeSeconds = 0;
   /** Counts the banners. What was begun under one of them has no say once another is shown, or none. */
   let round = 0;
@@ -119,10 +125,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   };
 
   /** The service runs the broadcast, which says nothing yet about anybody who watches it. */
-  const awaitReceivers = (restored: RecoveryDecision) => {
-    if (isReceived(store.getState())) return perform(restored);
-    show({ phase: 'degraded', message: AWAITING_RECEIVERS });
-    stopAwaitingReceivers = watch(store, isReceived, () => perform(restored));
+  const awaitReceivers = (message: string) => {
+    const onReceived = () => perform(supervisor.restored(performance.now()));
+    if (isReceived(store.getState())) return onReceived();
+    show({ phase: 'degraded', message });
+    stopAwaitingReceivers = watch(store, isReceived, onReceived);
   };
 
   const runAttempt = async (attempt: number, text: string) => {
@@ -133,7 +140,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (outcome.kind === 'vero') {
       if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
       pageLostAt = undefined;
-      return awaitReceivers(supervisor.attemptSucceeded(performance.now()));
+      return awaitReceivers(AWAITING_RECEIVERS);
     }
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
@@ -192,7 +199,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   const perform = (decision: RecoveryDecision): void => {
     if (decision.type === 'terminal') giveUp(decision.failure, decision.attempts);
     else if (decision.type === 'recover') recover(decision);
-    else if (decision.type !== 'ignore') {
+    else if (decision.type === 'wait') {
+      logRecoveryEvent(decision.message);
+      awaitReceivers(DESTINATIONS_UNREACHABLE);
+      timer = setTimeout(() => perform(supervisor.waitedInVain(decision.failure)), DESTINATIONS_WITHIN_MS);
+    } else if (decision.type !== 'ignore') {
       logRecoveryEvent(decision.message);
       show({ phase: decision.type, message: decision.type === 'degraded' ? DEGRADED : decision.message });
       if (decision.type === 'restored') timer = setTimeout(show, RESTORED_SHOWN_MS, null);
@@ -200,7 +211,17 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   };
 
   return {
-    goVero: supervisor.goVero,
+    goVero: () => {
+      onAirSince ??= performance.now();
+      supervisor.goVero();
+    },
+    /** The operator starts a broadcast: it has all its attempts, and what is told of a show belongs to it alone. */
+    beginFresh: ({ isNewShow }: { isNewShow: boolean }) => {
+      supervisor.reset();
+      if (!isNewShow) return;
+      events = [];
+      onAirSince = undefined;
+    },
     /** The broadcast is over by somebody's will: nothing of it comes back. */
     userStopRequested: () => {
       supervisor.userStopRequested();
@@ -211,20 +232,22 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     takeOver: ({ veroStartedAt, silentForMs, isReady }: Takeover) => {
       pageLostAt = Date.now() - silentForMs;
       uptimeSeconds = Math.round((pageLostAt - (veroStartedAt ?? pageLostAt)) / 1000);
+      onAirSince = performance.now() - silentForMs - uptimeSeconds * 1000;
       supervisor.goVero();
       const message = 'The page of the Studio stopped and was loaded again.';
-      const decision = supervisor.onFailure({ kind: 'heartbeat-lost', stage: 'renderer', message }, performance.now());
+      const failure: BroadcastFailure = { kind: 'heartbeat-lost', stage: 'renderer', message };
+      const decision = supervisor.onFailure(failure, performance.now(), true);
       if (decision.type === 'recover') recover(decision, { text: PAGE_LOST, isReady });
     },
     reportDegraded: (message: string) => perform(supervisor.reportDegraded(message)),
     reportHealthy: () => perform(supervisor.reportHealthy()),
     /** What was on air is started again; what fails before it got there has simply failed. */
     routeBroadcastFailure: (failure: BroadcastFailure) => {
-      const { veroStartedAt } = store.getState();
+      const { veroStartedAt, receivedDestinationIds } = store.getState();
       patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       if (veroStartedAt === null) return failCurrentSession(failure.kind, failure.message);
-      uptimeSeconds = Math.round((Date.now() - veroStartedAt) / 1000);
-      const decision = supervisor.onFailure(failure, performance.now());
+      uptimeSeconds = Math.round((performance.now() - (onAirSince ?? performance.now())) / 1000);
+      const decision = supervisor.onFailure(failure, performance.now(), receivedDestinationIds.length > 0);
       if (decision.type !== 'ignore') return perform(decision);
       logRecoveryEvent(`${failure.kind} ignored: ${decision.reason}`);
       failCurrentSession(failure.kind, failure.message);

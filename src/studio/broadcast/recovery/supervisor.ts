@@ -9,15 +9,17 @@ export type RecoveryDecision =
   | { type: 'ignore'; reason: string }
   | { type: 'degraded' | 'restored'; message: string }
   | { type: 'recover'; attempt: number; delayMs: number; message: string }
+  | { type: 'wait'; failure: BroadcastFailure; message: string }
   | { type: 'terminal'; attempts: number; failure: BroadcastFailure };
 
 const ignore = (reason: string): RecoveryDecision => ({ type: 'ignore', reason });
 
 /** Decides whether a failed broadcast is started again, when, and when to give up. It does nothing itself. */
 export const createBroadcastRecoverySupervisor = () => {
-  let phase: 'idle' | 'live' | 'degraded' | 'recovering' | 'terminal' = 'idle';
+  let phase: 'idle' | 'live' | 'degraded' | 'recovering' | 'waiting' | 'terminal' = 'idle';
   let attempts = 0;
-  let lastRestoredAtMs = Number.NEGATIVE_INFINITY;
+  /** Nothing while the audience has not got the show back. */
+  let restoredAtMs: number | undefined;
   let lastFailure: BroadcastFailure | undefined;
 
   const decide = (failure: BroadcastFailure): RecoveryDecision => {
@@ -27,6 +29,7 @@ export const createBroadcastRecoverySupervisor = () => {
       return { type: 'terminal', attempts, failure };
     }
     phase = 'recovering';
+    restoredAtMs = undefined;
     attempts += 1;
     return {
       type: 'recover',
@@ -37,8 +40,9 @@ export const createBroadcastRecoverySupervisor = () => {
   };
 
   return {
+    /** One that comes back is not there before somebody receives it. */
     goVero: () => {
-      phase = 'live';
+      phase = phase === 'recovering' ? 'waiting' : 'live';
     },
     userStopRequested: () => {
       phase = 'idle';
@@ -46,7 +50,6 @@ export const createBroadcastRecoverySupervisor = () => {
     reset: () => {
       phase = 'idle';
       attempts = 0;
-      lastRestoredAtMs = Number.NEGATIVE_INFINITY;
     },
     reportDegraded: (message: string): RecoveryDecision => {
       if (phase !== 'live') return ignore(phase === 'degraded' ? 'already degraded' : 'not live');
@@ -58,15 +61,24 @@ export const createBroadcastRecoverySupervisor = () => {
       phase = 'live';
       return { type: 'restored', message: 'Broadcast back to realtime.' };
     },
-    onFailure: (failure: BroadcastFailure, now: number): RecoveryDecision => {
+    /** `wasReceived`: the destinations have taken this show before. */
+    onFailure: (failure: BroadcastFailure, now: number, wasReceived: boolean): RecoveryDecision => {
       if (phase === 'idle' || phase === 'terminal') return ignore(`not live (phase=${phase})`);
       if (phase === 'recovering') return ignore('recovery already in progress (single-flight)');
-      if (now - lastRestoredAtMs >= STABILITY_WINDOW_MS) attempts = 0;
-      return decide(failure);
+      if (restoredAtMs !== undefined && now - restoredAtMs >= STABILITY_WINDOW_MS) attempts = 0;
+      if (failure.kind !== 'destination-lost' || !wasReceived || attempts === 0) return decide(failure);
+      phase = 'waiting';
+      const message =
+        'The fresh session reaches no destination either; waiting for them instead of replacing it again.';
+      return { type: 'wait', failure, message };
     },
-    attemptSucceeded: (now: number): RecoveryDecision => {
+    waitedInVain: (failure: BroadcastFailure): RecoveryDecision => {
+      phase = 'terminal';
+      return { type: 'terminal', attempts, failure };
+    },
+    restored: (now: number): RecoveryDecision => {
       phase = 'live';
-      lastRestoredAtMs = now;
+      restoredAtMs = now;
       return {
         type: 'restored',
         message:

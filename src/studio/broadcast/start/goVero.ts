@@ -62,7 +62,7 @@ type Given = {
   attempts: Attempts;
   capabilities: IngestCapabilities;
   askForDestination: () => void;
-  /** A start has been accepted. */
+  /** A start has been accepted, and has somewhere to go. */
   onBegin: (generation: number, reason: StartReason) => void;
   /** The service has a session for it: from now on it has something to report. */
   onSession: (attempt: Attempt) => void;
@@ -127,8 +127,6 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       return { kind: 'failed', message };
     }
     const { generation } = request;
-    tell.onBegin(generation, reason);
-
     const state = store.getState();
     const begun = reason === 'go-live' ? state : asBegun(state);
     const hasTargets = ({ destinations, relays }: StudioState) => enabledBroadcastTargets(destinations, relays).hasAny;
@@ -141,6 +139,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       if (reason !== 'recovery-restart') askForDestination();
       return { kind: 'failed', message: 'no destinations' };
     }
+    tell.onBegin(generation, reason);
     const attempt = attempts.begin(generation);
     machine.dispatch({ type: 'VALIDATED' });
     patch(store, startingVeroState(state, pressed));

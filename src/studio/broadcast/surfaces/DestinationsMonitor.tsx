@@ -1,4 +1,5 @@
 import { Radio } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { Button, Chip, EmptyState, Icon, Lamp, Row, SurfacePage, type Tally } from '../../../ui';
 import {
   ApplyVeroChanges,
@@ -27,10 +28,15 @@ export const activeDestinations = (state: StudioState): DestinationRecord[] => {
 
 const shownCount = (count: number | undefined) => count?.toLocaleString() ?? '-';
 
-type DestinationsMonitorProps = { onApplyChanges: () => void; onEndAllStreams: () => void };
+type DestinationsMonitorProps = {
+  /** How long the show has been on air. */
+  time: ReactNode;
+  onApplyChanges: () => void;
+  onEndAllStreams: () => void;
+};
 
 /** Where the broadcast arrives, and who watches there. */
-export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: DestinationsMonitorProps) => {
+export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: DestinationsMonitorProps) => {
   const state = useStudio((whole) => whole);
   const { openBroadcastHub } = useDestinations().actions;
   const { viewCount, streamMetrics, reconnectingDestinationIds } = state;
@@ -87,7 +93,7 @@ export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: Destina
         {state.isVero && (
           <Chip isBare tally="air">
             <Icon of={Radio} />
-            Vero {streamMetrics.time || '00:00:00'}
+            Vero {time}
           </Chip>
         )}
         <p className="note grow">

@@ -1,5 +1,6 @@
 import type { Composition } from '../../composition';
 import type { StudioState } from '../../runtime';
+import { MICROPHONE_CHANNEL, type UnheardBecause, whyUnheard } from '../../sound';
 
 export type ReadyCheck = {
   label: string;
@@ -31,18 +32,30 @@ const recordingDetail = ({ isRecordingLocal, recordLocally }: Given): string => 
   return recordLocally ? 'Armed for Go Vero' : 'Not armed';
 };
 
-const microphoneDetail = ({ hasMicrophone, channels }: Given): string => {
-  if (channels.Mic?.muted) return 'Microphone channel is muted';
-  return hasMicrophone ? 'Vero audio track is active' : 'No live microphone track';
+const UNHEARD: Record<UnheardBecause, string> = {
+  'master-muted': 'Vero audio is muted: viewers hear nothing',
+  'master-fader': 'The Master fader is at the bottom: viewers hear nothing',
+  muted: 'Microphone channel is muted',
+  solo: 'Another channel is soloed',
+  fader: "The microphone's fader is at the bottom",
+  routing: 'The microphone is off the broadcast (Routing)',
+};
+
+const checkMicrophone = ({ hasMicrophone, channels }: Given): Pick<ReadyCheck, 'state' | 'detail'> => {
+  const unheard = whyUnheard(channels, MICROPHONE_CHANNEL);
+  if (unheard) return { state: 'WARNING', detail: UNHEARD[unheard] };
+  const isLive = hasMicrophone && !channels[MICROPHONE_CHANNEL]?.error;
+  return isLive
+    ? { state: 'READY', detail: 'Vero audio track is active' }
+    : { state: 'WARNING', detail: 'No live microphone track' };
 };
 
 const formatOf = ({ quality }: Pick<Given, 'quality'>) => `${quality.resolution} · ${quality.fps} fps`;
 
 export const readyChecks = (given: Given): ReadyCheck[] => {
-  const { destinations, networkHealth, channels } = given;
+  const { destinations, networkHealth } = given;
   const selected = destinations.filter(({ enabled }) => enabled);
   const available = selected.filter(({ status }) => status !== 'Offline').length;
-  const hasMicrophone = given.hasMicrophone && !channels.Mic?.muted && !channels.Mic?.error;
   const latency =
     networkHealth.latencyMs === null ? 'Online' : `Online · ${networkHealth.latencyMs} ms service latency`;
   return [
@@ -51,11 +64,7 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
       state: given.hasPicture ? 'READY' : 'WARNING',
       detail: given.hasPicture ? `${formatOf(given)} configured` : 'No active camera, screen, guest or image',
     },
-    {
-      label: 'Microphone',
-      state: hasMicrophone ? 'READY' : 'WARNING',
-      detail: microphoneDetail({ ...given, hasMicrophone }),
-    },
+    { label: 'Microphone', ...checkMicrophone(given) },
     {
       label: 'Network connection',
       state: networkHealth.online ? 'READY' : 'REQUIRED',

@@ -36,6 +36,13 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
     'Microphone channel is muted',
   ],
   [
+    'a Master that the last show faded out',
+    { channels: { Mic: { gain: 75, muted: false }, Master: { gain: 0, muted: false } }, hasMicrophone: true },
+    'Microphone',
+    'WARNING',
+    'The Master fader is at the bottom: viewers hear nothing',
+  ],
+  [
     'a failed microphone',
     { channels: { Mic: { gain: 75, muted: false, error: 'Gone' } }, hasMicrophone: true },
     'Microphone',

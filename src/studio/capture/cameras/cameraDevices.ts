@@ -1,6 +1,7 @@
 import { clamp } from '../../composition';
 import type { OpenedCamera, OutputQuality } from '../../scenes';
 import type { Capture, LayerCaptures } from '../layerCaptures';
+import { isSameCamera } from '../restore/matchCameras';
 
 export type CameraCapture = Capture & { camera: OpenedCamera };
 
@@ -22,8 +23,8 @@ const stopTracks = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
 
-/** `isExact`: no other camera may stand in. Without an id the system chooses. */
-type Request = { deviceId: string; isExact: boolean };
+/** No other camera stands in for the one that is asked for. Without an id the system chooses. */
+type Request = { deviceId: string; label?: string | undefined };
 
 type Given = {
   mediaDevices: MediaDevices;
@@ -42,11 +43,10 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     return capture?.stream.getVideoTracks()[0]?.readyState === 'live' ? capture : undefined;
   };
 
-  const requestStream = ({ deviceId, isExact }: Request): Promise<MediaStream> => {
+  const requestStream = (deviceId: string): Promise<MediaStream> => {
     const exactly = deviceId ? { deviceId: { exact: deviceId } } : {};
     // Some drivers refuse every size but their own.
-    const inAnySize = () =>
-      mediaDevices.getUserMedia({ video: deviceId ? (isExact ? exactly : { deviceId }) : true, audio: false });
+    const inAnySize = () => mediaDevices.getUserMedia({ video: deviceId ? exactly : true, audio: false });
     return mediaDevices
       .getUserMedia({ video: { ...cameraConstraints(quality()), ...exactly }, audio: false })
       .catch(inAnySize);
@@ -83,12 +83,20 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
 
   return {
     /** `take` attaches the camera to its layers. One that no layer has taken is closed again at once. */
-    openCamera: async (request: Request, take: (capture: CameraCapture) => void): Promise<void> => {
-      const capture = running(request.deviceId) ?? adopt(await requestStream(request), request.deviceId);
-      if (!isDisposed) take(capture);
+    openCamera: async ({ deviceId, label = '' }: Request, take: (capture: CameraCapture) => void): Promise<void> => {
+      const capture = running(deviceId) ?? adopt(await requestStream(deviceId), deviceId);
+      const isWanted = !deviceId || isSameCamera(capture.camera, { deviceId, label });
+      if (isWanted && !isDisposed) take(capture);
       if (captures.layersOf(capture).length === 0) capture.stop();
+      if (!isWanted) throw new DOMException(`“${label}” is not connected`, 'NotFoundError');
     },
     openCameras: () => [...open.values()],
+    /** The output has another size now. A camera that cannot follow stays as it is. */
+    followQuality: () => {
+      for (const { stream } of open.values())
+        for (const track of stream.getVideoTracks())
+          track.applyConstraints(cameraConstraints(quality())).catch(() => {});
+    },
     dispose: () => {
       isDisposed = true;
     },

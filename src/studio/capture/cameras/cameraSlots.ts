@@ -3,6 +3,8 @@ import type { Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 import type { OnAir } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
+import { isSameCamera } from '../restore/matchCameras';
+import type { DeviceEntry } from '../state';
 import type { CameraCapture } from './cameraDevices';
 import { type CameraTrouble, troubleText } from './cameraTexts';
 
@@ -13,14 +15,16 @@ type Given = {
   layers: Pick<CanvasActions, 'setCameraConnection'>;
 };
 
+const keyOf = (deviceId: string, label = ''): string => JSON.stringify([deviceId, label]);
+
 /**
  * The camera layers of canvas and Vero as places that a device fills. A layer keeps its id through every loss and
  * return, so its picture comes back on Vero without a TAKE.
  */
 export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => {
   const troubles = new Map<string, CameraTrouble>();
-  /** The cameras that were attached together with each camera. */
-  const neighbours = new Map<string, string[]>();
+  /** The cameras that were attached together with each camera, by id and label. */
+  const neighbours = new Map<string, readonly DeviceEntry[]>();
 
   /** The operator has opened a camera for them since they came from a project. Vero's own record may be older. */
   const chosen = new Set<string>();
@@ -62,13 +66,17 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     troubleOf: (id: string) => troubles.get(id),
     describeOnCanvas,
     /** Two cameras of one model have one label. The one that stays is not the one that was pulled. */
-    otherDevicesOf: (slot: CameraSource): Set<string> => {
-      const known = [...(neighbours.get(slot.deviceId) ?? []), ...all().map(({ deviceId }) => deviceId)];
-      return new Set(known.filter((deviceId) => deviceId !== slot.deviceId));
+    isOtherDevice: (slot: CameraSource, device: DeviceEntry): boolean => {
+      if (isSameCamera(slot, device)) return false;
+      const attached = neighbours.get(keyOf(slot.deviceId, slot.deviceLabel)) ?? [];
+      return (
+        attached.some((other) => keyOf(other.deviceId, other.label) === keyOf(device.deviceId, device.label)) ||
+        all().some((other) => isSameCamera(other, device))
+      );
     },
     noteNeighbours: () => {
-      const attached = store.getState().cameras.map(({ deviceId }) => deviceId);
-      for (const deviceId of attached) neighbours.set(deviceId, attached);
+      const { cameras } = store.getState();
+      for (const { deviceId, label } of cameras) neighbours.set(keyOf(deviceId, label), cameras);
     },
     fill: (ids: readonly string[], capture: CameraCapture) => {
       for (const id of ids) {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { patch } from '../../../store';
 import { restoreCameraSources } from '../../composition';
 import { createDefaultStudioState } from '../../studioState';
 import { captureWith } from '../testCapture';
@@ -30,6 +31,16 @@ test.each([
 ] as const)('an output of %j asks a camera for %j', (quality, expected) => {
   const { width, height, frameRate } = cameraConstraints({ ...createDefaultStudioState(null).quality, ...quality });
   expect([width, height, frameRate]).toEqual(expected.map((value) => ({ ideal: value, max: value })));
+});
+
+test('an open camera follows the size of the output, but not on air', async () => {
+  const { store, constraintsOf } = await started([table()], saved(table()));
+  patch(store, { quality: { ...store.getState().quality, orientation: 'portrait' } });
+  expect(constraintsOf('table')?.width).toMatchObject({ max: 1080 });
+  patch(store, { isVero: true, quality: { ...store.getState().quality, orientation: 'landscape' } });
+  expect(constraintsOf('table')?.width).toMatchObject({ max: 1080 });
+  patch(store, { isVero: false });
+  expect(constraintsOf('table')?.width).toMatchObject({ max: 1920 });
 });
 
 describe('adding', () => {
@@ -98,6 +109,25 @@ describe('adding', () => {
     expect([layers().length, openIds().length, notice()]).toEqual([added, added, null]);
   });
 
+  test('a busy camera is not added to another scene than the one that it was meant for', async () => {
+    const camera = table({ failsWith: 'NotReadableError' });
+    const { actions, layers, notice, openIds } = await started([camera]);
+    void actions.addCamera('table');
+    await pass();
+    actions.createScene('Break');
+    camera.failsWith = '';
+    await pass(3000);
+    expect([layers(), openIds(), notice()?.title]).toEqual([[], [], 'Camera not added']);
+  });
+
+  test('the copy of a camera that is away opens no other one', async () => {
+    const { actions, layers, openIds } = await started([stage()]);
+    void actions.addCamera('table', [], 'Table');
+    void actions.addCamera('stage', [], 'Table');
+    await pass();
+    expect([layers(), openIds()]).toEqual([[], []]);
+  });
+
   test('a camera that answers after the Studio has ended is closed', async () => {
     const { actions, dispose, openIds } = await started([table(), stage()], saved(table()));
     void actions.addCamera('stage');
@@ -126,6 +156,15 @@ describe('a saved camera', () => {
       { ...BOX, id: 'slot-stage', enabled: true, deviceId: 'other socket' },
     ]);
     expect(fedWith('slot-stage')).toBe('other socket');
+  });
+
+  test('comes back in its place when the computer has exchanged its id with that of another', async () => {
+    const cameras = [table({ deviceId: 'stage' }), stage({ deviceId: 'table' })];
+    const { layers } = await started(cameras, saved(table(), stage()));
+    expect(layers()).toMatchObject([
+      { id: 'slot-table', enabled: true, deviceLabel: 'Table', deviceId: 'stage' },
+      { id: 'slot-stage', enabled: true, deviceLabel: 'Stage', deviceId: 'table' },
+    ]);
   });
 
   test('that is busy is not reported as back, and fills its slot once free, also without the notice', async () => {
@@ -202,6 +241,17 @@ describe('a camera that is lost', () => {
     await pass(500);
     expect(layers()).toMatchObject([{ ...BOX, enabled: true }]);
     expect([fedWith('slot-table'), notice()]).toEqual(['table', null]);
+  });
+
+  test('is not replaced by a spare one that gets its id', async () => {
+    const { pull, plug, layers, fedWith } = await started([table()], saved(table()));
+    pull('table');
+    plug({ deviceId: 'table', label: 'Spare' });
+    await pass(20_000);
+    expect([layers()[0]?.error, fedWith('slot-table')]).toEqual([
+      expect.stringMatching(/“Table” is not connected/),
+      undefined,
+    ]);
   });
 
   test('returns on Vero although it has left the Preview', async () => {

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { watch } from '../../../store';
 import type { SourceFilter } from '../../filters';
-import type { Notices, Store, StudioState } from '../../runtime';
+import { isAtWork, type Notices, type Store, type StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 import { isDeviceBusyError } from '../devices/busyNotice';
 import type { Devices } from '../devices/createDevices';
@@ -28,6 +29,8 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+type Wish = { deviceId: string; label: string | undefined; filters: SourceFilter[]; sceneId: string };
+
 /** Opens cameras for their layers, and keeps those layers filled. */
 export const createCameras = (given: Given) => {
   const { store, mediaDevices, captures, layers, devices, recovery, relink, notices, addLog } = given;
@@ -47,10 +50,21 @@ export const createCameras = (given: Given) => {
     waitForBusy: restore.waitForBusy,
   });
 
-  const findCamera = (id: string | undefined) => store.getState().cameraSources.find((camera) => camera.id === id);
+  /** A slot that waits may stand in a scene that is not on the canvas. */
+  const findCamera = (id: string | undefined) => {
+    const { cameraSources, scenes } = store.getState();
+    const waiting = scenes.flatMap(({ composition }) => composition.cameraSources);
+    return [...cameraSources, ...waiting].find((camera) => camera.id === id);
+  };
 
-  const place = (capture: CameraCapture, filters: SourceFilter[], target: RelinkTarget | undefined) => {
+  const place = ({ filters, sceneId }: Wish, capture: CameraCapture, target: RelinkTarget | undefined) => {
     const slot = findCamera(target?.slotId);
+    // A busy camera may be free only minutes later, with another scene on the canvas, or even on air.
+    if (!slot && store.getState().activeScene !== sceneId)
+      return notices.showNoticeModal({
+        title: 'Camera not added',
+        text: `“${capture.camera.deviceLabel ?? 'Your camera'}” is ready, but you have changed the scene since. Add it again where you want it.`,
+      });
     const id = slot?.id ?? layers.addCameraSource({ ...capture.camera, ...(filters.length > 0 && { filters }) });
     slots.fill([id], capture);
     const users = captures.layersOf(capture).length;
@@ -58,23 +72,28 @@ export const createCameras = (given: Given) => {
     if (target) relink.reportRelinked(target, { isSlotGone: !slot });
   };
 
-  const open = async (deviceId: string, filters: SourceFilter[], target: RelinkTarget | undefined): Promise<void> => {
+  const open = async (wish: Wish, target: RelinkTarget | undefined): Promise<void> => {
     try {
-      await cameraDevices.openCamera({ deviceId, isExact: false }, (capture) => place(capture, filters, target));
+      await cameraDevices.openCamera(wish, (capture) => place(wish, capture, target));
     } catch (error) {
       if (error instanceof NoVideoTrackError) return addLog('[camera] the selected camera produced no video track.');
       addLog(`[camera] could not open the selected camera: ${failureMessage(error)}`);
-      if (isDeviceBusyError(error))
-        return recovery.reportBusy('camera', deviceId, () => open(deviceId, filters, target));
+      if (isDeviceBusyError(error)) return recovery.reportBusy('camera', wish.deviceId, () => open(wish, target));
       return notices.showNoticeModal(cameraUnavailableNotice(error));
     }
     // Devices tell their names only once one of them has been opened.
     void devices.refreshDevices();
   };
-  /** Without an id, the system's default camera. */
-  const addCamera = (deviceId = '', filters: SourceFilter[] = []) =>
-    open(deviceId, filters, relink.takePendingRelink('camera'));
+  /** Without an id, the system's default camera. With a label, only the camera that has both. */
+  const addCamera = (deviceId = '', filters: SourceFilter[] = [], label?: string) =>
+    open({ deviceId, filters, label, sceneId: store.getState().activeScene }, relink.takePendingRelink('camera'));
 
+  // An open camera may stop for a moment, so on air it keeps its size.
+  const stopFollowingQuality = watch(
+    store,
+    (state) => !isAtWork(state) && `${state.quality.resolution} ${state.quality.orientation} ${state.quality.fps}`,
+    (size) => size && cameraDevices.followQuality(),
+  );
   const leaveScans = devices.onScanned(({ cameras }) => {
     lost.noticeUnplugged(cameras);
     slots.noteNeighbours();
@@ -91,6 +110,7 @@ export const createCameras = (given: Given) => {
     actions: { addCamera },
     dispose: () => {
       leaveScans();
+      stopFollowingQuality();
       restore.dispose();
       cameraDevices.dispose();
     },

@@ -1,8 +1,9 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { Notices, Store, StudioNotice, StudioState } from '../../runtime';
-import { isListed } from '../devices/deviceLists';
+import type { OpenedCamera } from '../../scenes';
 import type { DeviceRecovery } from '../devices/deviceRecovery';
 import type { LayerCaptures } from '../layerCaptures';
+import { isSameCamera } from '../restore/matchCameras';
 import type { DeviceEntry } from '../state';
 import type { CameraCapture, CameraDevices } from './cameraDevices';
 import type { CameraSlots } from './cameraSlots';
@@ -51,10 +52,10 @@ export const createLostCameras = (given: Given) => {
     return ids;
   };
 
-  const resume = async (ids: readonly string[], deviceId: string): Promise<boolean> => {
+  const resume = async (ids: readonly string[], { deviceId, deviceLabel }: OpenedCamera): Promise<boolean> => {
     const waiting = () => slots.empty().flatMap(({ id }) => (ids.includes(id) ? id : []));
     try {
-      await cameraDevices.openCamera({ deviceId, isExact: true }, (capture) => slots.fill(waiting(), capture));
+      await cameraDevices.openCamera({ deviceId, label: deviceLabel }, (capture) => slots.fill(waiting(), capture));
       return true;
     } catch (error) {
       for (const id of waiting()) addLog(`[camera] could not reopen camera ${id}: ${failureMessage(error)}`);
@@ -68,7 +69,7 @@ export const createLostCameras = (given: Given) => {
       const ids = suspend(capture);
       lastDropped.set(deviceId, capture);
       await recovery.recoverDroppedDevice('camera', deviceId, {
-        reopen: () => resume(ids, deviceId),
+        reopen: () => resume(ids, capture.camera),
         stillWanted: () => stillDropped(ids).length > 0,
         gone: given.refreshDevices,
       });
@@ -79,9 +80,10 @@ export const createLostCameras = (given: Given) => {
     },
     /** After every scan. */
     noticeUnplugged: (cameras: readonly DeviceEntry[]) => {
-      const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(cameras, camera.deviceId));
+      const isListed = (camera: OpenedCamera) => cameras.some((device) => isSameCamera(camera, device));
+      const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(camera));
       for (const capture of unplugged) suspend(capture);
-      const unlisted = slots.empty().filter(({ deviceId }) => !isListed(cameras, deviceId));
+      const unlisted = slots.empty().filter((slot) => !isListed(slot));
       const gone = stillDropped(unlisted.map(({ id }) => id));
       if (gone.length > 0) reportGone(gone, absenceFrom(cameras));
     },

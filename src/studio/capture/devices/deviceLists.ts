@@ -87,15 +87,18 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
   // An input that is away is still the chosen one: it comes back, and no other takes its place meanwhile. On air that
   // holds from the first scan on, in a page that has taken over.
   const isChosen = state.devicesReady || isAtWork(state);
+  // None, though there were some, is a choice as well.
+  const isMicrophoneChosen =
+    isChosen && (state.selectedMicrophoneId || state.microphones.some(({ deviceId }) => deviceId));
   return {
     devicesReady: true,
     cameras: kept('cameras'),
     microphones: kept('microphones'),
     speakers: kept('speakers'),
     selectedCameraId: pickDeviceId(cameras, state.selectedCameraId, preferred.camera),
-    selectedMicrophoneId:
-      (isChosen && state.selectedMicrophoneId) ||
-      pickDeviceId(microphones, state.selectedMicrophoneId, preferred.microphone),
+    selectedMicrophoneId: isMicrophoneChosen
+      ? state.selectedMicrophoneId
+      : pickDeviceId(microphones, state.selectedMicrophoneId, preferred.microphone),
     selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
   };
 };

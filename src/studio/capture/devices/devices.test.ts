@@ -65,6 +65,23 @@ test.each([
 });
 
 test.each([
+  ['after "No microphone selected" the next scan chooses none either', 'table', ''],
+  ['the first one that is plugged in is the chosen one', undefined, 'table'],
+  ['a browser that has just allowed microphones names them for the first time', '', 'table'],
+])('%s', (_what, known, expected) => {
+  const listed = (deviceId: string) => [{ deviceId, label: 'Table' }];
+  const before = {
+    devicesReady: true,
+    selectedMicrophoneId: '',
+    microphones: known === undefined ? [] : listed(known),
+  };
+  const state = { ...createDefaultStudioState(null), ...before };
+  const lists = { cameras: [], microphones: listed('table'), speakers: [] };
+  const saved = { camera: '', microphone: '', speaker: '' };
+  expect(scannedFields(state, lists, saved).selectedMicrophoneId).toBe(expected);
+});
+
+test.each([
   ['camera', [], 'Apollo Cam', 'another program', false],
   ['microphone', ['A', ''], 'Revolt Webcam', 'A', false],
   ['microphone', ['A', 'B'], 'Focusrite USB', 'A and B', true],

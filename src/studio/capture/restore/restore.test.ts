@@ -9,14 +9,17 @@ import { matchScreensToSources } from './matchScreens';
 import { createScreenRestore } from './restoreScreens';
 
 test.each([
-  ['by its id, whatever its label', { deviceId: 'b', deviceLabel: 'Stage' }, 'b'],
+  ['by its id among twins', { deviceId: 'b', deviceLabel: 'Twin' }, 'b'],
+  ['by its id when its label is not known', { deviceId: 'b' }, 'b'],
+  ['by its label when another camera has its id', { deviceId: 'b', deviceLabel: 'Stage' }, 'c'],
+  ['not in another camera that has its id', { deviceId: 'b', deviceLabel: 'Spare' }, undefined],
   ['by a label that one camera has', { deviceId: 'gone', deviceLabel: ' stage ' }, 'c'],
   ['not by a label that two have', { deviceId: '', deviceLabel: 'Twin' }, undefined],
   ['not by the empty id of a refused camera', { deviceId: '' }, undefined],
 ])('a saved camera is found %s', (_how, saved, expected) => {
   const devices = Object.entries({ a: 'Twin', b: 'Twin', c: 'Stage', '': '' });
   const present = devices.map(([deviceId, label]) => ({ deviceId, label }));
-  expect(matchCamerasToDevices([{ id: 'slot', ...saved }], present)[0]?.deviceId).toBe(expected);
+  expect(matchCamerasToDevices([{ id: 'slot', ...saved }], present)[0]?.device.deviceId).toBe(expected);
 });
 
 const DESKTOP: DesktopSourceName[] = [

@@ -30,13 +30,12 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
   const isEmpty = (slotId: string) => slots.empty().some(({ id }) => id === slotId);
 
   const matchOf = (slot: CameraSource, devices: readonly DeviceEntry[]): CameraMatch | undefined => {
-    const others = slots.otherDevicesOf(slot);
-    const candidates = devices.filter(({ deviceId }) => !others.has(deviceId));
+    const candidates = devices.filter((device) => !slots.isOtherDevice(slot, device));
     return matchCamerasToDevices([slot], candidates)[0];
   };
 
   /** Each trouble is told once. Later attempts are quiet. */
-  const noteFailure = ({ slotId, deviceId }: CameraMatch, error: unknown) => {
+  const noteFailure = ({ slotId, device: { deviceId } }: CameraMatch, error: unknown) => {
     const trouble = isDeviceBusyError(error) ? 'busy' : 'failed';
     slots.vacate([slotId], trouble);
     if (trouble === 'busy') retryBusyLater();
@@ -49,11 +48,11 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
   };
 
   const reopen = async (match: CameraMatch) => {
-    const { slotId, deviceId, matchedBy } = match;
+    const { slotId, device, matchedBy } = match;
     opening.add(slotId);
     try {
-      await cameraDevices.openCamera({ deviceId, isExact: true }, (capture) => {
-        told.delete(deviceId);
+      await cameraDevices.openCamera(device, (capture) => {
+        told.delete(device.deviceId);
         // Meanwhile it may have been removed, or given another camera.
         if (!isEmpty(slotId)) return;
         slots.fill([slotId], capture);

@@ -10,7 +10,7 @@ import {
   type RelayRecord,
   relayStageLabel,
 } from '../../remote';
-import { isInAnothersShow, isOnAir, type Notices, type StudioState } from '../../runtime';
+import { isCanvasOnVero, isOnAir, type Notices, type StudioState } from '../../runtime';
 import { guestBusId, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
@@ -67,8 +67,7 @@ export const createStages = (given: Given) => {
   /** What the operator has decided is on its way: what is seen meanwhile says nothing. */
   const deciding = new Set<string>();
   const isTwoScreen = () => store.getState().studioScreenMode !== 'single';
-  /** Whatever is put on the canvas is on Vero, too. */
-  const isSeenAtOnce = () => !isTwoScreen() || store.getState().veroSync || isInAnothersShow(store.getState());
+  const isSeenAtOnce = () => isCanvasOnVero(store.getState());
   const isOnVero = (relayId: string) => showsGuest(program.onAir.getState().composition, relayId);
 
   /** True when the service has confirmed it. Only what the operator has asked for opens a dialog. */

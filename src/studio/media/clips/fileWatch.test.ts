@@ -24,3 +24,15 @@ test.each([
   watcher.dispose();
   expect(told).toEqual(news);
 });
+
+test('a file whose drive does not answer holds up no other', async () => {
+  const found: string[] = [];
+  const watcher = watchFiles({
+    files: () => ['/nas/film.mp4', '/film.mp4'],
+    versionOf: (file) => (file.startsWith('/nas') ? new Promise(() => {}) : Promise.resolve(String(Date.now()))),
+    onFound: (file) => found.push(file),
+  });
+  await vi.advanceTimersByTimeAsync(1500);
+  watcher.dispose();
+  expect(found).toEqual(['/film.mp4']);
+});

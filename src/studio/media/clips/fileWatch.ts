@@ -14,7 +14,7 @@ export const watchFiles = ({ files, versionOf, onFound }: Given) => {
   const known = new Map<string, string | undefined>();
   /** A file that is being written has another version at each look. */
   const unsettled = new Map<string, string | undefined>();
-  let isLooking = false;
+  const asked = new Set<string>();
 
   const isNews = (file: string, version: string | undefined): boolean => {
     const before = unsettled.get(file);
@@ -26,22 +26,23 @@ export const watchFiles = ({ files, versionOf, onFound }: Given) => {
     return false;
   };
 
-  const look = async () => {
-    // A disk that wakes up takes seconds.
-    if (isLooking) return;
-    isLooking = true;
+  const lookAt = async (file: string) => {
+    // A disk that wakes up takes seconds, and a network drive may not answer at all: the other files do not wait for it.
+    if (asked.has(file)) return;
+    asked.add(file);
+    const version = await versionOf(file);
+    asked.delete(file);
+    if (!isNews(file, version)) return;
+    known.set(file, version);
+    onFound(file, version);
+  };
+  const look = () => {
     const used = new Set(files());
     for (const file of known.keys()) if (!used.has(file)) known.delete(file);
-    const found = await Promise.all([...used].map(async (file) => [file, await versionOf(file)] as const));
-    isLooking = false;
-    for (const [file, version] of found) {
-      if (!isNews(file, version)) continue;
-      known.set(file, version);
-      onFound(file, version);
-    }
+    for (const file of used) void lookAt(file);
   };
   const timer = setInterval(look, LOOKS_EVERY_MS);
-  void look();
+  look();
 
   return {
     /** Neither gone nor written anew since it was found. */

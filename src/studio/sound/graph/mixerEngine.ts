@@ -10,7 +10,15 @@ const FADER_SECONDS = 0.015;
 const MASTER_SECONDS = 0.02;
 
 /** One channel as it should be now. */
-export type EngineRoute = { id: string; type: string; input: SoundInput; mono: boolean; sends: readonly string[] };
+export type EngineRoute = {
+  id: string;
+  type: string;
+  input: SoundInput;
+  mono: boolean;
+  sends: readonly string[];
+  /** Its buses hear it whatever its fader and its mute say. */
+  isBesideFader: boolean;
+};
 
 /** A fader that is told only of a change: every order stays on the audio thread's list until it has passed. */
 const createFader = (nodes: GainNode[], timeConstant: number) => {
@@ -30,13 +38,15 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
   const probe = createProbe(front);
   const sends = new Map<Bus, Send>();
 
-  const sendTo = (buses: readonly Bus[]) => {
+  // The fader itself stays closed for those beside it, so nothing gets out to others when the ways change.
+  const sendTo = (buses: readonly Bus[], isBesideFader = false) => {
+    const from = isBesideFader ? front : fader;
     for (const [bus, send] of sends) {
-      if (buses.includes(bus)) continue;
+      if (buses.includes(bus) && send.from === from) continue;
       send.end();
       sends.delete(bus);
     }
-    for (const bus of buses) if (!sends.has(bus)) sends.set(bus, createSend(fader, bus.input));
+    for (const bus of buses) if (!sends.has(bus)) sends.set(bus, createSend(from, bus.input));
   };
 
   return {
@@ -111,7 +121,10 @@ export const createMixerEngine = (context: AudioContext) => {
       for (const route of routes) {
         if (channels.get(route.id)?.input !== route.input) attach(route);
         channels.get(route.id)?.setMono(route.mono);
-        channels.get(route.id)?.sendTo(route.sends.flatMap((bus) => buses.get(bus) ?? []));
+        channels.get(route.id)?.sendTo(
+          route.sends.flatMap((bus) => buses.get(bus) ?? []),
+          route.isBesideFader,
+        );
       }
     },
     channels: channels as ReadonlyMap<string, Pick<Channel, 'type' | 'input' | 'measure' | 'setGain' | 'actualGain'>>,

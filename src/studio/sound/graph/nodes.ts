@@ -16,6 +16,7 @@ export const createSend = (from: AudioNode, to: AudioNode) => {
   from.connect(node).connect(to);
   glide(node, 1);
   return {
+    from,
     end: () => {
       glide(node, 0);
       setTimeout(() => {

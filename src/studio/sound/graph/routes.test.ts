@@ -32,7 +32,15 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
     const inputs = new Map(Object.keys(channels).map((id) => [id, { id } as SoundInput]));
     const shown = [{ remoteSources: remoteSources as RemoteSource[] }];
     const { routes, guestBuses } = planBroadcastRoutes({ channels, relays, inputs, shown, debugMode: 'all' });
-    return { guestBuses, ...Object.fromEntries(routes.map(({ id, sends }) => [id, sends.join(' ')])) };
+    return {
+      guestBuses,
+      ...Object.fromEntries(
+        routes.map(({ id, sends, isBesideFader }) => [
+          id,
+          `${isBesideFader ? 'past its mute: ' : ''}${sends.join(' ')}`,
+        ]),
+      ),
+    };
   };
   return { store, groups, hearing };
 };
@@ -73,8 +81,37 @@ test("who has let themselves in is heard as soon as the host has brought them on
   expect(hearing()).toMatchObject({ 'ada Audio': 'master monitor' });
 });
 
+test.each([true, false])('an exception of an earlier show (on air: %s) changes no source when a guest comes', (was) => {
+  const { store, groups, hearing } = studioWith([], { Piano: { ...open, type: 'manual-external' } });
+  patch(store, { channels: { ...store.getState().channels, Mic: { ...open, sends: [] } } });
+  for (const name of ['Piano', 'Mic']) groups.setException(name, 'master', was);
+  patch(store, { relays: [phone('ada')] });
+  expect(hearing()).toMatchObject({ Piano: 'master guest:ada', Mic: 'guest:ada' });
+});
+
+test('the sound of a screen that a guest shares is heard with their voice, and not by themselves', () => {
+  const share = phone('ada:share', { contributionId: '', audioChannelName: 'guest:ada:share' });
+  const { store, groups, hearing } = studioWith([phone('ada'), phone('bo')], {
+    'guest:ada:share': { ...open, type: 'guest', sourceId: 'ada:share' },
+  });
+  patch(store, { relays: [phone('ada'), share, phone('bo')] });
+  groups.assign('guest:ada', 'stage');
+  expect(hearing()).toMatchObject({
+    guestBuses: ['guest:ada', 'guest:bo'],
+    'guest:ada:share': 'master guest:bo monitor',
+  });
+});
+
+test('a muted operator is heard by the group that they talk to, past the mute and by nobody else', () => {
+  const muted = { ...open, muted: true };
+  const { groups, hearing } = studioWith([phone('ada')], { Mic: muted, Guitar: { ...muted, type: 'manual-external' } });
+  expect(hearing()).toMatchObject({ Mic: 'master guest:ada' });
+  groups.setTalkback('backstage');
+  expect(hearing()).toMatchObject({ Mic: 'past its mute: guest:ada', Guitar: 'guest:ada' });
+});
+
 test('after a talkback each microphone is as much on air as it was before', () => {
-  const cue = { ...open, type: 'audio-interface', sends: [] };
+  const cue = { ...open, type: 'manual-external', sends: [] };
   const { groups, hearing } = studioWith([phone('ada'), phone('bo')], {
     Cue: cue,
     Film: { ...open, type: 'system-audio' },

@@ -1,10 +1,11 @@
 import { type CanvasSource, type Composition, isLayerSeen } from '../../composition';
 import type { OnAir } from '../../program';
 import { type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
-import { type ChannelMap, typeOfChannel } from '../channels';
+import { type ChannelMap, isTalkingBack, typeOfChannel } from '../channels';
 import { relayOfChannel } from '../guests/guestRelays';
 import { activeGuestKeys } from '../guests/relayChannels';
 import { passesDebugMode } from '../model/debugMode';
+import { channelGain } from '../model/gainLaw';
 import { routedChannels } from '../model/routedChannels';
 import { computeAudioRouting, isChannelListening, isGuestBus, MASTER_BUS, type RoutedChannel } from '../model/routing';
 import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
@@ -67,6 +68,7 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode
       input,
       mono: channel?.mono ?? type === 'microphone',
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
+      isBesideFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
       isHeldBack: !sends,
     };
   });

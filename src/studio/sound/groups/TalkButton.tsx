@@ -11,6 +11,8 @@ export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boo
   const { guestGroups } = useSound();
   const [isHeld, setHeld] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
+  // A disabled button does not hear that it is let go, and would go on by itself with the next guest.
+  if (isEmpty && isHeld) setHeld(false);
   const isTalking = isHeld && !isEmpty;
 
   useEffect(() => {
@@ -43,6 +45,7 @@ export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boo
       onPointerDown={press}
       onKeyDown={press}
       onKeyUp={() => setHeld(false)}
+      onBlur={() => setHeld(false)}
     >
       Talk
     </Button>

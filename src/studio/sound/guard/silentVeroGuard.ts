@@ -5,6 +5,7 @@ import type { SoundInputs } from '../graph/soundInputs';
 import { hasGuest } from '../guests/guestRelays';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } from './audioPresence';
+import { findUnheardVoice, type Listeners, listenersOf, type UnheardVoice, whyUnheard } from './unheardVoice';
 
 const EVERY_MS = 1000;
 
@@ -15,26 +16,35 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-type Listeners = 'audience' | 'guests' | 'none';
-const listenersOf = ({ isVero, relays }: StudioState): Listeners => {
-  if (isVero) return 'audience';
-  return hasGuest(relays) ? 'guests' : 'none';
-};
+const isSameHint = (one: UnheardVoice | null, other: UnheardVoice | null) =>
+  one?.channel === other?.channel && one?.because === other?.because;
 
 /** Tells the operator when a broadcast is silent against their will, or they speak into a muted microphone. */
 export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => {
   let timer: ReturnType<typeof setInterval> | undefined;
   let renderedSeconds = -1;
 
-  const snapshotAudioGuardInputs = (): AudioGuardSnapshot => {
+  /** Asked once a second: it starts to listen anew each time. */
+  const listenToVoices = () => {
+    const state = store.getState();
+    const { channels, relays } = state;
+    const listeners = listenersOf(state);
+    const voices = Object.entries(channels).filter(([name, channel]) => isMicLikeChannel(name, channel));
+    return findUnheardVoice(
+      voices.map(([channel]) => {
+        const because = whyUnheard(channels, channel, listeners);
+        // With guests in the room, a microphone may be for them alone.
+        const isMeant = because === 'routing' && hasGuest(relays);
+        return { channel, because: isMeant ? undefined : because, level: mix.levels.takePeakActivity(channel) };
+      }),
+    );
+  };
+
+  const snapshotAudioGuardInputs = (micActivityPreMute = 0): AudioGuardSnapshot => {
     const state = store.getState();
     const { isVero, channels } = state;
     const masterMuted = channels[MASTER_CHANNEL]?.muted ?? false;
     const entries = Object.entries(channels).filter(([name]) => name !== MASTER_CHANNEL);
-    const unheardVoices = entries
-      .filter(([name, channel]) => isMicLikeChannel(name, channel))
-      // The Master silences the broadcast. Guests hear the voices beside it.
-      .map(([name, { muted }]) => mix.levels.takePeakActivity(name) * Number(muted || (isVero && masterMuted)));
     const before = renderedSeconds;
     renderedSeconds = mix.engine()?.context.currentTime ?? -1;
     return {
@@ -52,17 +62,18 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
           ? [{ name: channelTitle(label), muted, gainZero: gain === 0, producing: input?.isProducing() ?? false }]
           : [];
       }),
-      micActivityPreMute: Math.max(0, ...unheardVoices),
+      micActivityPreMute,
     };
   };
 
   const start = (listeners: Listeners) => {
     clearInterval(timer);
-    patch(store, { silentVeroWarning: null, speakingWhileMutedHint: false });
+    patch(store, { silentVeroWarning: null, speakingWhileMutedHint: null });
     if (listeners === 'none') return;
     const evaluate = createAudioPresenceMonitor();
     const look = () => {
-      const { warning, speakingWhileMuted } = evaluate(snapshotAudioGuardInputs(), performance.now());
+      const voice = listenToVoices();
+      const { warning, speakingWhileMuted } = evaluate(snapshotAudioGuardInputs(voice?.level), performance.now());
       const { silentVeroWarning: known, speakingWhileMutedHint } = store.getState();
       if (warning && !known) {
         const where = `stage=${warning.stage}${warning.source ? ` source=${warning.source}` : ''}`;
@@ -70,11 +81,16 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
       }
       if (known && !warning) addLog('[audio:guard] audio restored to the live broadcast');
       if (speakingWhileMuted && !speakingWhileMutedHint) addLog("[audio:guard] You're muted (advisory - no recovery)");
+      const hint = speakingWhileMuted && voice ? { channel: voice.channel, because: voice.because } : null;
       const isKnown = known?.detail === warning?.detail && known?.isPartial === warning?.isPartial;
       const silentVeroWarning = isKnown ? known : warning;
-      patch(store, { silentVeroWarning, speakingWhileMutedHint: speakingWhileMuted });
+      patch(store, {
+        silentVeroWarning,
+        speakingWhileMutedHint: isSameHint(speakingWhileMutedHint, hint) ? speakingWhileMutedHint : hint,
+      });
     };
     // What was said before somebody listened does not count.
+    listenToVoices();
     snapshotAudioGuardInputs();
     timer = setInterval(look, EVERY_MS);
   };

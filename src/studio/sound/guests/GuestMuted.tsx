@@ -18,7 +18,7 @@ export const GuestMutedBadge = ({ relay, className }: { relay: GuestRelay; class
 
 /** While there is somebody who waits for an answer. */
 export const HostMutedBadge = ({ className }: { className: string }) =>
-  useStudio(({ relays, channels }) => isHostMuted(channels) && hasGuest(relays)) && (
+  useStudio((state) => isHostMuted(state) && hasGuest(state.relays)) && (
     <span className={className} role="img" aria-label="You are muted" title="You are muted">
       <Icon of={MicOff} />
     </span>

@@ -1,6 +1,7 @@
 import { type Store, watchFields } from '../../../store';
 import { type GuestRelay, isAdmitted, isSilentAttendee } from '../../remote';
 import type { StudioState } from '../../runtime';
+import { isMicLikeChannel } from '../channels';
 import { routedChannels } from '../model/routedChannels';
 import { guestIdOfBus, listMixerBuses, MASTER_BUS, ownBusOf } from '../model/routing';
 import type { GuestGroupStore } from './guestGroupStore';
@@ -64,7 +65,7 @@ export const followGuestGroups = ({ store, groups, userId }: Given) => {
     const described = routed.map((channel) => ({
       key: channel.id,
       ownBus: ownBusOf(channel),
-      isMicrophone: channel.type === 'microphone' || channel.type === 'audio-interface',
+      isMicrophone: isMicLikeChannel(channel.id, channel),
       onAir: channels[channel.id]?.onAirWithoutTalkback ?? channel.sends?.includes(MASTER_BUS) ?? true,
     }));
     const wanted = computeGroupSends({ channels: described, guests, state, talkback });

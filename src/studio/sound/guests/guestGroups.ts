@@ -132,10 +132,10 @@ export const computeGroupSends = ({ channels, guests, state, talkback }: Given):
       const byRule = speaker ? groupHearsVoices(state, group, speaker) : groupHearsSource(state, group, key);
       return exceptions[bus] ?? exceptions[groupTarget(group)] ?? byRule;
     };
-    const isOnAir = !talksBack && (exceptions[MASTER_BUS] ?? (speaker ? isGroupOnAir(state, speaker) : onAir));
+    const isMeantForAir = speaker ? (exceptions[MASTER_BUS] ?? isGroupOnAir(state, speaker)) : onAir;
     const others = guests.filter(({ bus }) => bus !== ownBus);
     return [
-      ...(isOnAir ? [MASTER_BUS] : []),
+      ...(isMeantForAir && !talksBack ? [MASTER_BUS] : []),
       ...others.map((guest) => (reaches(guest) ? guest.bus : excludedBus(guest.bus))),
     ];
   };

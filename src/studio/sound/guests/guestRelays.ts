@@ -1,4 +1,5 @@
 import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isRtmpInput } from '../../remote';
+import type { StudioState } from '../../runtime';
 import { type ChannelMap, guestChannelId, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { guestAudioChannelName } from './relayChannels';
 
@@ -24,8 +25,9 @@ export const hasGuest = (relays: readonly GuestRelay[]): boolean =>
       relay.status !== 'offline',
   );
 
-export const isHostMuted = (channels: ChannelMap): boolean =>
-  [MICROPHONE_CHANNEL, MASTER_CHANNEL].some((name) => channels[name]?.muted === true);
+/** Guests hear the microphone beside the Master; the audience of a webinar hears it through there. */
+export const isHostMuted = ({ channels, system }: Pick<StudioState, 'channels' | 'system'>): boolean =>
+  channels[MICROPHONE_CHANNEL]?.muted === true || (system === 'varbinar' && channels[MASTER_CHANNEL]?.muted === true);
 
 export const isPhoneGuestChannelMuted = (relays: readonly GuestRelay[], channels: ChannelMap, name: string) => {
   const relay = relayOfChannel(relays, name);

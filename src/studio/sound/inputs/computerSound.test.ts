@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
-import { createNotices } from '../../runtime';
+import { createNotices, type StudioSystem } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs, type SoundInput } from '../graph/soundInputs';
 import { createComputerSound } from './computerSound';
@@ -22,7 +23,7 @@ test("the computer's sound says that it has stopped, keeps its mute, and is trie
   const captures: { end: () => void }[] = [];
   let hasServer = true;
   const desk = openDesk();
-  const { startSystemAudio, stopSystemAudio } = createComputerSound({
+  const { actions } = createComputerSound({
     ...desk,
     capture: async (_source, end) => {
       if (!hasServer) throw new Error('No sound server answers.');
@@ -31,7 +32,7 @@ test("the computer's sound says that it has stopped, keeps its mute, and is trie
     },
   });
   const channel = () => desk.channels.get('Computer Sound');
-  await startSystemAudio();
+  await actions.startSystemAudio();
   desk.channels.update('Computer Sound', { muted: true });
 
   hasServer = false;
@@ -43,7 +44,7 @@ test("the computer's sound says that it has stopped, keeps its mute, and is trie
   expect([captures.length, channel()?.muted, channel()?.error]).toEqual([2, true, undefined]);
 
   captures.at(-1)?.end();
-  stopSystemAudio();
+  actions.stopSystemAudio();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(captures.length).toBe(2);
 });
@@ -56,7 +57,7 @@ test('sound that a browser has stopped sharing can be started again, as it was',
     return { getVideoTracks: () => [], getAudioTracks: () => [track] };
   };
   const desk = openDesk({ mediaDevices: { getDisplayMedia } as unknown as MediaDevices });
-  const { startSystemAudio } = createComputerSound({ ...desk, capture: undefined });
+  const { startSystemAudio } = createComputerSound({ ...desk, capture: undefined }).actions;
   const channel = () => desk.channels.get('Computer Sound');
   await startSystemAudio();
   desk.channels.update('Computer Sound', { gain: 40 });
@@ -65,4 +66,48 @@ test('sound that a browser has stopped sharing can be started again, as it was',
   expect(channel()?.error).toContain('Add Computer sound again');
   await startSystemAudio();
   expect(channel()).toMatchObject({ sourceId: 'share 1', gain: 40, error: undefined });
+});
+
+test('a webinar gets the sound that the Studio has already, and what stopped meanwhile says so on the way back', async () => {
+  let end = () => {};
+  const desk = openDesk();
+  const { actions, tellState } = createComputerSound({
+    ...desk,
+    capture: async (_source, onEnded) => {
+      end = onEnded;
+      return { id: 'all', stop: () => {} } as SoundInput;
+    },
+  });
+  const channel = () => desk.channels.get('Computer Sound');
+  const changeTo = (system: StudioSystem) => {
+    desk.store.update((state) => withSystem(state, system));
+    tellState();
+  };
+  await actions.startSystemAudio();
+  changeTo('varbinar');
+  expect(channel()).toBeUndefined();
+  await actions.startSystemAudio();
+  expect(channel()).toMatchObject({ connected: true, error: undefined });
+
+  end();
+  changeTo('studio');
+  expect(channel()?.error).toContain('has stopped');
+});
+
+test('a computer whose sound server starts late gets its sound back without being asked', async () => {
+  let hasServer = false;
+  const desk = openDesk();
+  const { restoreSystemAudio } = createComputerSound({
+    ...desk,
+    capture: async () => {
+      if (!hasServer) throw new Error('No sound server answers.');
+      return { id: 'all', stop: () => {} } as SoundInput;
+    },
+  });
+  restoreSystemAudio();
+  await vi.advanceTimersByTimeAsync(5000);
+  hasServer = true;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(desk.inputs.get('Computer Sound')).toBeDefined();
+  expect(desk.channels.get('Computer Sound')).toMatchObject({ connected: true, error: undefined });
 });

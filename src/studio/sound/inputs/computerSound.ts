@@ -1,6 +1,6 @@
 import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
 import { askForDisplay } from '../../capture';
-import { saveComputerSoundChoice } from '../../runtime';
+import { type StudioSystem, saveComputerSoundChoice } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL as CHANNEL, createMixerChannelRecord } from '../channels';
 import { deviceInput, type SoundInput } from '../graph/soundInputs';
 import { audioInterfaceConstraints } from './audioProcessing';
@@ -34,9 +34,11 @@ const askBrowser = async (desk: Desk, onEnded: () => void): Promise<SoundInput |
 
 /** Everything that the computer plays except the Studio itself, or guests and the monitor would be on air twice. */
 export const createComputerSound = ({ capture, ...desk }: Desk & { capture: CaptureProcessAudio | undefined }) => {
-  const { channels, inputs, notices, addLog } = desk;
+  const { store, channels, inputs, notices, addLog } = desk;
   /** There from the operator's start to their stop, while it starts, runs and comes back. */
   let wish: object | undefined;
+  /** What a browser shares was chosen for one production. */
+  let sharedFor: StudioSystem | undefined;
   const isWanted = (mine: object) => mine === wish && !desk.ended.aborted;
 
   const open = (mine: object) => {
@@ -46,20 +48,38 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
     return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk, onEnded);
   };
 
-  const arm = (mine: object, input: SoundInput) => {
-    if (!isWanted(mine)) return input.stop();
-    const running = { type: 'system-audio', sourceId: input.id, connected: true, error: undefined } as const;
+  const putOnDesk = () => {
+    const running = { type: 'system-audio', sourceId: '', connected: true } as const;
     const known = channels.recall(CHANNEL);
     channels.put(CHANNEL, createMixerChannelRecord({ ...known, ...running, ownership: 'device-manager' }));
+    tellState();
+  };
+
+  /** To the channel that is on the desk now, if the production there has one. */
+  const tellState = () => {
+    if (!channels.get(CHANNEL)?.connected) return;
+    if (!capture && inputs.get(CHANNEL) && sharedFor !== store.getState().system) {
+      wish = undefined;
+      inputs.set(CHANNEL, null);
+    }
+    const input = inputs.get(CHANNEL);
+    const lost = capture ? INPUT_STOPPED : NO_LONGER_SHARED;
+    channels.update(CHANNEL, input ? { sourceId: input.id, error: undefined } : { error: lost });
+  };
+
+  const arm = (mine: object, input: SoundInput) => {
+    if (!isWanted(mine)) return input.stop();
+    sharedFor = store.getState().system;
     inputs.set(CHANNEL, input);
+    tellState();
     saveComputerSoundChoice(true);
     addLog('[audio] Computer sound armed and routed to the master mix.');
   };
 
   /** Its channel still stands for all that the computer plays, so no share brings that in by another way. */
   const lose = (mine: object) => {
-    channels.update(CHANNEL, { error: capture ? INPUT_STOPPED : NO_LONGER_SHARED });
     inputs.set(CHANNEL, null);
+    tellState();
     addLog('[audio] Computer sound has stopped by itself.');
     const reopen = async () => {
       const input = await open(mine).catch(() => undefined);
@@ -72,34 +92,54 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
   };
 
   return {
-    startSystemAudio: async (): Promise<void> => {
-      if (wish) return;
+    tellState,
+    /** As the operator has left it. A computer that is still starting may have no sound server yet. */
+    restoreSystemAudio: () => {
       const mine = {};
       wish = mine;
-      const giveUp = (title: string, text: string) => {
-        if (!isWanted(mine)) return;
-        wish = undefined;
-        channels.update(CHANNEL, { connected: false, error: text });
-        notices.showNoticeModal({ title, text });
-      };
-      try {
-        const input = await open(mine);
-        if (input) return arm(mine, input);
-        addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');
-        const isWebinar = desk.store.getState().system === 'varbinar';
-        giveUp('Desktop audio is not available', isWebinar && !capture ? NOT_IN_WEBINAR : NOT_SHARED);
-      } catch (error) {
-        const text = readFailure(error).message || 'Failed to capture desktop audio';
-        addLog(`[audio] ${text}`);
-        giveUp('Desktop audio could not start', text);
-      }
+      // A page that takes over a webinar may find it without this channel.
+      if (store.getState().system !== 'varbinar') putOnDesk();
+      open(mine).then(
+        (input) => input && arm(mine, input),
+        () => isWanted(mine) && lose(mine),
+      );
     },
-    stopSystemAudio: (): void => {
-      wish = undefined;
-      channels.update(CHANNEL, { connected: false, error: undefined });
-      inputs.set(CHANNEL, null);
-      saveComputerSoundChoice(false);
-      addLog('[audio] Computer sound stopped');
+    actions: {
+      startSystemAudio: async (): Promise<void> => {
+        const before = wish;
+        if (before && channels.get(CHANNEL)?.connected) return;
+        // The other production has it already. A browser's operator chooses what this one shares.
+        if (before && capture) return putOnDesk();
+        const mine = {};
+        wish = mine;
+        const giveUp = (title: string, text: string) => {
+          if (!isWanted(mine)) return;
+          wish = before;
+          channels.update(CHANNEL, { connected: false, error: text });
+          notices.showNoticeModal({ title, text });
+        };
+        try {
+          const input = await open(mine);
+          if (input) {
+            if (isWanted(mine)) putOnDesk();
+            return arm(mine, input);
+          }
+          addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');
+          const isWebinar = store.getState().system === 'varbinar';
+          giveUp('Desktop audio is not available', isWebinar && !capture ? NOT_IN_WEBINAR : NOT_SHARED);
+        } catch (error) {
+          const text = readFailure(error).message || 'Failed to capture desktop audio';
+          addLog(`[audio] ${text}`);
+          giveUp('Desktop audio could not start', text);
+        }
+      },
+      stopSystemAudio: (): void => {
+        wish = undefined;
+        channels.update(CHANNEL, { connected: false, error: undefined });
+        inputs.set(CHANNEL, null);
+        saveComputerSoundChoice(false);
+        addLog('[audio] Computer sound stopped');
+      },
     },
   };
 };

@@ -66,7 +66,10 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     guard.claims.set(name, deviceId);
   }
 
-  const nameFor = (label: string) => freeInputName(label, store.getState().channels);
+  /** A device has one channel in both productions. */
+  const nameFor = (label: string, deviceId: string) =>
+    [...bindings].find(([, { device }]) => device.deviceId === deviceId)?.[0] ??
+    freeInputName(label, store.getState().channels, [...bindings.keys()]);
 
   const isLost = (name: string, binding: Binding) => bindings.get(name) === binding && !inputs.get(name);
 
@@ -175,7 +178,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
         notices.showNoticeModal({ title, text: text === NO_TRACK ? `${text} Pick a different device.` : text });
       },
       place: () => {
-        const name = nameFor(label || 'Audio Input');
+        const name = nameFor(label || 'Audio Input', deviceId);
         const channel = createMixerChannelRecord({ type: 'manual-external', gain: MANUAL_GAIN, ownership: 'mixer' });
         channels.put(name, channel);
         return name;
@@ -204,7 +207,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       },
       failed: (error) => refuse(describeAudioInputError(error)),
       place: () => {
-        const name = nameFor(label.trim() || AUDIO_INTERFACE_CHANNEL);
+        const name = nameFor(label.trim() || AUDIO_INTERFACE_CHANNEL, deviceId);
         const isNew = isFirstUseOfInput(storage, `audio-interface:${deviceId || 'default'}`);
         const gain = isNew ? FIRST_INTERFACE_GAIN : INTERFACE_GAIN;
         channels.put(name, createMixerChannelRecord({ type: 'audio-interface', gain }));
@@ -220,9 +223,16 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
   return {
     forget,
     names: () => [...bindings.keys()],
+    /** To the channels that are on the desk now. */
+    tellStates: () => {
+      for (const name of bindings.keys()) {
+        const connected = inputs.get(name) !== undefined;
+        channels.update(name, { connected, error: connected ? undefined : INPUT_STOPPED });
+      }
+    },
     followDevices: (microphones: readonly DeviceEntry[]) => {
       for (const [name, binding] of bindings) {
-        if (!channels.get(name)) forget(name);
+        if (!channels.get(name) && !channels.isSetAside(name)) forget(name);
         if (!isLost(name, binding)) continue;
         const device = findDevice(microphones, binding.device);
         if (device?.deviceId === binding.attempt?.deviceId) continue;

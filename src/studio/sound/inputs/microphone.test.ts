@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
-import { createNotices, type StudioState } from '../../runtime';
+import { createNotices, type StudioState, type StudioSystem } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
 import type { Recovery } from './bringBackDevice';
@@ -65,6 +66,7 @@ const deskWithMicrophone = async () => {
   await microphone.startMicrophone();
   return {
     ...deviceChannels.actions,
+    tellStates: deviceChannels.tellStates,
     store,
     microphone,
     busy,
@@ -123,6 +125,31 @@ test.each(['line', 'line (2)'])('an input that failed and was pulled returns, as
   busy.clear();
   await scan('headset', 'aux', back);
   expect([open(), error()]).toEqual([['headset', back], undefined]);
+});
+
+test('an input drops out in the show, or during a visit to the webinar, and comes back to its channel', async () => {
+  const { store, addManualAudioInput, tellStates, unplug, scan, open } = await deskWithMicrophone();
+  const line = () => store.getState().channels.Line;
+  const changeTo = (system: StudioSystem) => {
+    store.update((state) => withSystem(state, system));
+    tellStates();
+  };
+  await addManualAudioInput('line', 'Line');
+  changeTo('varbinar');
+  await scan('headset', 'line', 'another');
+  changeTo('studio');
+  unplug('line');
+  await scan('headset');
+  await scan('headset', 'line');
+  expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
+
+  changeTo('varbinar');
+  unplug('line');
+  await scan('headset');
+  changeTo('studio');
+  expect([line()?.connected, line()?.error]).toEqual([false, expect.stringContaining('has stopped')]);
+  await scan('headset', 'line');
+  expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
 });
 
 test('an input that is busy is heard once it is free, without anybody plugging it in', async () => {

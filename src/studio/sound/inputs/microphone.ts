@@ -22,7 +22,7 @@ const DEFAULT_IS_TAKEN = {
  * A microphone that went away by itself. Its channel stays as the operator has left it, and so does what comes back.
  * Without an id it was never there: whichever comes first is the one.
  */
-type Lost = { deviceId: string; isAway?: boolean };
+type Lost = { deviceId: string; error: string; isAway?: boolean };
 
 type Given = Desk & {
   guard: RouteGuard;
@@ -79,16 +79,19 @@ export const createMicrophone = (given: Given) => {
 
   const reopen = async (wish: Lost): Promise<boolean> => lost === wish && open(wish.deviceId);
 
+  const tellState = () => channels.update(MIC, { error: lost?.error });
+
   const lose = (deviceId: string, error: string): Lost => {
-    lost = { deviceId };
-    channels.update(MIC, { error });
+    lost = { deviceId, error };
+    tellState();
     return lost;
   };
 
   const reportUnplugged = (wish: Lost) => {
     if (lost !== wish || wish.isAway) return;
     wish.isAway = true;
-    channels.update(MIC, { error: DISCONNECTED.text });
+    wish.error = DISCONNECTED.text;
+    tellState();
     addLog('[devices] active microphone disconnected - releasing the audio source.');
     given.hostLog?.event?.('warn', 'device', 'active microphone disconnected - audio source released');
     notices.showNoticeModal(DISCONNECTED);
@@ -131,6 +134,8 @@ export const createMicrophone = (given: Given) => {
   return {
     isOpen,
     startMicrophone,
+    /** To the channel that is on the desk now. */
+    tellState,
     /** Its meter moves before anybody is heard. A browser that would have to ask first is not made to. */
     openAtLaunch: async (permissions: Permissions | undefined): Promise<void> => {
       const permission = await permissions?.query({ name: 'microphone' }).catch(() => undefined);

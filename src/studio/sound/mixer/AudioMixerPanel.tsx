@@ -2,6 +2,7 @@ import { Plus, Route, SlidersVertical } from 'lucide-react';
 import { Button, IconButton, SurfaceControls } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { MICROPHONE_CHANNEL } from '../channels';
+import { listenersOf } from '../guard/unheardVoice';
 import { CanonicalAudioMixer } from './CanonicalAudioMixer';
 import { selectedChannelStore } from './ChannelStrip';
 import { MonitorOutput } from './MonitorControl';
@@ -10,8 +11,10 @@ import { useCanonicalMixer, useMixerController, useMonitoring } from './useCanon
 /** What is wrong, and where the operator listens. It stands in a bar, so that no strip moves when it changes. */
 const MixerStatus = () => {
   const monitoring = useMonitoring();
-  const isMutedOnAir = useStudio(({ isVero, channels }) => isVero && channels[MICROPHONE_CHANNEL]?.muted === true);
-  const alert = isMutedOnAir ? 'Your microphone is muted - the broadcast does not hear you.' : monitoring.error;
+  const isMutedOnAir = useStudio(
+    (state) => listenersOf(state) === 'audience' && state.channels[MICROPHONE_CHANNEL]?.muted === true,
+  );
+  const alert = isMutedOnAir ? 'Your microphone is muted: you are not heard.' : monitoring.error;
   return (
     <>
       <span className="mixer-alert grow cut" role="alert" title={alert}>

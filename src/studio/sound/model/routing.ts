@@ -28,7 +28,8 @@ export const excludedBus = (bus: string): string => `!${bus}`;
 
 export const ownBusOf = ({ id, type, sourceId }: RoutedChannel): string | null => {
   if (type !== 'guest') return null;
-  if (isGuestBus(id)) return id;
+  // What a guest shares is heard by everybody but them, as their voice is.
+  if (isGuestBus(id)) return id.replace(/:share$/, '');
   return sourceId ? guestBusId(sourceId) : null;
 };
 

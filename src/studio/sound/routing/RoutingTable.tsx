@@ -153,8 +153,7 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
     </tr>
   );
 
-  const guestRow = (group: GuestGroup, guest: MixerGuest) => {
-    const voice = inputs.find(({ ownBus }) => ownBus === guest.bus);
+  const guestRow = (group: GuestGroup, guest: MixerGuest, voice?: MixerInput) => {
     const head = (
       <span className="routing__guest">
         <GuestFace {...guest} />
@@ -203,7 +202,12 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
               <Fragment key={group.id}>
                 {row(head, (listener) => cells.voicesCell(group, listener), voices, group.id === focusGroup)}
                 {rows.isOpen(group.id) &&
-                  members.map((guest) => <Fragment key={guest.bus}>{guestRow(group, guest)}</Fragment>)}
+                  members.flatMap((guest) => {
+                    // Their voice, and the sound of a screen that they share.
+                    const theirs = voices.filter(({ ownBus }) => ownBus === guest.bus);
+                    if (theirs.length === 0) return <Fragment key={guest.bus}>{guestRow(group, guest)}</Fragment>;
+                    return theirs.map((voice) => <Fragment key={voice.key}>{guestRow(group, guest, voice)}</Fragment>);
+                  })}
               </Fragment>
             );
           })}

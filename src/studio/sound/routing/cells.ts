@@ -31,8 +31,12 @@ type Given = {
 export const createRoutingCells = ({ state, store, guests, inputs, setSend }: Given) => {
   const membersOf = (group: string) => guests.filter((guest) => guest.group === group);
   const voicesOf = (group: string): Strip[] =>
-    membersOf(group).flatMap(({ bus }) => inputs.find(({ ownBus }) => ownBus === bus) ?? []);
-  const exceptionsOf = ({ key }: Strip): Record<string, boolean> => state.exceptions[key] ?? {};
+    membersOf(group).flatMap(({ bus }) => inputs.filter(({ ownBus }) => ownBus === bus));
+  const exceptionsOf = ({ key, ownBus }: Strip): Record<string, boolean> => {
+    const { [MASTER_BUS]: onAir, ...others } = state.exceptions[key] ?? {};
+    // Whether the audience hears a source that is nobody's voice is no matter of the groups.
+    return { ...others, ...(ownBus && onAir !== undefined && { [MASTER_BUS]: onAir }) };
+  };
   const hasException = (strip: Strip, targets: readonly string[]) =>
     targets.some((target) => target in exceptionsOf(strip));
   const clear = (strip: Strip, targets: readonly string[]) => {
@@ -123,5 +127,5 @@ export const createRoutingCells = ({ state, store, guests, inputs, setSend }: Gi
     };
   };
 
-  return { channelCell, voicesCell, hasExceptions: (strip: Strip) => strip.key in state.exceptions };
+  return { channelCell, voicesCell, hasExceptions: (strip: Strip) => Object.keys(exceptionsOf(strip)).length > 0 };
 };

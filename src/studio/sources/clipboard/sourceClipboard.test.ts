@@ -6,13 +6,13 @@ import { createSourceClipboard } from './sourceClipboard';
 
 const box = { x: 100, y: 50.4, w: 320, h: 180 };
 const blurred = addSourceFilter([], 'backgroundBlur');
-const camera = { ...box, id: 'a', name: 'Camera 1', deviceId: 'desk', filters: blurred };
+const camera = { ...box, id: 'a', name: 'Camera 1', deviceId: 'desk', deviceLabel: 'Desk', filters: blurred };
 const screen = { ...box, id: 's', name: 'Slides' };
 const logo = { ...box, id: 'i', name: 'Logo', url: 'data:picture', assetPath: '/files/logo.png' };
 
 const clipboardOn = (fields: Partial<StudioState>) => {
   const { store, actions } = canvasWith(fields);
-  const opened: [deviceId: string, filters?: SourceFilter[]][] = [];
+  const opened: [deviceId: string, filters?: SourceFilter[], label?: string][] = [];
   const addCamera = async (...asked: (typeof opened)[number]) => {
     opened.push(asked);
   };
@@ -49,7 +49,7 @@ test('what was cut is pasted after it has gone, a camera with its filters', asyn
   cutSelectedSource('camera:a');
   actions.removeCamera('a');
   await pasteSourceClip();
-  expect(opened).toEqual([['desk', blurred]]);
+  expect(opened).toEqual([['desk', blurred, 'Desk']]);
 });
 
 test('a screen share is shared again while it is there, and a refused cut leaves what was copied', async () => {

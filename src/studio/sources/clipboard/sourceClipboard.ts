@@ -7,7 +7,7 @@ import { addImageCopy, addTextCopy, COPY_OFFSET, type CopyOperations, movedBy } 
 
 /** Cameras, screens and guests run elsewhere: a clip only names them, and what must not be seen bare. Pictures and texts are kept whole, as they were. */
 type SourceClip =
-  | { kind: 'camera'; deviceId: string; filters?: SourceFilter[] | undefined }
+  | { kind: 'camera'; deviceId: string; deviceLabel: string | undefined; filters: SourceFilter[] | undefined }
   | { kind: 'screen' | 'remote'; id: string }
   | { kind: 'image'; layer: ImageLayer }
   | { kind: 'text'; layer: TextSource };
@@ -15,7 +15,7 @@ type SourceClip =
 type Given = {
   store: Store<StudioState>;
   layers: CopyOperations & {
-    addCamera: (deviceId: string, filters?: SourceFilter[]) => Promise<void>;
+    addCamera: (deviceId: string, filters?: SourceFilter[], label?: string) => Promise<void>;
     duplicateScreenShareSource: (id: string) => void;
     duplicateRemoteSource: (id: string) => void;
   };
@@ -49,8 +49,8 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
   const isSelected = (source: { id: string }) => source.id === id;
   switch (kind) {
     case 'camera': {
-      const { deviceId = '', filters } = state.cameraSources.find(isSelected) ?? {};
-      return deviceId ? { kind, deviceId, filters } : 'This camera is not connected.';
+      const { deviceId = '', deviceLabel, filters } = state.cameraSources.find(isSelected) ?? {};
+      return deviceId ? { kind, deviceId, deviceLabel, filters } : 'This camera is not connected.';
     }
     case 'screen':
     case 'remote':
@@ -105,7 +105,7 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
           return undefined;
         case 'camera':
           // It tells by itself when the camera cannot be opened.
-          await layers.addCamera(clip.deviceId, clip.filters);
+          await layers.addCamera(clip.deviceId, clip.filters, clip.deviceLabel);
           return undefined;
         case 'screen':
         case 'remote': {

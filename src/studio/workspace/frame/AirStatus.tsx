@@ -1,13 +1,14 @@
-import { Chip, Clock, ElapsedClock } from '../../../ui';
+import { Chip, Clock } from '../../../ui';
 import { isContributing, isOnAir, useStudio } from '../../runtime';
+import { ShowTime } from '../rundown/ShowTime';
 
 /** One lamp, read as VERO 00:12:04 while live. */
 export const AirStatus = () => {
   const isVero = useStudio((state) => state.isVero);
-  const startedAt = useStudio((state) => state.veroStartedAt);
   const isJoined = useStudio(isContributing);
   const isSending = useStudio(({ contributorSession }) => contributorSession.phase === 'vero');
   const isShown = useStudio(isOnAir);
+  const isComingBack = useStudio((state) => state.recoveryBanner?.phase === 'recovering');
   const isOnline = useStudio((state) => state.networkHealth.online);
 
   if (isVero)
@@ -16,7 +17,7 @@ export const AirStatus = () => {
         <Chip size="l" isLit tally="air">
           VERO
           <Clock>
-            <ElapsedClock since={startedAt} />
+            <ShowTime />
           </Clock>
         </Chip>
       </span>
@@ -26,6 +27,12 @@ export const AirStatus = () => {
       // Red only while the host shows the picture.
       <Chip size="l" {...(isShown && { isLit: true, tally: 'air' })}>
         VERO
+      </Chip>
+    );
+  if (isComingBack)
+    return (
+      <Chip size="l" tally="alert">
+        RESTARTING
       </Chip>
     );
   if (isJoined) return <Chip size="l">CONNECTING</Chip>;

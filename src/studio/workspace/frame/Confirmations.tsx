@@ -1,8 +1,10 @@
 import { useEffect } from 'react';
+import { useStore } from '../../../store';
 import { AppModal } from '../../../ui';
 import { useBroadcast } from '../../broadcast';
 import { type Confirmation, useStudioUi, useStudioUiState } from '../../desk';
 import { useGuests } from '../../guests';
+import { useProgram } from '../../program';
 import { type StudioState, useNotices, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { deletableSourceOf, questionOf } from './questions';
@@ -14,9 +16,11 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   const { showNoticeModal } = useNotices().actions;
   const { endVero } = useBroadcast().actions;
   const { closeConfirmation, closeSurface } = useStudioUi();
+  const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
   const question = questionOf(
     confirmation,
     useStudio((state) => state),
+    takenId,
   );
   const isMoot = question === undefined;
   useEffect(() => {
@@ -42,7 +46,7 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
       case 'source':
         return removeSource(state, confirmation.selectionKey);
       case 'scene':
-        return canvas.deleteScene(confirmation.sceneId);
+        return canvas.deleteScene(confirmation.sceneId, takenId);
       case 'all-scenes':
         return canvas.deleteAllScenes();
     }

@@ -1,6 +1,7 @@
 import { DestinationsMonitor, ReadyCheck, useBroadcast } from '../../broadcast';
 import { useStudioUi } from '../../desk';
 import { isBroadcasting, useStudioStore } from '../../runtime';
+import { ShowTime } from '../rundown/ShowTime';
 
 export const ReadyCheckSurface = () => {
   const store = useStudioStore();
@@ -15,6 +16,7 @@ export const ReadyCheckSurface = () => {
 
 export const DestinationsMonitorSurface = () => (
   <DestinationsMonitor
+    time={<ShowTime />}
     onApplyChanges={useBroadcast().actions.applyVeroDestinationChanges}
     onEndAllStreams={useStudioUi().requestEndVero}
   />

@@ -51,17 +51,23 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
     /Undo cannot bring it back\. Paste adds it again\.$/,
   ],
   [{ about: 'scene', sceneId: 'gone' }, { scenes: scenes('a') }, /“Untitled”/],
+  [{ about: 'scene', sceneId: 'a' }, { scenes: scenes('a', 'b'), activeScene: 'a' }, /production\. This/],
+  [
+    { about: 'scene', sceneId: 'a' },
+    { scenes: scenes('a', 'b'), activeScene: 'a', veroSync: true },
+    /Vero then shows “b”/,
+  ],
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
   [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],
   [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /recording goes on until you stop it\.$/],
   [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone broadcast keeps running/],
 ])('the question about %j tells what is lost', (confirmation, state, text) => {
-  expect(questionOf(confirmation, { ...empty, ...state })?.text).toMatch(text);
+  expect(questionOf(confirmation, { ...empty, ...state }, 'a')?.text).toMatch(text);
 });
 
 test.each<Confirmation>([{ about: 'end-vero' }, { about: 'source', selectionKey: 'camera:a' }])(
   'nothing is asked about $about once it has gone',
-  (confirmation) => expect(questionOf(confirmation, empty)).toBeUndefined(),
+  (confirmation) => expect(questionOf(confirmation, empty, '')).toBeUndefined(),
 );
 
 test.each([

@@ -2,8 +2,8 @@ import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { Confirmation } from '../../desk';
 import type { Guests } from '../../guests';
 import { findRtmpInput } from '../../remote';
-import { isBroadcasting, isContributing, type StudioState } from '../../runtime';
-import type { CanvasActions } from '../../scenes';
+import { isBroadcasting, isCanvasOnVero, isContributing, type StudioState } from '../../runtime';
+import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
@@ -92,8 +92,17 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
   return deletableGuestOf(state, selectionKey);
 };
 
-/** Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile. */
-export const questionOf = (confirmation: Confirmation, state: StudioState): Question | undefined => {
+/** Deleting the scene that Vero shows puts another one there, unless a TAKE stands between. */
+const nextOnVero = (state: StudioState, sceneId: string, takenId: string): string | undefined =>
+  isCanvasOnVero(state) && sceneId === state.activeScene && sceneId === takenId
+    ? sceneAfterDeletion(state.scenes, sceneId, takenId)?.name
+    : undefined;
+
+/**
+ * Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile.
+ * `takenId`: the scene on Vero.
+ */
+export const questionOf = (confirmation: Confirmation, state: StudioState, takenId: string): Question | undefined => {
   switch (confirmation.about) {
     case 'end-vero':
       if (!isBroadcasting(state)) return undefined;
@@ -114,10 +123,13 @@ export const questionOf = (confirmation: Confirmation, state: StudioState): Ques
       };
     }
     case 'scene': {
-      const name = state.scenes.find(({ id }) => id === confirmation.sceneId)?.name || 'Untitled';
+      const { sceneId } = confirmation;
+      const name = state.scenes.find(({ id }) => id === sceneId)?.name || 'Untitled';
+      const next = nextOnVero(state, sceneId, takenId);
+      const instead = next === undefined ? '' : ` Vero then shows “${next || 'Untitled'}”.`;
       return {
         title: 'Delete scene?',
-        text: `The scene “${name}” will be removed from this production. This cannot be undone.`,
+        text: `The scene “${name}” will be removed from this production.${instead} This cannot be undone.`,
         acceptText: 'Delete scene',
         declineText: 'Keep scene',
       };

@@ -125,6 +125,50 @@ test("the computer's clock is set anew: nothing goes on air for that, and no sce
   expect([show.seconds(), show.taken]).toEqual([2, ['cut a']]);
 });
 
+test.each<[string, (show: ReturnType<typeof productionWith>) => void]>([
+  [
+    '"Auto" comes on',
+    (show) => {
+      show.setRundownAuto(false);
+      show.setRundownAuto(true);
+    },
+  ],
+  [
+    'it gets another',
+    ({ store }) => patch(store, { scenes: store.getState().scenes.map((one) => ({ ...one, durationSec: 6 })) }),
+  ],
+  [
+    'its clock goes on',
+    (show) => {
+      show.toggleSceneClock();
+      show.toggleSceneClock();
+    },
+  ],
+])('a scene that is over its time stays when %s', async (_name, act) => {
+  const show = productionWith();
+  show.setRundownAuto(false);
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(8);
+  show.setRundownAuto(true);
+  act(show);
+  await show.pass(20);
+  expect(show.taken).toEqual(['cut a']);
+});
+
+test('the end of the broadcast ends every change that the clock would bring', async () => {
+  const show = productionWith();
+  show.takeProgram();
+  patch(show.store, { isVero: true, veroStartedAt: Date.now() });
+  await show.pass(2);
+  patch(show.store, { isVero: false, veroStartedAt: null });
+  await show.pass(60);
+  expect([show.seconds(), show.taken]).toEqual([2, ['cut a']]);
+  patch(show.store, { isVero: true, veroStartedAt: Date.now() });
+  await show.pass(5);
+  expect(show.taken).toEqual(['cut a', 'fade b']);
+});
+
 test('no scene comes while the hand is on a layer', async () => {
   const show = productionWith();
   show.takeProgram();

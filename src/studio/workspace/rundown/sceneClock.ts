@@ -6,6 +6,7 @@ import { createArea, isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
 import {
   isStopwatchRunning,
+  pauseStopwatch,
   restartStopwatch,
   type Stopwatch,
   startStopwatch,
@@ -70,7 +71,10 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     patch(clock, { stopwatch: operation(clock.getState().stopwatch, performance.now()) });
   const hand = createRestingHand({ previews, page });
   let cancelChange = () => {};
-  /** The planned time that is over. A scene that is added behind the last one after that must not go on air at once. */
+  /**
+   * The planned time that is over. A scene that is added behind the last one after that must not go on air at once, nor
+   * may the next one when "Auto" is switched on, or the time entered, only then.
+   */
   let endedSec: number | undefined;
 
   const moveOnTo = ({ id, composition }: StudioState['scenes'][number]) => {
@@ -87,15 +91,22 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
       if (activeScene === id && onAir.getState().sceneId !== id) takeProgram(veroSyncTransition);
     });
   };
+  const plannedSecIn = (scenes: StudioState['scenes']) =>
+    scenes.find(({ id }) => id === clock.getState().sceneId)?.durationSec;
+  /** The operator moves on from a scene that was over its time before anything was to happen then. */
+  const leaveOverdue = () => {
+    const plannedSec = plannedSecIn(store.getState().scenes);
+    const elapsedMs = stopwatchElapsed(clock.getState().stopwatch, performance.now());
+    endedSec = plannedSec && elapsedMs >= plannedSec * 1000 ? plannedSec : undefined;
+  };
   /** The moment at which the planned time is over; the last scene runs on. */
   const plan = () => {
     cancelChange();
     hand.cancel();
     const { sceneId, stopwatch, isAuto } = clock.getState();
     const { scenes } = store.getState();
-    const index = scenes.findIndex(({ id }) => id === sceneId);
-    const [scene, next] = index < 0 ? [] : scenes.slice(index);
-    const { durationSec } = scene ?? {};
+    const durationSec = plannedSecIn(scenes);
+    const next = scenes[scenes.findIndex(({ id }) => id === sceneId) + 1];
     if (!isAuto || !isStopwatchRunning(stopwatch) || !durationSec || durationSec === endedSec) return;
     const end = () => {
       endedSec = durationSec;
@@ -105,7 +116,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(end));
   };
   const planAnew = () => {
-    endedSec = undefined;
+    leaveOverdue();
     plan();
   };
 
@@ -119,8 +130,12 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   const followShow = () => {
     const state = store.getState();
     const { showSince } = clock.getState();
-    if (!isBroadcasting(state)) patch(clock, { showSince: null });
-    else if (showSince === null && state.isVero && state.veroStartedAt !== null) {
+    if (!isBroadcasting(state)) {
+      if (showSince === null) return;
+      // With it ends every change that it would bring about while the next show is prepared.
+      change(pauseStopwatch);
+      patch(clock, { showSince: null });
+    } else if (showSince === null && state.isVero && state.veroStartedAt !== null) {
       const since = performance.now() - Math.max(0, Date.now() - state.veroStartedAt);
       patch(clock, { showSince: since, stopwatch: startStopwatch(since) });
     }
@@ -130,7 +145,14 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     watch(onAir, ({ sceneId }) => sceneId, followScene),
     watch(store, (state) => state.activeScene, followScene),
     watch(store, (state) => isBroadcasting(state) && state.veroStartedAt, followShow),
-    watch(store, (state) => state.scenes, plan),
+    watch(
+      store,
+      (state) => state.scenes,
+      (scenes, before) => {
+        if (plannedSecIn(scenes) === plannedSecIn(before)) plan();
+        else planAnew();
+      },
+    ),
     watchFields(clock, ['sceneId', 'stopwatch', 'isAuto'], planAnew),
   ];
   plan();
@@ -154,6 +176,9 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
         showSince: showMs === null ? null : now - agoMs - showMs,
         stopwatch: isRunning ? { baseMs: sceneMs + agoMs, runningSince: now } : { baseMs: sceneMs, runningSince: null },
       });
+      // A time that ended meanwhile brings the next scene now.
+      endedSec = undefined;
+      plan();
     },
     actions: {
       toggleSceneClock: () => change(toggleStopwatch),

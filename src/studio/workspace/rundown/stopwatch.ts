@@ -18,7 +18,9 @@ export const stopwatchElapsed = ({ baseMs, runningSince }: Stopwatch, now: numbe
 export const restartStopwatch = (stopwatch: Stopwatch, now: number): Stopwatch =>
   isStopwatchRunning(stopwatch) ? startStopwatch(now) : stoppedStopwatch();
 
+export const pauseStopwatch = (stopwatch: Stopwatch, now: number): Stopwatch => ({
+  baseMs: stopwatchElapsed(stopwatch, now),
+  runningSince: null,
+});
 export const toggleStopwatch = (stopwatch: Stopwatch, now: number): Stopwatch =>
-  isStopwatchRunning(stopwatch)
-    ? { baseMs: stopwatchElapsed(stopwatch, now), runningSince: null }
-    : { ...stopwatch, runningSince: now };
+  isStopwatchRunning(stopwatch) ? pauseStopwatch(stopwatch, now) : { ...stopwatch, runningSince: now };

@@ -4,6 +4,8 @@ import { useStudioUi } from '../../desk';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 
 const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
+const receivingCount = ({ destinations, veroDestinationIds }: StudioState): number =>
+  destinations.filter(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id)).length;
 const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 type StatusProps = { label: string; detail: string; isLive: boolean; isWaiting?: boolean };
@@ -31,15 +33,17 @@ const Figures = ({ of }: { of: Record<string, string | number> }) => (
 /** In which form the program leaves the Studio. */
 export const OutputSurface = () => {
   const isVero = useStudio((state) => state.isVero);
-  const quality = useStudio((state) => state.quality);
+  // A broadcast keeps the quality that it began with.
+  const quality = useStudio((state) => state.veroSetup?.quality ?? state.quality);
+  const encoder = useStudio((state) => state.streamMetrics.encoder);
   const route = useStudio(({ studioScreenMode }) => (studioScreenMode === 'studio' ? 'Vero bus' : 'Vero canvas'));
-  const selected = useStudio(selectedCount);
+  const receiving = useStudio(receivingCount);
   return (
     <div className="output scroll">
       <p className="note">The exact video and audio route used by the owner Studio.</p>
       <Status
         label={isVero ? 'VERO' : 'READY'}
-        detail={isVero ? counted(selected, 'active destination') : 'Production is not live'}
+        detail={isVero ? counted(receiving, 'active destination') : 'Production is not live'}
         isLive={isVero}
       />
       <Figures
@@ -47,7 +51,7 @@ export const OutputSurface = () => {
           'Vero route': route,
           Video: `${quality.resolution} at ${quality.fps} fps`,
           Audio: `${quality.audioBitrate} kbps`,
-          Encoder: quality.encoder || 'Software',
+          ...(encoder && { Encoder: encoder }),
         }}
       />
     </div>
@@ -58,10 +62,16 @@ export const OutputSurface = () => {
 export const VeroControlsSurface = () => {
   const { openSurface, requestEndVero } = useStudioUi();
   const isStarting = useStudio((state) => state.isStartingVero);
-  const isVero = useStudio(isBroadcasting) && !isStarting;
+  const isVero = useStudio((state) => state.isVero);
+  /** Also while it comes back by itself. */
+  const isRunning = useStudio(isBroadcasting);
   const selected = useStudio(selectedCount);
-  const isArmed = useStudio((state) => state.recordLocally);
-  const label = isStarting ? 'STARTING' : isVero ? 'VERO' : 'READY';
+  const recording = useStudio(({ isRecordingLocal, recordLocally }) => {
+    if (isRecordingLocal) return 'Recording';
+    return recordLocally ? 'Armed' : 'Off';
+  });
+  const restingLabel = isRunning ? 'RESTARTING' : 'READY';
+  const label = isStarting ? 'STARTING' : isVero ? 'VERO' : restingLabel;
   return (
     <>
       <div className="output scroll">
@@ -70,24 +80,20 @@ export const VeroControlsSurface = () => {
           label={label}
           detail={selected > 0 ? counted(selected, 'selected destination') : 'Select a destination in the main Studio'}
           isLive={isVero}
-          isWaiting={isStarting}
+          isWaiting={isRunning && !isVero}
         />
         <Figures
           of={{
             'Selected destinations': selected,
-            ...(readStudioCapabilities().localRecording && { 'Local recording': isArmed ? 'Armed' : 'Off' }),
+            ...(readStudioCapabilities().localRecording && { 'Local recording': recording }),
           }}
         />
       </div>
       <footer className="dialog__foot">
-        <Button
-          kind="main"
-          disabled={isVero || isStarting || selected === 0}
-          onClick={() => openSurface('broadcast-preflight')}
-        >
+        <Button kind="main" disabled={isRunning || selected === 0} onClick={() => openSurface('broadcast-preflight')}>
           {isStarting ? 'Starting...' : 'Go live'}
         </Button>
-        <Button kind="air" disabled={!isVero} onClick={requestEndVero}>
+        <Button kind="air" disabled={!isRunning || isStarting} onClick={requestEndVero}>
           End broadcast
         </Button>
       </footer>

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import type { ChannelMap } from '../channels';
+import { settleSolo } from '../model/solo';
+import { findUnheardVoice, whyUnheard } from './unheardVoice';
+
+const open = { gain: 75, muted: false };
+
+test.each<[string, ChannelMap, string | undefined, string | undefined]>([
+  ['nothing', {}, undefined, undefined],
+  ['its mute', { Mic: { ...open, muted: true } }, 'muted', 'muted'],
+  ['a solo elsewhere', { Music: { ...open, soloed: true } }, 'solo', 'solo'],
+  ['its fader', { Mic: { ...open, gain: 0 } }, 'fader', 'fader'],
+  ['its routing', { Mic: { ...open, sends: ['guest:ada'] } }, 'routing', undefined],
+  ['a muted Master', { Master: { ...open, muted: true } }, 'master-muted', undefined],
+  ["the Master's fader", { Master: { ...open, gain: 0 } }, 'master-fader', undefined],
+  // "Talk" is held.
+  ['no mute for its group', { Mic: { ...open, muted: true, onAirWithoutTalkback: true } }, undefined, undefined],
+])('%s keeps the Mic from the audience, or from guests', (_what, channels, fromAudience, fromGuests) => {
+  const all = settleSolo({ Mic: open, Master: open, ...channels });
+  expect([whyUnheard(all, 'Mic', 'audience'), whyUnheard(all, 'Mic', 'guests')]).toEqual([fromAudience, fromGuests]);
+});
+
+test.each<[string, number, boolean, number, boolean, string | undefined]>([
+  ['a co-host who was muted on purpose, while the host talks beside them', 0.2, false, 0.1, true, undefined],
+  ['a muted co-host who talks', 0.02, false, 0.1, true, 'Guitar'],
+  ['the host, also beside an open co-host', 0.1, true, 0.2, false, 'Mic'],
+])('the hint is about %s: %s', (_who, mic, isMicMuted, guitar, isGuitarMuted, expected) => {
+  const because = (isMuted: boolean) => (isMuted ? 'muted' : undefined);
+  const found = findUnheardVoice([
+    { channel: 'Mic', because: because(isMicMuted), level: mic },
+    { channel: 'Guitar', because: because(isGuitarMuted), level: guitar },
+  ]);
+  expect(found?.channel).toBe(expected);
+});

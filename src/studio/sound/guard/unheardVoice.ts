@@ -1,0 +1,47 @@
+import { isInAnothersShow, type StudioState } from '../../runtime';
+import { type ChannelMap, isTalkingBack, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { hasGuest } from '../guests/guestRelays';
+import { MASTER_BUS } from '../model/routing';
+import { wantedMute } from '../model/solo';
+
+/** A recording, and the host of another show, hear what viewers would. Guests hear each channel beside the Master. */
+export type Listeners = 'audience' | 'guests' | 'none';
+export const listenersOf = (state: StudioState): Listeners => {
+  if (state.isVero || state.isRecordingLocal || isInAnothersShow(state)) return 'audience';
+  return hasGuest(state.relays) ? 'guests' : 'none';
+};
+
+export type UnheardBecause = 'master-muted' | 'master-fader' | 'muted' | 'solo' | 'fader' | 'routing';
+
+/** What keeps a channel from those who listen, though its source works. */
+export const whyUnheard = (
+  channels: ChannelMap,
+  name: string,
+  listeners: Listeners = 'audience',
+): UnheardBecause | undefined => {
+  const channel = channels[name];
+  const master = channels[MASTER_CHANNEL];
+  if (!channel || isTalkingBack(name, channel)) return undefined;
+  if (listeners === 'audience' && master?.muted) return 'master-muted';
+  if (listeners === 'audience' && master?.gain === 0) return 'master-fader';
+  if (channel.muted) return wantedMute(channel) ? 'muted' : 'solo';
+  if (channel.gain === 0) return 'fader';
+  return listeners === 'audience' && channel.sends?.includes(MASTER_BUS) === false ? 'routing' : undefined;
+};
+
+export type UnheardVoice = { channel: string; because: UnheardBecause };
+type Voice = { channel: string; because: UnheardBecause | undefined; level: number };
+
+/**
+ * The one that the operator is asked about. Their own Mic counts whatever else is heard. Another microphone may only
+ * pick up somebody beside it, so it counts while nobody who is heard is louder.
+ */
+export const findUnheardVoice = (voices: readonly Voice[]): (UnheardVoice & { level: number }) | undefined => {
+  const heard = Math.max(0, ...voices.map(({ because, level }) => (because ? 0 : level)));
+  const unheard = voices.flatMap(({ channel, because, level }) => {
+    const isOwn = channel === MICROPHONE_CHANNEL;
+    const isAccident = because === 'muted' || because?.startsWith('master');
+    return because && (isOwn || (isAccident && level > heard)) ? [{ channel, because, level }] : [];
+  });
+  return unheard.toSorted((one, other) => other.level - one.level)[0];
+};
