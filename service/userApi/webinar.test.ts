@@ -209,3 +209,81 @@ test.each([
   expect(saved.body.profile).toMatchObject(expected);
   expect((await ask('GET', 'users/public-profile')).body.profile).toMatchObject(expected);
 });
+
+test('a webinar that is over or called off says so, and the next one begins without the words of the last', async () => {
+  const { id, room, code } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  await ana.say('POST', '/chat', { body: 'Goodbye' });
+  await ask('POST', `${room}/chat`, { body: 'Thank you' });
+  await ask('PATCH', room, { state: 'closed' });
+  await ask('PATCH', room, { state: 'open' });
+  const ben = await join(code, 'Ben');
+  expect((await ben.say('GET', '/chat')).body.messages).toEqual([]);
+  await ask('POST', `productions/${id}/end`);
+  expect(await join(code, 'Cy')).toMatchObject({ status: 410, message: 'This webinar has ended or was called off.' });
+});
+
+test('the audience reads nothing of the backstage chat, and whoever comes on stage does', async () => {
+  const { id, room } = await openRoom({ waitingRoom: false });
+  const link = { webinarRole: 'attendee', maxUses: 99, allowBackstageChat: true };
+  const { code } = asFields((await ask('POST', `productions/${id}/invites`, link)).body.invite);
+  await ask('POST', `productions/${id}/backstage/messages`, { body: 'Who is this?' });
+  const ana = await join(code);
+  const read = async () =>
+    (await ask('GET', `productions/contributions/${ana.id}/backstage/messages`, undefined, ana.token)).status;
+  expect(await read()).toBe(403);
+  await ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, { role: 'speaker' });
+  expect(await read()).toBe(200);
+  await ask('PATCH', room, { state: 'closed' });
+});
+
+test('guests of the Studio have a part in a webinar only when the host gives them one, and for as long as it is open', async () => {
+  const { id, room, people } = await openRoom();
+  const { code } = asFields((await ask('POST', `productions/${id}/invites`, {})).body.invite);
+  const ana = await join(code);
+  const decide = (given: object) => ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, given);
+  await ana.say('PATCH', '', { handRaised: true });
+  await decide({ closeMic: true });
+  const roles = async () => (await people()).map(({ webinarRole }) => webinarRole);
+  expect(await roles()).toEqual([undefined]);
+  await decide({ role: 'speaker' });
+  expect(await roles()).toEqual(['speaker']);
+  await ask('PATCH', room, { state: 'closed' });
+  expect(await people()).toMatchObject([{ label: 'Ana', status: 'connecting' }]);
+  expect(await roles()).toEqual([undefined]);
+});
+
+test('an open webinar waits ten minutes for its host, and then nobody comes in', async () => {
+  const { code, people } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  const startedAt = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  const pass = async (minutes: number) => {
+    clock.mockReturnValue(startedAt + minutes * 60_000);
+    await new Promise((looked) => setTimeout(looked, 1200));
+  };
+  await pass(9);
+  expect((await ana.beat(false)).endedReason).toBeNull();
+  await pass(11);
+  expect((await ana.beat(false)).endedReason).toBe('host-gone');
+  expect([(await join(code, 'Ben')).status, await people()]).toEqual([409, []]);
+  clock.mockRestore();
+});
+
+test('nobody fills a room alone, and whoever is removed leaves all their places', async () => {
+  const { id, code, people } = await openRoom({ waitingRoom: false });
+  const token = await newAccount();
+  const joinFrom = (deviceId: string) =>
+    ask(
+      'POST',
+      'productions/contributions/join',
+      { inviteCode: code, sourceType: 'camera', deviceId, client: 'x'.repeat(500) },
+      token,
+    );
+  const joined = [];
+  for (const device of ['a', 'b', 'c', 'd']) joined.push((await joinFrom(device)).status);
+  expect(joined).toEqual([200, 200, 200, 409]);
+  const [first] = await people();
+  await ask('POST', `productions/${id}/contributions/${first?.id}/revoke`);
+  expect(await people()).toEqual([]);
+});
