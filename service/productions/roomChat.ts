@@ -5,6 +5,8 @@ import { Refusal } from '../http/refusal';
 const LONGEST_TEXT = 2000;
 const MOST_MESSAGES = 300;
 const MOST_QUESTIONS = 200;
+/** Each message is read by everybody in the room. */
+const MOST_WRITTEN = { messages: 10, withinMs: 10_000 };
 const COUNTED_FOR_MS = 60_000;
 /** A word that everybody knows, as "clap", or an emoji, which may have several parts. */
 const REACTION =
@@ -49,9 +51,17 @@ export const createRoomChat = () => {
   const shownQuestion = ({ voters, ...question }: Question) => ({ ...question, upvotes: voters.length });
 
   return {
-    messages: (productionId: string) => of(productionId).messages.map(shownMessage),
+    /** All, or those that came after one of them. */
+    messages: (productionId: string, after = '') => {
+      const { messages } = of(productionId);
+      return messages.slice(messages.findIndex(({ id }) => id === after) + 1).map(shownMessage);
+    },
     write: (productionId: string, sender: Person, body: unknown) => {
       const talk = of(productionId);
+      const isRecent = ({ createdAt }: Message) => Date.now() - Date.parse(createdAt) < MOST_WRITTEN.withinMs;
+      const own = talk.messages.filter((message) => message.sender.userId === sender.userId && isRecent(message));
+      if (sender.role === 'guest' && own.length >= MOST_WRITTEN.messages)
+        throw new Refusal(429, 'You are writing very fast. Wait a moment, then go on.');
       const createdAt = new Date().toISOString();
       const message: Message = { id: newId(), createdAt, sender, body: readText(body), reactions: {} };
       talk.messages = [...talk.messages, message].slice(-MOST_MESSAGES);

@@ -147,6 +147,12 @@ test('what people write, ask and send reaches host and guests, who hear of it at
     { body: 'Welcome', sender: { role: 'owner' } },
   ]);
 
+  // They say what they have read, and nobody fills the room with words.
+  expect((await ben.say('GET', `/chat?after=${message?.id}`)).body.messages).toMatchObject([{ body: 'Welcome' }]);
+  const written = [];
+  for (let count = 0; count < 11; count += 1) written.push((await ben.say('POST', '/chat', { body: 'Hey' })).status);
+  expect(written.slice(-2)).toEqual([200, 429]);
+
   await ana.say('POST', '/questions', { body: 'When is lunch?' });
   await ana.say('POST', '/questions', { body: 'Will there be slides?' });
   await ben.say('POST', '/questions', { body: 'will there be slides?' });

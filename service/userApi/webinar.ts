@@ -138,10 +138,14 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       productions.tellNews(production);
       return { contribution: contributions.shown(changed) };
     },
+    /** Ninety-nine people read each message: they say what they have. */
     'GET productions/contributions/:contributionId/webinar/chat': (call) => {
       const { production } = inside(call);
-      const comments = audienceSeesVero(production) ? productions.veroComments.messages(production.id) : [];
-      return { messages: [...roomChat.messages(production.id), ...comments] };
+      const known = (name: string) => call.query.get(name) ?? '';
+      const comments = audienceSeesVero(production)
+        ? productions.veroComments.messages(production.id, known('afterComment'))
+        : [];
+      return { messages: [...roomChat.messages(production.id, known('after')), ...comments] };
     },
     'POST productions/contributions/:contributionId/webinar/chat': (call) => {
       const { production, person } = inside(call);

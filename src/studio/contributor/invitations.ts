@@ -6,6 +6,7 @@ import {
   createStore,
   isBroadcasting,
   isContributing,
+  isHoldingWebinar,
   type Notices,
   type Store,
   type StudioState,
@@ -44,7 +45,7 @@ export const readInvitations = (given: readonly unknown[]): Invitation[] =>
   );
 
 const isWelcome = (state: StudioState): boolean =>
-  state.user !== null && !isBroadcasting(state) && !isContributing(state);
+  state.user !== null && !isBroadcasting(state) && !isContributing(state) && !isHoldingWebinar(state);
 const hasHandle = ({ user }: StudioState): boolean =>
   trimmedText(user?.nickname) !== '' && trimmedText(user?.category) !== '';
 

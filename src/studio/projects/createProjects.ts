@@ -5,7 +5,7 @@ import { createStore, patch, type Store, watchFields } from '../../store';
 import type { UnknownRecord } from '../composition';
 import { newMediaId } from '../media';
 import type { WorkspacePatch } from '../persistence';
-import { createArea, isBroadcasting, isContributing, type StudioState } from '../runtime';
+import { createArea, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
@@ -44,6 +44,8 @@ export type ProjectsState = {
 
 const LIVE_MESSAGE =
   'Stop the live stream before loading a preset. A preset replaces the whole workspace, including screen and camera sources, which cannot be swapped safely while you are on air.';
+const WEBINAR_MESSAGE =
+  'End the webinar before loading a preset. A preset replaces the whole workspace, and everybody in the room would see that.';
 
 type Host = Required<NonNullable<VarNeloBridge['projects']>>;
 type Given = {
@@ -145,6 +147,7 @@ export const createProjects = ({
   const isLive = () => isBroadcasting(store.getState()) || isContributing(store.getState());
   const refuseLive = () => {
     if (isLive()) throw new Error(LIVE_MESSAGE);
+    if (isHoldingWebinar(store.getState())) throw new Error(WEBINAR_MESSAGE);
   };
 
   const withMissingFiles = async (loaded: WorkspacePatch): Promise<WorkspacePatch> => {

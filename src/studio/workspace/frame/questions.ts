@@ -2,7 +2,7 @@ import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { Confirmation } from '../../desk';
 import type { Guests } from '../../guests';
 import { findRtmpInput } from '../../remote';
-import { isBroadcasting, isCanvasOnVero, isContributing, type StudioState } from '../../runtime';
+import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
@@ -35,6 +35,7 @@ export const endVeroConfirmation = (veroSource: string | null, isRecording: bool
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [
     isBroadcasting(state) && 'your broadcast on every destination',
+    isHoldingWebinar(state) && 'the webinar for everybody in it',
     isContributing(state) && 'your part in the production that you have joined',
     state.isRecordingLocal && 'the local recording',
   ].filter(Boolean);
