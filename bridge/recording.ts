@@ -31,6 +31,8 @@ export type FinishedRecording = {
 };
 /** `recoverablePath` is the part file, which plays as it is. */
 export type RecordingEnd = FinishedRecording | (Failure & { filePath?: string; recoverablePath?: string });
+/** `earlier` are the files before this one, when each had reached the largest size that its disk allows. */
+export type RecordingEnds = RecordingEnd & { earlier?: RecordingEnd[] };
 
 export type RecordingStorage =
   { ok: boolean; folder: string; totalBytes: number; freeBytes: number } | (Failure & { folder?: string });
@@ -58,8 +60,10 @@ export const recording = {
     getFolder: call<undefined, { folder: string }>(),
     getStorage: call<undefined, RecordingStorage>(),
     chooseFolder: call<undefined, Result<{ folder: string }>>(),
+    /** Whether the folder takes a file now. */
+    tryFolder: call(),
     start: call<RecordingRequest, RecordingStart>(),
-    stop: call<{ startedAt?: number }, RecordingEnd>(),
+    stop: call<{ startedAt?: number }, RecordingEnds>(),
     reveal: call<{ filePath: string }, Result<{ filePath: string }>>(),
     /** Answered at once. A refusal says why the recording cannot go on. */
     append: call<Uint8Array>(),

@@ -84,6 +84,7 @@ import { registerClipboardHandlers } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
+import { neverWaitForTerminal } from './system/terminalOutput';
 import { registerUpdates } from './updates/registerUpdates';
 import { registerUsage } from './usage/usageHandlers';
 import { registerAccountHandlers } from './user/accountHandlers';
@@ -111,6 +112,7 @@ const SIGN_OUT_WITHIN_MS = 3000;
 const ORIGIN = `http://${STUDIO_HOST}`;
 const ENTRY_ADDRESS = `${ORIGIN}/`;
 
+neverWaitForTerminal();
 const { env, argv, platform } = process;
 const appFolder = join(import.meta.dirname, '..', '..');
 const rendererDistDir = join(appFolder, 'dist');
@@ -293,6 +295,8 @@ const studioWindows = untilQuit(
   }),
 );
 const sessionState = createSessionState(shared);
+const workLock = createPowerSave(blockPowerSaving);
+sessionState.onReported(() => (sessionState.isBusy() ? workLock.start() : workLock.stop()));
 const encoders = registerEncoders({ ...shared, sessionState });
 const streaming = untilQuit(
   createStreaming({

@@ -37,8 +37,7 @@ needPrograms({
   ...{ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' },
 });
 needPackages();
-const { buildAll, isBuilt } = await import('./build.mjs');
-if (!isBuilt()) await buildAll();
+await (await import('./build.mjs')).needBuild();
 
 const given = process.argv.slice(2);
 const rate = given.find((word) => !word.startsWith('--')) ?? '1080p';

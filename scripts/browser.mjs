@@ -5,11 +5,7 @@ import { needPackages, needPrograms, startCompanion } from './environment.mjs';
 needPrograms({ ffmpeg: 'ffmpeg' });
 needPackages();
 
-const { buildAll, isBuilt } = await import('./build.mjs');
-if (!isBuilt()) {
-  console.log('Building the Studio.');
-  await buildAll();
-}
+await (await import('./build.mjs')).needBuild();
 startCompanion(process.execPath, ['build/service/main.js']);
 const pages = startCompanion(process.execPath, ['build/host/serveBrowser.js']);
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => process.exit(0));

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { appFolder } from './environment.mjs';
+import { appFolder, needClosedStudio } from './environment.mjs';
 
 const SOURCES = [
   'bridge',
@@ -27,7 +27,7 @@ const newestChange = (path) => {
 /** The pages know the environment that they were built for. */
 const environment = process.env.VARNELO_ENV || 'local';
 
-export const isBuilt = () =>
+const isBuilt = () =>
   existsSync(STAMP) &&
   readFileSync(STAMP, 'utf8') === environment &&
   SOURCES.every((source) => newestChange(join(appFolder, source)) < statSync(STAMP).mtimeMs);
@@ -80,7 +80,8 @@ const injectedScript = (entry, name, fileName) =>
     },
   });
 
-export const buildAll = async () => {
+const buildAll = async () => {
+  needClosedStudio();
   const define = { __VARNELO_ENVIRONMENT__: JSON.stringify(environment) };
   const pages = build({ root: appFolder, logLevel: 'warn', define });
   await programs();
@@ -94,5 +95,15 @@ export const buildAll = async () => {
   mkdirSync(join(appFolder, 'build'), { recursive: true });
   writeFileSync(STAMP, environment);
 };
+
+/** Builds when anything has changed since the last time. */
+export const needBuild = async () => {
+  if (isBuilt()) return;
+  console.log('Building the Studio.');
+  await buildAll();
+};
+
+/** The scenarios begin with it. */
+export default needBuild;
 
 if (process.argv[1] === import.meta.filename) await buildAll();

@@ -1,8 +1,9 @@
 /** `npm run dev`: the Studio with pages that follow every change of their sources. */
 
-import { createServer } from 'vite';
-import { startCompanion } from './environment.mjs';
+import { needPackages, startCompanion } from './environment.mjs';
 
+needPackages();
+const { createServer } = await import('vite');
 const server = await createServer();
 await server.listen();
 const [address] = server.resolvedUrls?.local ?? [];

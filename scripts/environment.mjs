@@ -1,8 +1,15 @@
 /** What this computer has, and how to bring what is missing. Uses nothing but Node.js itself. */
 
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { existsSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs';
+import { delimiter, join, resolve } from 'node:path';
+import { findChromium } from '../shell/chromium/findChromium.mjs';
+
+const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
+  console.error(`Studio needs Node.js 20.19, or 22.12 or newer. This is ${process.versions.node}.`);
+  process.exit(1);
+}
 
 export const appFolder = join(import.meta.dirname, '..');
 process.chdir(appFolder);
@@ -36,6 +43,16 @@ export const TO_TEST = {
   ...TWO_DISPLAYS,
 };
 
+/** Why there is no Chromium for the Studio. Empty when there is one. */
+const chromiumComplaint = () => {
+  try {
+    findChromium();
+    return '';
+  } catch (error) {
+    return /** @type {Error} */ (error).message;
+  }
+};
+
 /** @param {string} programs */
 const isInstalled = (programs) =>
   (process.env.PATH ?? '')
@@ -50,28 +67,56 @@ const run = (command, given, env) => {
 
 /** @param {Record<string, string>} programs */
 export const needPrograms = (programs) => {
+  const complaint = 'chromium' in programs ? chromiumComplaint() : '';
   const missing = Object.entries(programs)
-    .filter(([program]) => !isInstalled(program))
+    .filter(([program]) => (program === 'chromium' ? complaint : !isInstalled(program)))
     .map(([, name]) => name)
     // Debian's desktops depend on PipeWire, which conflicts with the sound server that the tests start.
     .filter((name) => name !== 'pulseaudio' || !isInstalled('pipewire-pulse'));
   if (missing.length === 0) return;
-  // Whatever conflicts with something installed is refused, and removes nothing.
+  // What would remove something that is installed is refused.
   const install = ['install', '--no-remove', '--no-install-recommends', ...missing];
   if (process.getuid?.() === 0 && isInstalled('apt-get')) {
     console.log(`Installing ${missing.join(', ')}.`);
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
     if (run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet)) return;
   }
+  if (complaint) console.error(complaint);
   console.error(
-    `Something that the Studio needs is missing. This command installs it:\n\n  sudo apt-get ${install.join(' ')}\n`,
+    isInstalled('apt-get')
+      ? `Studio needs a few more programs. Install them as root, or with sudo:\n\n  apt-get update\n  apt-get ${install.join(' ')}\n`
+      : `Studio needs a few more programs. Debian's packages of them are called ${missing.join(', ')}.`,
   );
+  process.exit(1);
+};
+
+/** Whether a Studio runs from this folder, or serves its pages to browsers: it reads files of its build when it needs them. */
+const isStudioOpen = () =>
+  readdirSync('/proc').some((id) => {
+    if (!/^\d+$/.test(id)) return false;
+    try {
+      const given = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0');
+      const folder = readlinkSync(`/proc/${id}/cwd`);
+      return ['main', 'serveBrowser'].some((name) =>
+        given.some((word) => resolve(folder, word) === join(appFolder, 'build', 'host', `${name}.js`)),
+      );
+    } catch {
+      // It has ended, or belongs to somebody else.
+      return false;
+    }
+  });
+
+/** Before anything is replaced that an open Studio still needs. */
+export const needClosedStudio = () => {
+  if (!isStudioOpen()) return;
+  console.error('VarNelo Studio is open. Close it to update it.');
   process.exit(1);
 };
 
 export const needPackages = () => {
   const [wanted, installed] = ['package-lock.json', 'node_modules/.package-lock.json'];
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
+  needClosedStudio();
   console.log('Installing packages.');
   if (!run('npm', ['ci', '--no-audit', '--no-fund'])) process.exit(1);
 };

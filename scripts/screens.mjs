@@ -4,7 +4,7 @@
  */
 
 import { mkdirSync } from 'node:fs';
-import { chromium } from 'playwright-core';
+import { findChromium } from '../shell/chromium/findChromium.mjs';
 import { needPackages, needPrograms } from './environment.mjs';
 
 const SIZES = [
@@ -15,9 +15,10 @@ const folder = 'test-results/screens';
 
 needPrograms({ chromium: 'chromium' });
 needPackages();
+const { chromium } = await import('playwright-core');
 const { serveGallery } = await import('./gallery.mjs');
 const gallery = await serveGallery();
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
 mkdirSync(folder, { recursive: true });
 
 /** @type {string[]} */

@@ -10,23 +10,25 @@ import {
 } from './environment.mjs';
 
 const hasDisplay = Boolean(process.env.DISPLAY);
+if (!hasDisplay && process.env.WAYLAND_DISPLAY) {
+  console.error(
+    'Studio needs Xwayland to open on this Wayland desktop. Install it (on Debian: xwayland), then sign in again.',
+  );
+  process.exit(1);
+}
 needPrograms({ ...TO_RUN, ...(hasDisplay ? {} : FOR_A_VIRTUAL_DISPLAY) });
 needPackages();
 
-const { buildAll, isBuilt } = await import('./build.mjs');
 /** @type {NodeJS.ProcessEnv} */
 const environment = { ...process.env, VARNELO_ENV: process.env.VARNELO_ENV ?? 'local' };
 // A file on a network drive that has stopped answering keeps a thread. Node.js reads this number only when it starts.
 environment.UV_THREADPOOL_SIZE ??= '32';
 // The local service also stands in for the pages on which an operator agrees to a sign-in or a connection.
 environment.VARNELO_LOCAL_RELAY_URL ??= `http://${environment.VARNELO_LOCAL_HOST || '127.0.0.1'}:${environment.VARNELO_LOCAL_USER_PORT || 8555}/`;
-if (!isBuilt()) {
-  console.log('Building the Studio.');
-  await buildAll();
-}
+await (await import('./build.mjs')).needBuild();
 if (!hasDisplay) {
   environment.DISPLAY = await startVirtualDisplay();
-  console.log(`There is no display here: the Studio opens on a virtual one, ${environment.DISPLAY}.`);
+  console.log(`No display found. Opening Studio on the virtual display ${environment.DISPLAY}.`);
 }
 
 startCompanion(process.execPath, ['build/service/main.js'], { env: environment });

@@ -23,6 +23,4 @@ const run = ([program = '', ...given]) => {
 };
 
 for (const step of steps) run(step);
-const { buildAll, isBuilt } = await import('./build.mjs');
-if (!isBuilt()) await buildAll();
 run(['vitest', 'run', '--config', 'vitest.scenarios.config.ts', ...process.argv.slice(2)]);

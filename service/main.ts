@@ -13,7 +13,9 @@ import { playDaw } from './daw/terminal';
 import { createMediaServer } from './media';
 import { startService } from './service';
 import { readSettings } from './settings';
-import { endTogether, explainTakenPort, welcome } from './terminal';
+import { endTogether, explainFailure, neverWaitForTerminal, welcome } from './terminal';
+
+neverWaitForTerminal();
 
 const settings = readSettings(process.env);
 const [command, ...given] = process.argv.slice(2);
@@ -40,6 +42,6 @@ if (command === 'connect') {
     endTogether(service);
     await welcome(service);
   } catch (error) {
-    await explainTakenPort(error, settings);
+    await explainFailure(error, settings);
   }
 }

@@ -5,6 +5,14 @@ import type { Settings } from './settings';
 
 const ENDS_WITHIN_MS = 3000;
 
+type TerminalOutput = NodeJS.WriteStream & { _handle?: { setBlocking?: (isBlocking: boolean) => void } };
+
+/** Ctrl+S in a terminal holds back what is printed. Node.js would wait for it, and every show with it. */
+export const neverWaitForTerminal = (): void => {
+  for (const output of [process.stdout, process.stderr] as TerminalOutput[])
+    if (output.isTTY) output._handle?.setBlocking?.(false);
+};
+
 /** A newcomer's way in. No password is built in, so the first one is random and shown only once. */
 const explainAccounts = async (accounts: Accounts): Promise<void> => {
   console.log('To register, choose "Create an account" in the Studio. The code that it asks for appears here.');
@@ -47,8 +55,13 @@ const isOurService = async ({ host, userPort }: Settings): Promise<boolean> => {
 };
 
 /** A second start is normal: the Studio then talks to the service that already runs. */
-export const explainTakenPort = async (error: unknown, settings: Settings): Promise<void> => {
+export const explainFailure = async (error: unknown, settings: Settings): Promise<void> => {
   const { code, port } = error as NodeJS.ErrnoException & { port?: number };
+  if (code === 'ENOSPC') {
+    console.error('The disk is full. Free some space, then start the service again.');
+    process.exitCode = 1;
+    return;
+  }
   if (code !== 'EADDRINUSE') throw error;
   if (await isOurService(settings)) {
     console.log('The online service already runs on this computer.');

@@ -38,6 +38,7 @@ test('Escape closes one dialog at a time, and the focus goes back to what opened
   await button('Delete…').click();
   await expect.poll(focused).toBe('Keep scene');
 
+  await page.keyboard.down('Escape');
   await press('Escape');
   expect(await dialogs()).toBe(1);
   expect(await focused()).toBe('Delete…');
@@ -219,6 +220,8 @@ test('a fader is moved by hand, keys and numbers, and renders nothing on the way
 
   await press('-', '1', '2', 'Enter');
   expect(await gain.innerText()).toBe('-12.0 dB');
+  await press('-', '7', 'Tab', 'Shift+Tab');
+  expect(await gain.innerText()).toBe('-7.0 dB');
   await press('End');
   expect(await gain.innerText()).toBe('10.0 dB');
   await fader.dblclick();

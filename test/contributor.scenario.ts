@@ -31,6 +31,7 @@ test('a link leads into the show of another Studio, which decides what is on air
   const dialog = page.getByRole('dialog', { name: 'Join a production' });
   await dialog.getByText('Hanna Host').waitFor();
   await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Draw', exact: true }).click();
   await joinProduction(page, `${code.slice(0, 4)}-${code.slice(4)}`.toLowerCase());
 
   await host.page
@@ -38,6 +39,7 @@ test('a link leads into the show of another Studio, which decides what is on air
     .getByRole('button', { name: 'Approve' })
     .click();
   await figure(page, 'Host tally').getByText('In Preview').waitFor();
+  expect(await own.evaluate(({ store }) => store.getState().drawingTool)).toBe('select');
   const { x, y, w, h } = await eventually(() =>
     hosting.evaluate(({ store }) => store.getState().remoteSources.find(({ videoWidth }) => videoWidth)),
   );

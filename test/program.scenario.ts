@@ -225,7 +225,10 @@ test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one
   );
   await eventually(litWidth, (width) => width > 150 && width !== placeholder.w);
 
-  await page.getByRole('radio', { name: '1 Screen' }).click();
+  // An arrow only reaches the other choice: one screen would put Preview on air.
+  await page.getByRole('radio', { name: '2 Screens' }).press('ArrowLeft');
+  expect(await page.getByRole('button', { name: 'Take' }).count()).toBe(1);
+  await page.keyboard.press('Enter');
   expect(await page.getByRole('button', { name: 'Take' }).count()).toBe(0);
   await showPatches(page, whole('white'));
   await eventually(litWidth, (width) => width === 1920);

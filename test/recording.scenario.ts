@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
@@ -11,7 +11,6 @@ import {
   filesIn,
   probeFilm,
   readFileNotice,
-  recButton,
   recorded,
   recordingFolder,
   startRecording,
@@ -42,7 +41,7 @@ const startAgain = async (computer: Computer, { service, account }: SignedInStud
   return { studio, page };
 };
 
-test('after a crash of the host or of the page, the Studio finishes the recording and says so', async ({
+test('after a crash of the host or of the page, the Studio finishes the recording, and after that of the page goes on', async ({
   computer,
 }) => {
   const first = await startSignedIn(computer);
@@ -61,8 +60,12 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   for (const { id, command } of computer.processes())
     if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
   await expectFinished(crashed);
-  await readFileNotice(await studio.page(), 'Recording saved');
-  expect(filesIn(recordingFolder(computer))).toHaveLength(2);
+  const next = await studio.page();
+  await readFileNotice(next, 'Recording saved');
+  const goneOn = await recorded(recordingFolder(computer), 2);
+  await recButton(next).click();
+  await expectFinished(goneOn);
+  expect(filesIn(recordingFolder(computer))).toHaveLength(3);
 });
 
 test("a recording outlives the browser's network process, and the folder that it is written to", async ({
@@ -105,33 +108,111 @@ test('signing out and quitting save the recording', async ({ computer }) => {
   await expectFinished(quit);
 });
 
-test('a folder that takes no file refuses the start; one that takes no more stops the recording and keeps it', async ({
-  computer,
-}) => {
+/** The Studio with "Recording" open, whose folder is changed by its own button. */
+const startWithFolders = async (computer: Computer) => {
   const dialogs = answerFileDialogs(computer);
-  const { page, studio, service } = await startSignedIn(computer, { env: dialogs.env });
-  onTestFinished(service.end);
+  const signedIn = await startSignedIn(computer, { env: dialogs.env });
+  onTestFinished(signedIn.service.end);
+  const { page } = signedIn;
   const surface = page.getByRole('dialog', { name: 'Recording' });
-  const changeFolder = async (folder: string) => {
+  const change = async (folder: string) => {
     dialogs.choose(folder);
     await surface.getByRole('button', { name: 'Change' }).click();
-    await surface.getByText(folder).waitFor();
   };
-
   await chooseInSceneMenu(page, 'Recording');
-  await changeFolder('/dev/null/shows');
-  await surface.getByRole('button', { name: 'Start recording' }).click();
-  expect((await readFileNotice(page, 'Recording could not start', 'OK')).text).toContain('/dev/null/shows');
+  return {
+    ...signedIn,
+    surface,
+    refuse: async (folder: string) => {
+      await change(folder);
+      return (await readFileNotice(page, 'Recording folder not changed', 'Got it')).text;
+    },
+    record: async (folder: string) => {
+      await change(folder);
+      await surface.getByText(folder).waitFor();
+      await surface.getByText(/GB free/).waitFor();
+      await surface.getByRole('button', { name: 'Start recording' }).click();
+      return recorded(folder, 2);
+    },
+  };
+};
+
+test('a folder that takes no file is refused; where a file cannot grow, the recording goes on in another', async ({
+  computer,
+}) => {
+  const { page, studio, refuse, record, surface } = await startWithFolders(computer);
+  expect(await refuse('/dev/null/shows')).toContain('/dev/null/shows is not available.');
 
   const folder = join(computer.home, 'Shows');
-  await changeFolder(folder);
-  await surface.getByText(/GB free/).waitFor();
-  await surface.getByRole('button', { name: 'Start recording' }).click();
-  const part = await recorded(folder, 2);
-  execFileSync('prlimit', [`--pid=${studio.host.pid}`, `--fsize=${statSync(part).size + 100}`]);
-  expect((await readFileNotice(page, 'Recording could not be saved')).file).toBe(part);
-  expect(await recButton(page).getAttribute('aria-label')).toBe('Start local recording');
-  expect(probeFilm(part).seconds).toBeGreaterThan(1.9);
+  const part = await record(folder);
+  const limitFiles = (bytes: number | 'unlimited') =>
+    execFileSync('prlimit', [`--pid=${studio.host.pid}`, `--fsize=${bytes}:`]);
+  limitFiles(statSync(part).size + 100);
+  const next = part.replace('.part', '-1.part');
+  await eventually(() => existsSync(next), Boolean, 10_000);
+  limitFiles('unlimited');
+  await eventually(() => statSync(next).size > 2 * statSync(part).size, Boolean, 30_000);
+  await surface.getByRole('button', { name: 'Stop and save recording' }).click();
+  const { text } = await readFileNotice(page, 'Recording saved');
+  expect(text).toContain('so the recording is in 2 files');
+  for (const file of [part, next]) await expectFinished(file);
+});
+
+/** Gives a folder on a disk of its own, or nothing where only root can make one. */
+const mountDisk = (computer: Computer): string | undefined => {
+  const [image, folder] = [join(computer.home, 'disk.img'), join(computer.home, 'Disk')];
+  mkdirSync(folder);
+  try {
+    execFileSync('truncate', ['-s', '2G', image]);
+    execFileSync('mkfs.ext4', ['-q', image]);
+    execFileSync('mount', ['-o', 'loop', image, folder], { stdio: 'pipe' });
+  } catch {
+    return undefined;
+  }
+  onTestFinished(() => {
+    try {
+      execFileSync('fsfreeze', ['-u', folder], { stdio: 'pipe' });
+    } catch {
+      // The test has ended before it stood still.
+    }
+    execFileSync('umount', ['-l', folder]);
+  });
+  return folder;
+};
+
+test('a disk that stands still is told, and holds up neither the next recording nor the end of the Studio', async ({
+  computer,
+  skip,
+}) => {
+  const disk = mountDisk(computer);
+  if (!disk) return skip('Only root can mount a disk.');
+  const { page, studio, record } = await startWithFolders(computer);
+  await record(disk);
+  execFileSync('fsfreeze', ['-f', disk]);
+  const { text } = await readFileNotice(page, 'Recording stopped', 'OK');
+  expect(text).toContain('The disk takes the recording too slowly.');
+
+  const part = await record(join(computer.home, 'Shows'));
+  computer.display.run('wmctrl', '-c', 'VarNelo');
+  await page.getByRole('button', { name: 'Exit Studio' }).click();
+  await studio.ended;
+  expect(existsSync(part) || existsSync(part.replace('.part', ''))).toBe(true);
+});
+
+test('while it is recorded, the computer stays awake and its displays on', async ({ computer }) => {
+  const programs = join(computer.home, 'programs');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'systemd-inhibit'), '#!/bin/sh\nexec sleep 1000\n', { mode: 0o755 });
+  const { page, service } = await startSignedIn(computer, { env: { PATH: `${programs}:${process.env.PATH}` } });
+  onTestFinished(service.end);
+  const isAwake = () => computer.processes().some(({ command }) => command.includes('1000'));
+  expect(isAwake()).toBe(false);
+  await record(page, computer);
+  await eventually(isAwake);
+  const lock = await page.evaluate(() => navigator.wakeLock.request('screen').then(({ type }) => type));
+  expect(lock).toBe('screen');
+  await recButton(page).click();
+  await eventually(() => !isAwake());
 });
 
 test('a snapshot is what is on air, at full size, and its notice leads to it', async ({ computer }) => {

@@ -33,15 +33,20 @@ export const createAccountSettings = (userDataFolder: string): AccountSettings =
   const accountFile = join(userDataFolder, STUDIO_ACCOUNT_FILE);
   let account = safeAccountId(readRecord(accountFile).accountId);
 
+  /** What a full disk has refused holds until another account signs in. */
+  let unsaved: StudioConfig = {};
+
   const studioConfigPath = () => (account ? join(userDataFolder, `varnelo-studio.${account}.json`) : undefined);
   const readStudioConfig = (): StudioConfig => {
     const path = studioConfigPath();
-    return path ? readRecord(path) : {};
+    return path ? { ...readRecord(path), ...unsaved } : {};
   };
 
   return {
     setAccount: (accountId) => {
-      account = safeAccountId(accountId);
+      const next = safeAccountId(accountId);
+      if (next !== account) unsaved = {};
+      account = next;
       try {
         if (account) writeFileAtomically(accountFile, JSON.stringify({ accountId: account }));
         else rmSync(accountFile, { force: true });
@@ -56,8 +61,10 @@ export const createAccountSettings = (userDataFolder: string): AccountSettings =
       if (!path) return false;
       try {
         writeFileAtomically(path, JSON.stringify({ ...readStudioConfig(), ...patch }, null, 2));
+        unsaved = {};
         return true;
       } catch {
+        unsaved = { ...unsaved, ...patch };
         return false;
       }
     },

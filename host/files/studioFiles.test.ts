@@ -74,6 +74,24 @@ test('a settings file is replaced whole, never rewritten in place', () => {
   expect(readdirSync(folder).filter((name) => name.endsWith('.tmp'))).toEqual([]);
 });
 
+test('what a full disk has refused holds until another account signs in', () => {
+  const { settings } = studio();
+  settings.setAccount('ines');
+  settings.writeStudioConfig({ recordingFolder: '/full', studioFilesPath: '/one' });
+  // Nobody can write a file in the place of a folder.
+  const file = join(folder, 'varnelo-studio.ines.json');
+  const stored = readFileSync(file);
+  rmSync(file);
+  mkdirSync(join(file, 'in the way'), { recursive: true });
+  expect(settings.writeStudioConfig({ recordingFolder: '/other' })).toBe(false);
+  rmSync(file, { recursive: true });
+  writeFileSync(file, stored);
+  expect(settings.readStudioConfig()).toEqual({ recordingFolder: '/other', studioFilesPath: '/one' });
+  settings.setAccount('omar');
+  settings.setAccount('ines');
+  expect(settings.readStudioConfig().recordingFolder).toBe('/full');
+});
+
 test.each([
   ['C:\\Users\\Other\\Documents\\Studio', true],
   ['c:\\users\\public\\Studio', true],

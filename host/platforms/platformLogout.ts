@@ -1,5 +1,6 @@
 import type { ConnectedPlatformAccount, PlatformLogoutAnswer, PlatformLogoutRequest } from '../../bridge/platforms';
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
+import { normalizeAxiosError } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
 
@@ -36,8 +37,6 @@ export const createPlatformLogout =
       }
       return { ok: true, message: firstText(fieldsOf(data).message) || 'Logged out.', ...(accounts && { accounts }) };
     } catch (failure) {
-      const message =
-        (failure instanceof Error && failure.message) || 'Unable to log out at the moment. Please try again';
-      return { ok: false, message };
+      return { ok: false, message: normalizeAxiosError(failure, 'Unable to log out at the moment. Please try again') };
     }
   };

@@ -54,12 +54,12 @@ export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, fi
   const saveFilm = async (bytes: Buffer, seconds: number) => {
     const format = isWebm(bytes) ? 'webm' : 'mp4';
     const folder = studioFiles.replaysDir();
-    const wanted = uniqueRecordingFilePath(folder, `VarNelo-replay-${fileStamp(Date.now())}.${format}`, format);
+    const wanted = await uniqueRecordingFilePath(folder, `VarNelo-replay-${fileStamp(Date.now())}.${format}`, format);
     const partPath = await writeNewFile(folder, basename(recordingPartPath(wanted, format)), bytes);
 
     const finished = format === 'mp4' && (await finalize(wanted, partPath, seconds));
     if (finished) return finished;
-    const filePath = moveToFreeName(partPath, wanted, format);
+    const filePath = await moveToFreeName(partPath, wanted, format);
     log.info('recording', `replay saved (${bytes.length} bytes)`);
     return { ok: true, filePath, bytes: bytes.length } as const;
   };

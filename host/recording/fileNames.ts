@@ -1,7 +1,6 @@
-import { closeSync, existsSync, openSync, renameSync, rmSync } from 'node:fs';
-import { basename, dirname, extname } from 'node:path';
+import { access, open, rename, rm } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
 import type { RecordingFormat } from '../../bridge/recording';
-import { uniqueFilePath } from '../files/writing';
 
 const withoutExtension = (path: string): string => path.slice(0, path.length - extname(path).length);
 
@@ -21,37 +20,48 @@ export const isUnfinishedName = (name: string): boolean => name.includes('.part.
 /** A page proposes a name, never a place. */
 export const safeFileName = (name: string): string => name.replace(/[^\w.-]+/g, '-');
 
+/** Recordings go to any disk, also to one that has stopped answering: the host asks it nothing that it has to wait for. */
+export const fileExists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+const areFree = async (paths: string[]): Promise<boolean> => {
+  for (const path of paths) if (await fileExists(path)) return false;
+  return true;
+};
+
 /** A name that neither a finished file nor an unfinished one has. */
-export const uniqueRecordingFilePath = (folder: string, fileName: string, format: RecordingFormat): string => {
+export const uniqueRecordingFilePath = async (
+  folder: string,
+  fileName: string,
+  format: RecordingFormat,
+): Promise<string> => {
   for (let number = 0; ; number++) {
     const name = number === 0 ? fileName : `${withoutExtension(fileName)}-${number}${extname(fileName)}`;
-    const path = uniqueFilePath(folder, name);
+    const path = join(folder, name);
     const companions = [recordingPartPath(path, format), recordingFinalizingPath(path)];
     if (format === 'mp4') companions.push(legacyRecordingPartPath(path));
-    if (!companions.some(existsSync)) return path;
+    if (await areFree([path, ...companions])) return path;
   }
 };
 
-/** A file that cannot be deleted spoils nothing. */
-export const discard = (path: string): void => {
-  try {
-    rmSync(path, { force: true });
-  } catch {
-    // It stays, and the next file gets another name.
-  }
-};
+/** A file that cannot be deleted spoils nothing: it stays, and the next file gets another name. */
+export const discard = (path: string): Promise<void> => rm(path, { force: true }).catch(() => {});
 
 /**
  * Gives a file its final name, or the next free one when somebody has taken it since the start. Renaming replaces
  * whatever is there, so the name is claimed first; a hard link would do both, but memory cards and sticks have none.
  */
-export const moveToFreeName = (from: string, wanted: string, format: RecordingFormat): string => {
-  const path = existsSync(wanted) ? uniqueRecordingFilePath(dirname(wanted), basename(wanted), format) : wanted;
-  closeSync(openSync(path, 'wx'));
+export const moveToFreeName = async (from: string, wanted: string, format: RecordingFormat): Promise<string> => {
+  const isTaken = await fileExists(wanted);
+  const path = isTaken ? await uniqueRecordingFilePath(dirname(wanted), basename(wanted), format) : wanted;
+  await (await open(path, 'wx')).close();
   try {
-    renameSync(from, path);
+    await rename(from, path);
   } catch (error) {
-    discard(path);
+    await discard(path);
     throw error;
   }
   return path;

@@ -1,9 +1,8 @@
-import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { messageOf } from '../../bridge/reading';
 import type { RecordingEnd } from '../../bridge/recording';
-import { reasonOf } from './failures';
-import { discard, recordingPartPath } from './fileNames';
+import { reasonOf } from '../files/failures';
+import { discard, fileExists, recordingPartPath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording } from './finalize/finalize';
 import { cutTornIndex, hasPicture } from './finalize/mp4Boxes';
 import { type Recorded, wallClockSeconds } from './finalize/remux';
@@ -34,7 +33,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     const { filePath, partPath, format } = recorded;
     const mayLackPicture = format === 'mp4' && wallClockSeconds(recorded) < PICTURE_WITHIN_SECONDS;
     if (bytes > 0 && !(mayLackPicture && !(await hasPicture(partPath).catch(() => true)))) return false;
-    discard(partPath);
+    await discard(partPath);
     journal.forget(filePath);
     return true;
   };
@@ -55,7 +54,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
         : reasonOf(error, 'Unable to finalize recording.');
       if (aborted) log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
       else log.error('file', `failed to finalize recording: ${messageOf(error)}`);
-      if (!existsSync(partPath)) return { ok: false, message: reason, filePath };
+      if (!(await fileExists(partPath))) return { ok: false, message: reason, filePath };
       await mend(recorded);
       const message = `${reason} The recoverable media was kept at ${partPath}`;
       return { ok: false, message, filePath, recoverablePath: partPath };

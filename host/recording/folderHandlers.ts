@@ -1,15 +1,16 @@
-import { existsSync } from 'node:fs';
-import { mkdir, statfs } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { RecordingStorage, WholeRecording } from '../../bridge/recording';
 import type { AccountSettings } from '../files/accountSettings';
 import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';
-import { safeFileName } from './fileNames';
+import { fileExists, safeFileName } from './fileNames';
+import { measureFolder, tryFolder } from './recordingFolder';
 import { bytesOfBase64, isFilm, writeNewFile } from './savedFiles';
 
 type Given = Pick<Shared, 'bridge' | 'chooseFolder' | 'showItemInFolder'> & {
   folder: () => string;
+  defaultFolder: string;
   wholeRecordingFolder: string;
   settings: Pick<AccountSettings, 'writeStudioConfig'>;
   log: RecordingLog;
@@ -18,8 +19,15 @@ type Given = Pick<Shared, 'bridge' | 'chooseFolder' | 'showItemInFolder'> & {
 /** Where recordings go, how much room is left there, and the way to one that has been saved. */
 export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log, ...given }: Given): void => {
   const choose = async () => {
-    const chosen = await given.chooseFolder({ title: 'Choose where to save VarNelo recordings', startIn: folder() });
+    const now = folder();
+    // The dialog would wait for a drive that does not answer.
+    const startIn = await measureFolder(now).then(
+      () => now,
+      () => given.defaultFolder,
+    );
+    const chosen = await given.chooseFolder({ title: 'Choose where to save VarNelo recordings', startIn });
     if (!chosen) return { ok: false, canceled: true, message: '' } as const;
+    await tryFolder(chosen);
     settings.writeStudioConfig({ recordingFolder: chosen });
     return { ok: true, folder: chosen } as const;
   };
@@ -27,16 +35,19 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
   const measure = async (): Promise<RecordingStorage> => {
     const place = folder();
     if (!place) return { ok: false, folder: '', message: 'Choose a recording folder to inspect storage.' };
-    await mkdir(place, { recursive: true });
-    // The free blocks beyond the available ones belong to the system: a recording gets none of them.
-    const { bsize, blocks, bavail } = await statfs(place);
-    return { ok: blocks > 0, folder: place, totalBytes: bsize * blocks, freeBytes: bsize * bavail };
+    const { totalBytes, freeBytes } = await measureFolder(place);
+    return { ok: totalBytes > 0, folder: place, totalBytes, freeBytes };
+  };
+
+  const tryNow = async () => {
+    await tryFolder(folder());
+    return { ok: true } as const;
   };
 
   /** In any folder, and a part file too. */
   const reveal = async (request: { filePath: string }) => {
     const filePath = String(request.filePath ?? '').trim();
-    if (!isFilm(filePath) || !existsSync(filePath)) throw new Error('The saved recording could not be found.');
+    if (!isFilm(filePath) || !(await fileExists(filePath))) throw new Error('The saved recording could not be found.');
     await given.showItemInFolder(resolve(filePath));
     return { ok: true, filePath } as const;
   };
@@ -56,6 +67,7 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
   bridge.answer('recording', 'getFolder', () => ({ folder: folder() }));
   bridge.answer('recording', 'chooseFolder', answering(choose, 'Unable to choose a folder.'));
   bridge.answer('recording', 'getStorage', answering(measure, 'Unable to inspect recording storage.'));
+  bridge.answer('recording', 'tryFolder', answering(tryNow, 'Unable to write to the recording folder.'));
   bridge.answer('recording', 'reveal', answering(reveal, 'Unable to open the recording folder.'));
   bridge.answer(
     'app',

@@ -1,68 +1,44 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, open, stat } from 'node:fs/promises';
+import { mkdir, open, stat, statfs } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { isFull } from './failures';
 
-/**
- * A new file that takes chunks in their order. Nobody waits for the disk; after the first failure it takes no more,
- * since whatever came behind a gap could not be read. `onProblem` tells once why the recording cannot go on.
- */
-export const openPartFile = async (path: string, onProblem: (problem: unknown) => void) => {
+const FAT = 0x4d44;
+/** FAT takes no file of 4 GB. The finished file can be a little larger than this one, and has to fit there, too. */
+const LARGEST_ON_FAT_BYTES = 3_800_000_000;
+
+/** A new file that takes pieces one after the other. */
+export const openPartFile = async (path: string) => {
   const file = await open(path, 'wx+');
   const { ino, dev } = await file.stat({ bigint: true });
-  let waiting: Uint8Array[] = [];
-  let writing: Promise<void> | undefined;
-  let failure: unknown;
-  let problem: unknown;
-
-  const isInPlace = async () => {
-    const found = await stat(path, { bigint: true }).catch(() => undefined);
-    return found?.ino === ino && found.dev === dev;
-  };
-
-  const write = async (chunks: Uint8Array[]) => {
-    for (const chunk of chunks) await file.appendFile(chunk);
-    // A power cut takes whatever the system has not written yet, and that can be a minute.
-    await file.datasync();
-  };
-
-  const writeWaiting = async () => {
-    while (waiting.length > 0 && !failure) {
-      const chunks = waiting;
-      waiting = [];
-      await write(chunks).catch((error) => {
-        failure = error;
-      });
-      if (problem) continue;
-      problem =
-        failure ??
-        ((await isInPlace()) ? undefined : new Error(`The recording has disappeared from ${dirname(path)}.`));
-      if (problem) onProblem(problem);
-    }
-    writing = undefined;
-  };
+  const disk = await statfs(path);
+  const largestBytes = disk.type === FAT ? LARGEST_ON_FAT_BYTES : Infinity;
+  let bytes = 0;
 
   return {
-    append: (chunk: Uint8Array) => {
-      waiting.push(chunk);
-      writing ??= writeWaiting();
+    folder: dirname(path),
+    takes: (piece: Uint8Array): boolean => bytes + piece.length <= largestBytes,
+    /** A piece that does not fit leaves nothing: half of it could not be read. */
+    write: async (piece: Uint8Array): Promise<void> => {
+      try {
+        await file.appendFile(piece);
+        bytes += piece.length;
+      } catch (error) {
+        await file.truncate(bytes).catch(() => {});
+        throw error;
+      }
     },
-    problem: () => problem,
-    /**
-     * Once all is written. A file that somebody has removed, renamed or unmounted is left to this process alone, and to
-     * nobody when it is closed.
-     */
-    isSafe: async (): Promise<boolean> => {
-      await writing;
-      return (await isInPlace()) && (!failure || isFull(failure));
+    /** A power cut takes whatever the system has not written yet, and that can be a minute. */
+    flush: () => file.datasync(),
+    /** A file that somebody has removed, renamed or unmounted is left to this process alone, and to nobody when it is closed. */
+    isInPlace: async (): Promise<boolean> => {
+      const found = await stat(path, { bigint: true }).catch(() => undefined);
+      return found?.ino === ino && found.dev === dev;
     },
-    /** Gives the number of bytes; fails with the first failure. */
+    /** Gives the number of bytes. */
     close: async (): Promise<number> => {
-      const { size } = await file.stat();
       await file.close();
-      if (failure) throw failure;
-      return size;
+      return bytes;
     },
     /** Closes it after all that it still holds has been copied. */
     closeInto: async (refuge: string): Promise<number> => {

@@ -163,7 +163,7 @@ test.each([
   [{ fileName: '../../show', format: 'WEBM' }, [], '..-..-show.webm'],
   [{ fileName: 'show.mp4' }, ['show.part.fmp4'], 'show-1.mp4'],
   [{ fileName: 'show.mp4' }, ['show.finalizing.mp4'], 'show-1.mp4'],
-  [{ fileName: 'show.mp4' }, ['show.part.mp4', 'show-1.mp4'], 'show-1-1.mp4'],
+  [{ fileName: 'show.mp4' }, ['show.part.mp4', 'show-1.mp4'], 'show-2.mp4'],
 ])('%j beside %j is named %s', async (request, others, expected) => {
   for (const name of others) put(`Videos/${name}`);
   const host = startHost();
@@ -282,6 +282,27 @@ test('a power cut costs no more than what has just been recorded', async ({ skip
   await vi.waitFor(() => expect(isHeldBack(join(home, 'Videos/show.part.mp4'))).toBe(false));
   expect(names()).toEqual(['show.part.mp4']);
   host.crashPage();
+});
+
+/** The largest file that this process may write, as FAT has one for every process. */
+const limitFiles = (bytes: number | 'unlimited') =>
+  execFileSync('prlimit', [`--pid=${process.pid}`, `--fsize=${bytes}:`]);
+
+test('a recording that reaches the largest file of its disk goes on in a second one, and both are finished', async () => {
+  const host = startHost();
+  limitFiles(fragmentAt(2) + 500);
+  try {
+    await host.record(FILM);
+    await vi.waitFor(() => expect(names()).toEqual(['show-1.part.mp4', 'show.part.mp4']));
+    expect(await host.append(Buffer.alloc(0))).toEqual({ ok: true });
+  } finally {
+    limitFiles('unlimited');
+  }
+  const { filePath, earlier } = await host.ask<Answer & { earlier: Answer[] }>('recording:stop');
+  expect([filePath, earlier[0]?.filePath]).toEqual([join(home, 'Videos/show-1.mp4'), join(home, 'Videos/show.mp4')]);
+  for (const file of [filePath, earlier[0]?.filePath])
+    expect(probe(file)).toEqual({ codecs: 'h264,aac', start: 0, seconds: 2, title: 'Show' });
+  expect(names()).toEqual(['show-1.mp4', 'show.mp4']);
 });
 
 test('a disk without room refuses the start', async ({ skip }) => {
@@ -410,11 +431,16 @@ test.each([
   expect(host.desktop.shown).toEqual(isShown ? [basename(path)] : []);
 });
 
-test('a chosen folder stays when the next choice is cancelled', async () => {
+test('a chosen folder stays when the next choice is cancelled, or takes no file', async () => {
   const host = startHost();
   host.desktop.chosen = join(home, 'New', 'Shows');
   await host.ask('recording:choose-folder');
   host.desktop.chosen = undefined;
   expect(await host.ask('recording:choose-folder')).toMatchObject({ ok: false, canceled: true });
+  host.desktop.chosen = join(put('a file'), 'Shows');
+  expect(await host.ask('recording:choose-folder')).toEqual({
+    ok: false,
+    message: `${host.desktop.chosen} is not available. Plug in its disk, or choose another folder.`,
+  });
   expect(await host.ask('recording:get-storage')).toMatchObject({ ok: true, folder: join(home, 'New', 'Shows') });
 });

@@ -23,7 +23,7 @@ export const writeNewFile = async (folder: string, fileName: string, bytes: Uint
   try {
     await writeFile(path, bytes);
   } catch (error) {
-    discard(path);
+    await discard(path);
     throw error;
   }
   return path;

@@ -1,28 +1,36 @@
-import { mkdir, statfs } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Result } from '../../bridge/declaration';
 import { messageOf } from '../../bridge/reading';
-import type { RecordingEnd, RecordingRequest, RecordingStart } from '../../bridge/recording';
-import { DISK_FULL, reasonOf } from './failures';
+import type {
+  RecordingEnd,
+  RecordingEnds,
+  RecordingFormat,
+  RecordingRequest,
+  RecordingStart,
+} from '../../bridge/recording';
+import { reasonOf } from '../files/failures';
+import { isFull } from './failures';
 import { recordingPartPath, safeFileName, uniqueRecordingFilePath } from './fileNames';
 import type { Finalizing } from './finalize/finalize';
 import type { Recorded } from './finalize/remux';
 import type { Finisher } from './finisher';
 import { normalizeRecordingMetadata } from './metadata';
 import { openPartFile, type PartFile } from './partFile';
+import { createPieceWriter, type PieceWriter } from './pieceWriter';
+import { needRoom } from './recordingFolder';
 
 /** Within the time that a closing window is given. Enough for the page's last second, and to finish a short recording. */
 const QUIT_WITHIN_MS = 2500;
-/** Half a minute of the best picture. A recording that begins with less would end before it is worth anything. */
-const LEAST_ROOM_BYTES = 64 * 1024 * 1024;
 /** The page notes its start after the host's; a clock that says otherwise is believed only this far. */
 const EARLIER_START_MS = 1000;
 
 const TOOLS_MISSING =
   'Recording is unavailable because its bundled media tools are missing. Update or reinstall VarNelo Studio and try again.';
 
-type RecordingSession = Omit<Recorded, 'stoppedAt'> & { part: PartFile };
+type RecordingFile = Omit<Recorded, 'stoppedAt'> & { part: PartFile };
+/** Its files in their order: all but the last have reached the largest size that their disk allows. */
+type RecordingSession = { files: RecordingFile[]; startedAt: number; writer: PieceWriter };
 
 type Given = Omit<Finalizing, 'stop'> & {
   finisher: Finisher;
@@ -40,8 +48,8 @@ export const createRecordingWriter = (given: Given) => {
   let closing: Promise<unknown> | undefined;
   let quitting: Promise<void> | undefined;
   let onStopped = () => {};
-  /** By the page's start time. A page that has lost the answer asks again. */
-  let ended: { startedAt: number; end: Promise<RecordingEnd> } | undefined;
+  /** By the page's start time. A page that has lost the answer asks again, also when the next recording already runs. */
+  const ended = new Map<number, Promise<RecordingEnds>>();
   const finishing = new Set<Promise<unknown>>();
 
   const track = <Result>(work: Promise<Result>): Promise<Result> => {
@@ -52,24 +60,37 @@ export const createRecordingWriter = (given: Given) => {
   const open = async (request: RecordingRequest): Promise<RecordingStart> => {
     const place = folder();
     if (!place) return { ok: false, needsFolder: true, message: 'No recording folder is set.' };
-    const format = request.format?.toLowerCase() === 'webm' ? 'webm' : 'mp4';
+    const format: RecordingFormat = request.format?.toLowerCase() === 'webm' ? 'webm' : 'mp4';
     if (format === 'mp4' && !findMediaTools()) return { ok: false, message: TOOLS_MISSING };
-    await mkdir(place, { recursive: true });
-    const { blocks, bavail, bsize } = await statfs(place);
-    if (blocks > 0 && bavail * bsize < LEAST_ROOM_BYTES) return { ok: false, message: DISK_FULL };
+    await needRoom(place);
 
     const name = safeFileName(request.fileName || `VarNelo-recording-${Date.now()}`);
     const fileName = name.toLowerCase().endsWith(`.${format}`) ? name : `${name}.${format}`;
-    const filePath = uniqueRecordingFilePath(place, fileName, format);
-    const partPath = recordingPartPath(filePath, format);
     const metadata = normalizeRecordingMetadata(request.metadata);
-    const part = await openPartFile(partPath, (problem) =>
-      log.error('file', `recording stream error: ${messageOf(problem)}`),
-    );
-    active = { filePath, partPath, format, metadata, startedAt: Date.now(), part };
-    finisher.begin(active);
+    const files: RecordingFile[] = [];
+    const openFile = async () => {
+      const filePath = await uniqueRecordingFilePath(place, fileName, format);
+      const partPath = recordingPartPath(filePath, format);
+      const part = await openPartFile(partPath);
+      const file = { filePath, partPath, format, metadata, startedAt: Date.now(), part };
+      files.push(file);
+      finisher.begin(file);
+      return file;
+    };
+    const first = await openFile();
+    const writer = createPieceWriter({
+      format,
+      first: first.part,
+      openNext: async () => {
+        const { filePath, part } = await openFile();
+        log.info('recording', `the disk takes no larger file; the recording goes on in ${filePath}`);
+        return part;
+      },
+      onProblem: (problem) => log.error('file', `recording stream error: ${messageOf(problem)}`),
+    });
+    active = { files, startedAt: first.startedAt, writer };
     log.info('recording', 'local recording started (recoverable media tap)');
-    return { ok: true, filePath, startedAt: active.startedAt };
+    return { ok: true, filePath: first.filePath, startedAt: first.startedAt };
   };
 
   const start = async (request: RecordingRequest): Promise<RecordingStart> => {
@@ -87,15 +108,18 @@ export const createRecordingWriter = (given: Given) => {
 
   const append = (chunk: Uint8Array): Result => {
     if (!active) return { ok: false, message: 'No active recording.' };
-    if (chunk instanceof Uint8Array && chunk.length > 0) active.part.append(chunk);
-    const problem = active.part.problem();
+    if (chunk instanceof Uint8Array && chunk.length > 0) active.writer.append(chunk);
+    const problem = active.writer.problem();
     return problem ? { ok: false, message: reasonOf(problem, 'The file takes no more.') } : { ok: true };
   };
 
-  /** Closes the part file. What only the open file still holds goes into the default folder. */
-  const close = async ({ part, ...recorded }: RecordingSession) => {
-    if (await part.isSafe()) return { recorded, written: part.close() };
-    const filePath = uniqueRecordingFilePath(defaultFolder, basename(recorded.filePath), recorded.format);
+  /**
+   * Closes a part file. What only the open file still holds goes into the default folder. `failure` is why it takes no
+   * more: a full disk keeps what it has.
+   */
+  const close = async ({ part, ...recorded }: RecordingFile, failure?: unknown) => {
+    if ((!failure || isFull(failure)) && (await part.isInPlace())) return { recorded, written: part.close() };
+    const filePath = await uniqueRecordingFilePath(defaultFolder, basename(recorded.filePath), recorded.format);
     const rescued = { ...recorded, filePath, partPath: recordingPartPath(filePath, recorded.format) };
     finisher.begin(rescued);
     const copy = async () => {
@@ -111,21 +135,31 @@ export const createRecordingWriter = (given: Given) => {
     return { recorded: rescued, written: copy() };
   };
 
-  const stop = async ({ startedAt = Number.NaN }: { startedAt?: number }): Promise<RecordingEnd> => {
-    if (ended?.startedAt === startedAt) return ended.end;
+  const stop = async ({ startedAt = Number.NaN }: { startedAt?: number }): Promise<RecordingEnds> => {
+    const known = ended.get(startedAt);
+    if (known) return known;
     // A page that has lost the answer to its start ends what it cannot name.
     if (opening) await opening;
     if (!active) return { ok: false, message: 'No active recording.' };
     const session = active;
     active = undefined;
     const stoppedAt = Date.now();
-    const isCredible = startedAt >= session.startedAt - EARLIER_START_MS && startedAt <= stoppedAt;
-    const finish = async () => {
-      const { recorded, written } = await close(session);
-      return finisher.finish({ ...recorded, ...(isCredible && { startedAt }), stoppedAt }, written);
+    const finish = async (): Promise<RecordingEnds> => {
+      const failure = await session.writer.end();
+      const { files } = session;
+      const isCredible = startedAt >= session.startedAt - EARLIER_START_MS && startedAt <= stoppedAt;
+      if (files[0] && isCredible) files[0].startedAt = startedAt;
+      const ends: RecordingEnd[] = [];
+      for (const [index, file] of files.entries()) {
+        const next = files[index + 1];
+        const { recorded, written } = await close(file, next ? undefined : failure);
+        ends.push(await finisher.finish({ ...recorded, stoppedAt: next?.startedAt ?? stoppedAt }, written));
+      }
+      const last = ends.pop() as RecordingEnd;
+      return ends.length > 0 ? { ...last, earlier: ends } : last;
     };
     const end = track(finish());
-    ended = { startedAt, end };
+    if (!Number.isNaN(startedAt)) ended.set(startedAt, end);
     onStopped();
     return end;
   };
@@ -133,16 +167,19 @@ export const createRecordingWriter = (given: Given) => {
   const closeUnfinished = async () => {
     await opening;
     if (!active) return;
-    const session = active;
+    const { files, writer } = active;
     active = undefined;
-    const { recorded, written } = await close(session);
-    try {
-      await written;
-      log.info('recording', `recording shutdown preserved recoverable media at ${recorded.partPath}`);
-    } catch (error) {
-      log.error('file', `recording shutdown failed: ${messageOf(error)}`);
+    const failure = await writer.end();
+    for (const file of files) {
+      const { recorded, written } = await close(file, file === files.at(-1) ? failure : undefined);
+      try {
+        await written;
+        log.info('recording', `recording shutdown preserved recoverable media at ${recorded.partPath}`);
+      } catch (error) {
+        log.error('file', `recording shutdown failed: ${messageOf(error)}`);
+      }
+      finisher.letGo(recorded.filePath);
     }
-    finisher.letGo(recorded.filePath);
   };
 
   /** For a page that is gone: its file is closed as it is, and the next page has it finished. */

@@ -1,11 +1,11 @@
 type Blocker = { isStarted: () => boolean; stop: () => void };
 
-/** Keeps the computer awake while a broadcast runs. */
+/** Keeps the computer awake while a show runs. */
 export const createPowerSave = (block: (reason: string) => Blocker) => {
   let blocker: Blocker | undefined;
   return {
     start: () => {
-      if (!blocker?.isStarted()) blocker = block('A live broadcast is running.');
+      if (!blocker?.isStarted()) blocker = block('A broadcast, a recording or a webinar is running.');
     },
     stop: () => {
       blocker?.stop();

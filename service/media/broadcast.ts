@@ -33,23 +33,23 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   let hasEnded = false;
   let lastMediaAt = 0;
 
-  let lastAskedAt = 0;
+  let lastAskedAt = Number.NEGATIVE_INFINITY;
   let asking: NodeJS.Timeout | undefined;
   const askForKeyFrame = () => {
     asking ??= setTimeout(
       () => {
         asking = undefined;
-        lastAskedAt = Date.now();
+        lastAskedAt = performance.now();
         publisher?.askForKeyFrame();
       },
-      Math.max(0, lastAskedAt + KEY_FRAME_AT_MOST_EVERY_MS - Date.now()),
+      Math.max(0, lastAskedAt + KEY_FRAME_AT_MOST_EVERY_MS - performance.now()),
     );
   };
 
   const forwarding = createForwarding({ video, onNeedsKeyFrame: askForKeyFrame, onState: onDestination });
 
   const watch = setInterval(() => {
-    if (!isLive || Date.now() - lastMediaAt < LOST_AFTER_MS) return;
+    if (!isLive || performance.now() - lastMediaAt < LOST_AFTER_MS) return;
     isLive = false;
     onLost();
   }, 500);
@@ -65,7 +65,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   };
 
   const receive = (from: Publisher, kind: Kind, arrived: MediaPacket) => {
-    lastMediaAt = Date.now();
+    lastMediaAt = performance.now();
     if (!isLive && (kind === 'picture' || !from.hasPicture)) {
       isLive = true;
       onStarted();
@@ -79,7 +79,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   return {
     /** From an encoder, which nobody can watch over WebRTC. */
     receive: (piece: Piece) => {
-      lastMediaAt = Date.now();
+      lastMediaAt = performance.now();
       if (!isLive) {
         isLive = true;
         onStarted();

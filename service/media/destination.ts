@@ -8,11 +8,16 @@ export type RtmpDestination = {
   /** Never log it, never show it in an event's message. */
   streamKey: string;
 };
-/** `started`: the first connection has taken something. */
-export type DestinationState = { kind: 'started' | 'failed' | 'recovered'; message: string };
+/** `started`: the first connection has taken something. `slow`: it takes less than there is, so pictures are left out. */
+export type DestinationState = { kind: 'started' | 'failed' | 'recovered' | 'slow'; message: string };
+/** What a decoder begins with, what it can do without, and what it always needs: sound, and the format of what follows. */
+export type BlockKind = 'key picture' | 'picture' | 'needed';
 
 const RETRY_AFTER_MS = [1000, 2000, 5000, 10_000];
+/** A server that refuses the stream key often takes the connection first, and hangs up a moment later. */
+const HELD_AFTER_MS = 5000;
 /** FFmpeg reads on only while the address takes what it sends. */
+const BEHIND_AFTER_MS = 1500;
 const STALLED_AFTER_MS = 10_000;
 const END_WITHIN_MS = 2000;
 /** FFmpeg would also write files, and more. */
@@ -30,6 +35,9 @@ const FROM_ENCODER = ['-map', '0', '-c', 'copy'];
 /** What a connection begins with, and the format of all that follows. */
 export type StreamStart = { format: 'matroska' | 'flv'; bytes: Buffer };
 
+/** Without it FFmpeg gives the stream key to whoever answers, whatever their certificate says. */
+const securityOf = (host: string): string[] => (/^rtmps:/i.test(host) ? ['-tls_verify', '1'] : []);
+
 const forwardTo = (host: string, preset: number, format: StreamStart['format']): ChildProcess =>
   // The parent's death ends it, also when the service was killed and could not.
   spawn(
@@ -40,7 +48,7 @@ const forwardTo = (host: string, preset: number, format: StreamStart['format']):
       ...['-probesize', '32768', '-analyzeduration', '0', '-f', format, '-i', 'pipe:0'],
       ...(format === 'flv' ? FROM_ENCODER : FROM_BROWSER),
       // Each small message of the greeting would otherwise wait 40 ms for the one before it.
-      ...['-tcp_nodelay', '1'],
+      ...['-tcp_nodelay', '1', ...securityOf(host)],
       ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize'],
       ...['-fpre', '/dev/fd/3', '-f', 'flv', host],
     ],
@@ -63,6 +71,11 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
   let hasStarted = false;
   let isEnded = false;
   let readAllAt = 0;
+  let movedAt = 0;
+  /** Of the present connection: it has taken something. */
+  let isTaken = false;
+  let isLeavingOut = false;
+  let gaps = 0;
 
   const fail = (message: string) => {
     const delay = RETRY_AFTER_MS[Math.min(failures, RETRY_AFTER_MS.length - 1)];
@@ -81,6 +94,12 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     const child = forwardTo(host, preset.descriptor, format);
     preset.close();
     let sentBytes = 0;
+    let held: NodeJS.Timeout | undefined;
+    const hold = () => {
+      failures = 0;
+      if (hasFailed) onState({ kind: 'recovered', message: 'The destination receives the stream again.' });
+      hasFailed = false;
+    };
     child.stdin?.on('error', () => {
       // It has ended; `exit` follows.
     });
@@ -88,13 +107,17 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       const total = Number(progress.toString().match(/total_size=(\d+)/)?.[1] ?? 0);
       if (total <= sentBytes) return;
       sentBytes = total;
-      failures = 0;
-      if (hasFailed) onState({ kind: 'recovered', message: 'The destination receives the stream again.' });
-      else if (!hasStarted) onState({ kind: 'started', message: 'The destination receives the stream.' });
+      movedAt = performance.now();
+      // What has waited for the connection is on its way now.
+      if (!isTaken) readAllAt = movedAt;
+      isTaken = true;
+      held ??= setTimeout(hold, HELD_AFTER_MS);
+      if (hasStarted || hasFailed) return;
       hasStarted = true;
-      hasFailed = false;
+      onState({ kind: 'started', message: 'The destination receives the stream.' });
     });
     const onEnd = () => {
+      clearTimeout(held);
       if (forwarder !== child) return;
       forwarder = undefined;
       if (isEnded) return;
@@ -107,24 +130,58 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     return child;
   };
 
+  const open = ({ format, bytes }: StreamStart): ChildProcess | undefined => {
+    const [, host, app = ''] = RTMP_SERVER.exec(server) ?? [];
+    if (!host) {
+      fail('The address of the destination is not an RTMP address.');
+      return undefined;
+    }
+    try {
+      const child = start(host, app, format);
+      child.stdin?.write(bytes);
+      return child;
+    } catch (error) {
+      // The other destinations go on.
+      console.error(error);
+      fail('The connection to the destination could not be started on this computer.');
+      return undefined;
+    }
+  };
+
+  /** On a line that is too narrow a whole picture now and then is worth more than a new connection every few seconds. */
+  const isLeftOut = (kind: BlockKind, now: number): boolean => {
+    if (kind === 'needed' || !isTaken) return false;
+    if (now - readAllAt <= BEHIND_AFTER_MS) isLeavingOut &&= kind !== 'key picture';
+    else if (!isLeavingOut) {
+      isLeavingOut = true;
+      gaps += 1;
+      // Once or twice happens to every line.
+      if (gaps === 3)
+        onState({ kind: 'slow', message: 'The connection is too slow for this quality: pictures are left out.' });
+    }
+    return isLeavingOut;
+  };
+
   return {
-    write: (block: Buffer, isKeyPicture: boolean) => {
+    write: (block: Buffer, kind: BlockKind) => {
       if (isEnded || retry) return;
+      const now = performance.now();
       if (!forwarder) {
-        const beginning = isKeyPicture && streamStart();
+        const beginning = kind === 'key picture' && streamStart();
         if (!beginning) return;
-        const [, host, app = ''] = RTMP_SERVER.exec(server) ?? [];
-        if (!host) {
-          fail('The address of the destination is not an RTMP address.');
-          return;
-        }
-        forwarder = start(host, app, beginning.format);
-        forwarder.stdin?.write(beginning.bytes);
-        readAllAt = Date.now();
+        forwarder = open(beginning);
+        if (!forwarder) return;
+        readAllAt = now;
+        movedAt = now;
+        isTaken = false;
+        isLeavingOut = false;
       }
-      if (!forwarder.stdin?.writableLength) readAllAt = Date.now();
-      if (Date.now() - readAllAt > STALLED_AFTER_MS) forwarder.kill('SIGKILL');
-      else forwarder.stdin?.write(block);
+      if (!forwarder.stdin?.writableLength) {
+        readAllAt = now;
+        movedAt = now;
+      }
+      if (now - movedAt > STALLED_AFTER_MS) forwarder.kill('SIGKILL');
+      else if (!isLeftOut(kind, now)) forwarder.stdin?.write(block);
     },
     end: async () => {
       isEnded = true;

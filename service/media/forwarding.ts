@@ -1,4 +1,5 @@
 import {
+  type BlockKind,
   createDestination,
   type Destination,
   type DestinationState,
@@ -31,7 +32,7 @@ type Given = {
 
 /** Sends one program to every selected address. The addresses share the bytes and nothing else. */
 export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => {
-  const openedAt = Date.now();
+  const openedAt = performance.now();
   const destinations = new Map<string, { target: RtmpDestination; destination: Destination }>();
   let parameterSets: Buffer | undefined;
   /** Of an encoder: what a decoder must know before its first picture, and its first sound. */
@@ -44,14 +45,18 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
     if (destinations.size > 0) onNeedsKeyFrame();
   }, KEY_PICTURE_EVERY_MS);
 
-  const writeAll = (block: Buffer, isKeyPicture: boolean) => {
-    for (const { destination } of destinations.values()) destination.write(block, isKeyPicture);
+  const writeAll = (block: Buffer, kind: BlockKind) => {
+    for (const { destination } of destinations.values()) destination.write(block, kind);
+  };
+  const kindOf = (piece: Piece): BlockKind => {
+    if (!isPicture(piece) || isSetup(piece)) return 'needed';
+    return isKeyPicture(piece) ? 'key picture' : 'picture';
   };
   const writeSound = (at: number, bytes: Buffer) => {
     // Sound whose place silence has taken comes too late: time must not go backwards.
     if (lastSoundAt === undefined || at <= lastSoundAt) return;
     lastSoundAt = at;
-    writeAll(soundBlock(at, bytes), false);
+    writeAll(soundBlock(at, bytes), 'needed');
   };
   /** A platform refuses a stream without sound, and FFmpeg would hold the picture back to wait for it. */
   const fillMissingSound = (pictureAt: number) => {
@@ -82,14 +87,14 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
     picture: ({ atMs, isKey, bytes, parameterSets: found }: TimedPicture) => {
       if (found.length > 0) parameterSets = found;
       lastPictureAt = Math.max(lastPictureAt + 1, Math.round(atMs - openedAt));
-      writeAll(pictureBlock(lastPictureAt, isKey, bytes), isKey);
+      writeAll(pictureBlock(lastPictureAt, isKey, bytes), isKey ? 'key picture' : 'picture');
       fillMissingSound(lastPictureAt);
     },
     sound: ({ atMs, bytes }: TimedSound) => writeSound(Math.max(0, Math.round(atMs - openedAt - OPUS_DELAY_MS)), bytes),
     /** From an encoder, in place of a browser. */
     piece: (piece: Piece) => {
       if (isSetup(piece)) setups.set(piece.kind, piece);
-      if (setups.size > 0) writeAll(flvPiece(piece), isPicture(piece) && isKeyPicture(piece) && !isSetup(piece));
+      if (setups.size > 0) writeAll(flvPiece(piece), kindOf(piece));
     },
     setDestinations: (wanted: readonly RtmpDestination[]) => {
       const ending = [...destinations].filter(([, { target }]) => !wanted.some((other) => isSameTarget(other, target)));

@@ -28,7 +28,7 @@ export const createIntake = ({ onPicture, onSound, onNeedsKeyFrame }: Given) => 
   let senderIsBehindMs = Number.POSITIVE_INFINITY;
   let hasBegun = false;
 
-  const canBegin = () => firstReportAt !== undefined && Date.now() - firstReportAt >= COMPARE_CLOCKS_MS;
+  const canBegin = () => firstReportAt !== undefined && performance.now() - firstReportAt >= COMPARE_CLOCKS_MS;
 
   const pictures = createPictureAssembler({
     onPicture: ({ timestamp, isKey, bytes, parameterSets }) => {
@@ -42,7 +42,7 @@ export const createIntake = ({ onPicture, onSound, onNeedsKeyFrame }: Given) => 
   const addSound = ({ timestamp, payload }: MediaPacket) => {
     if (!hasBegun || payload.length === 0) return;
     // The first report on the sound comes after two seconds or more, and the program does not wait for it.
-    clocks.sound.guess(timestamp, Date.now() - senderIsBehindMs - SOUND_LEAVES_AFTER_MS);
+    clocks.sound.guess(timestamp, performance.now() - senderIsBehindMs - SOUND_LEAVES_AFTER_MS);
     const atMs = clocks.sound.timeOf(timestamp);
     if (atMs !== undefined) onSound({ atMs: atMs + senderIsBehindMs, bytes: payload });
   };
@@ -57,8 +57,8 @@ export const createIntake = ({ onPicture, onSound, onNeedsKeyFrame }: Given) => 
       const statedMs = Number((ntpTimestamp * 1000n) >> 32n);
       clocks[kind].report(rtpTimestamp, statedMs);
       if (hasBegun) return;
-      if (kind === 'picture') firstReportAt ??= Date.now();
-      senderIsBehindMs = Math.min(senderIsBehindMs, Date.now() - statedMs);
+      if (kind === 'picture') firstReportAt ??= performance.now();
+      senderIsBehindMs = Math.min(senderIsBehindMs, performance.now() - statedMs);
       if (canBegin()) onNeedsKeyFrame();
     },
   };

@@ -15,7 +15,7 @@ export const createOutgoingLine = (peer: PeerConnection, offered: OfferedMedia, 
   const source = newSource();
   const sent = { packets: 0, bytes: 0 };
   let lastReport: SenderReport | undefined;
-  let heardAt = Date.now();
+  let heardAt = performance.now();
 
   const description = kind === 'picture' ? new Video(mid, 'SendOnly') : new Audio(mid, 'SendOnly');
   if (description instanceof Video) description.addH264Codec(payloadType, parameters);
@@ -25,7 +25,7 @@ export const createOutgoingLine = (peer: PeerConnection, offered: OfferedMedia, 
   // Sends again what the viewer has missed.
   track.setMediaHandler(new RtcpNackResponder());
   track.onMessage((bytes) => {
-    heardAt = Date.now();
+    heardAt = performance.now();
     if (readControl(bytes).some((message) => message.kind === 'key-frame-wanted')) onNeedsKeyFrame();
   });
 

@@ -20,7 +20,7 @@ type Given = {
 };
 
 /** Gives packets in their order, and holds later ones back while missing ones are asked for again. */
-export const createPacketOrder = ({ onPacket, onMissing, onLost, now = Date.now }: Given) => {
+export const createPacketOrder = ({ onPacket, onMissing, onLost, now = () => performance.now() }: Given) => {
   const waiting = new Map<number, MediaPacket>();
   const askedAt = new Map<number, number>();
   let expected: number | undefined;
@@ -45,7 +45,8 @@ export const createPacketOrder = ({ onPacket, onMissing, onLost, now = Date.now 
     }
     const upToNewest = Array.from({ length: Math.max(...distances) }, (_, index) => (from + index) & 0xffff);
     const toAsk = upToNewest.filter(
-      (number) => !waiting.has(number) && now() - (askedAt.get(number) ?? 0) > ASK_AGAIN_AFTER_MS,
+      (number) =>
+        !waiting.has(number) && now() - (askedAt.get(number) ?? Number.NEGATIVE_INFINITY) > ASK_AGAIN_AFTER_MS,
     );
     if (toAsk.length === 0) return;
     for (const number of toAsk) askedAt.set(number, now());

@@ -14,7 +14,12 @@ export const openUnnamedFile = (content: string | Uint8Array): OpenFile => {
   const descriptor = openSync(file, 'wx', 0o600);
   // Without its name it ends with the last process that has it open, however that ends.
   unlinkSync(file);
-  writeFileSync(descriptor, content);
+  try {
+    writeFileSync(descriptor, content);
+  } catch (error) {
+    closeSync(descriptor);
+    throw error;
+  }
   return { descriptor, close: () => closeSync(descriptor) };
 };
 

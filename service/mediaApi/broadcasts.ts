@@ -39,6 +39,13 @@ const OTHER_DEVICE: OtherDevice = {
   message: 'You already have a live open on another device. End it there first, and then you can go live from here.',
 };
 
+const ISSUES = {
+  'destination-started': 'destination_recovered',
+  'destination-recovered': 'destination_recovered',
+  'destination-failed': 'destination_failed',
+  'destination-slow': 'destination_slow',
+};
+
 type Given = {
   createMediaServer: CreateMediaServer;
   /** Tells the Studio that watches this broadcast. */
@@ -73,17 +80,16 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
   };
 
   const onDestinationEvent = (broadcast: Broadcast, event: Extract<MediaEvent, { destinationId: string }>) => {
-    const { destinationId, message } = event;
-    const hasFailed = event.kind === 'destination-failed';
-    const state: Destination['state'] = hasFailed ? 'failed' : 'publishing';
+    const { kind, destinationId, message } = event;
     const affected = broadcast.destinations.find((destination) => destination.destinationId === destinationId);
     if (!affected) return;
+    const state: Destination['state'] = kind === 'destination-failed' ? 'failed' : 'publishing';
     const destinations = broadcast.destinations.map((other) => (other === affected ? { ...other, state } : other));
     change(broadcast, { destinations });
     // A start as planned is no issue.
-    if (!hasFailed && affected.state === 'connecting') return;
+    if (kind === 'destination-started' && affected.state === 'connecting') return;
     tell(broadcast.id, 'stream-issue', {
-      type: hasFailed ? 'destination_failed' : 'destination_recovered',
+      type: ISSUES[kind],
       destinationId,
       externalId: destinationId,
       destinationName: affected.destinationName,

@@ -118,6 +118,12 @@ export const createConnectedAccounts = (file: DataFile<Record<string, ConnectedA
           of(userId).filter((account) => !isMeant(account)),
         );
     },
+    /** Whether one of these destinations belongs to the connected account. */
+    holds: (userId: string, accountId: string, wanted: readonly { destinationId: string }[]): boolean =>
+      of(userId)
+        .filter((account) => account.accountId === accountId)
+        .flatMap(({ destinations }) => destinations)
+        .some(({ destinationId }) => wanted.some((one) => one.destinationId === destinationId)),
     /** Disconnecting is answered as done, and does nothing. */
     setStuck: (given: boolean): void => {
       isStuck = given;

@@ -56,10 +56,11 @@ export const createLeads = ({ rooms, findLive }: Given) => {
       if (isOpener || hasStage || !isRoomOpen(production)) heardAt.set(production.id, performance.now());
       return isLeading;
     },
-    isHostGone: (production: Production): boolean => {
+    /** For how long the show has been over without its host; 0 while they are there, or may come back in time. */
+    hostGoneForMs: (production: Production): number => {
       find(production);
       const waitsMs = isRoomOpen(production) ? ROOM_WAITS_MS : GONE_AFTER_MS;
-      return performance.now() - (heardAt.get(production.id) ?? startedAt) > waitsMs;
+      return Math.max(0, performance.now() - (heardAt.get(production.id) ?? startedAt) - waitsMs);
     },
   };
 };

@@ -9,27 +9,30 @@ export type Sign = { status: (typeof REPORTED)[number]; metrics: Record<string, 
 /** Who has been heard from lately. Heartbeats come every two seconds, so they stay off the disk. */
 export const createPresence = () => {
   // After a restart everybody has the time to report again.
-  const startedAt = Date.now();
-  const signs = new Map<string, Sign & { at: number }>();
+  const startedAt = performance.now();
+  const signs = new Map<string, Sign & { at: number; since: number }>();
   const lastSeenAt = (id: string): number => signs.get(id)?.at ?? startedAt;
-  const isSilent = ({ id }: Contribution): boolean => Date.now() - lastSeenAt(id) > SILENT_AFTER_MS;
+  const isSilent = ({ id }: Contribution): boolean => performance.now() - lastSeenAt(id) > SILENT_AFTER_MS;
 
   return {
     see: (id: string, sign: Sign): void => {
-      signs.set(id, { ...sign, at: Date.now() });
+      const now = performance.now();
+      signs.set(id, { ...sign, at: now, since: signs.get(id)?.since ?? now });
     },
     forget: (id: string): void => {
       signs.delete(id);
     },
     isSilent,
-    isAway: ({ id }: Contribution): boolean => Date.now() - lastSeenAt(id) > AWAY_AFTER_MS,
+    /** For how long they have been here. */
+    hereForMs: ({ id }: Contribution): number => performance.now() - (signs.get(id)?.since ?? startedAt),
+    isAway: ({ id }: Contribution): boolean => performance.now() - lastSeenAt(id) > AWAY_AFTER_MS,
     statusOf: (contribution: Contribution): Sign['status'] | 'revoked' => {
       if (contribution.endReason === 'revoked') return 'revoked';
       if (contribution.endReason || isSilent(contribution)) return 'disconnected';
       return signs.get(contribution.id)?.status ?? 'connecting';
     },
     lastSign: ({ id }: Contribution) => {
-      const at = new Date(lastSeenAt(id)).toISOString();
+      const at = new Date(Date.now() - performance.now() + lastSeenAt(id)).toISOString();
       return { lastSeenAt: at, metrics: { ...signs.get(id)?.metrics, updatedAt: at } };
     },
   };

@@ -67,7 +67,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     if (guest.endReason) for (const key of [ofGuest, inList]) told.delete(key);
     return isNewToHost;
   };
-  const stateOf = (production: Production): string => JSON.stringify([production, roomChat.talkingIn(production.id)]);
+  const stateOf = (production: Production): string => JSON.stringify(shown(production));
 
   /** Compares with what the rooms know. */
   const tellNews = (production: Production, isChange = true): void => {
@@ -100,12 +100,14 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
       const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
-      const isHostGone = (present.length > 0 || isRoomOpen(production)) && leads.isHostGone(production);
+      const hostGoneForMs = leads.hostGoneForMs(production);
+      // Whoever has come since waits at the door, and rings when the host is back.
+      const isLeftAlone = (guest: Contribution) => hostGoneForMs > 0 && presence.hereForMs(guest) >= hostGoneForMs;
       for (const contribution of present)
-        if (isHostGone || presence.isAway(contribution))
-          contributions.end(contribution, isHostGone ? 'host-gone' : 'away').catch(console.error);
+        if (isLeftAlone(contribution) || presence.isAway(contribution))
+          contributions.end(contribution, isLeftAlone(contribution) ? 'host-gone' : 'away').catch(console.error);
       // Nobody comes into a room that its host has left open.
-      if (isHostGone && isRoomOpen(production)) {
+      if (hostGoneForMs > 0 && isRoomOpen(production)) {
         webinars.configure(production, { state: 'closed' }, '');
         emptyRoom(production, 'host-gone').catch(console.error);
       }
@@ -128,9 +130,10 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   };
 
   const shown = (production: Production) => {
-    const { id, title, streamId, hostMicMuted, endedAt } = production;
+    const { id, title, hostMicMuted, endedAt } = production;
     const webinar = webinars.shown(production);
-    const status = endedAt ? 'ended' : streamId ? 'vero' : 'draft';
+    const isLive = broadcasts.findLive(production.accountId) !== undefined || isRoomOpen(production);
+    const status = endedAt ? 'ended' : isLive ? 'vero' : 'draft';
     const talking = roomChat.talkingIn(id);
     return { id, title, status, hostMicMuted, endedAt, ...(webinar && { webinar: { ...webinar, talking } }) };
   };

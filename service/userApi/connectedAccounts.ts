@@ -1,7 +1,8 @@
+import { Refusal } from '../http/refusal';
 import type { Routes } from '../http/routes';
 import type { UserServices } from './services';
 
-export const connectedAccountRoutes = ({ signIns, connectedAccounts }: UserServices): Routes => ({
+export const connectedAccountRoutes = ({ signIns, connectedAccounts, broadcasts }: UserServices): Routes => ({
   'GET users/user-accounts': (call) => {
     const { account } = signIns.signedIn(call);
     const accounts = connectedAccounts.of(account.id).map(({ destinations, ...connected }) => ({
@@ -13,7 +14,13 @@ export const connectedAccountRoutes = ({ signIns, connectedAccounts }: UserServi
 
   'DELETE users/platform-logout': (call) => {
     const { account } = signIns.signedIn(call);
-    connectedAccounts.disconnect(account.id, call.query.get('platformName') ?? '', call.query.get('accountId') ?? '');
+    const platform = call.query.get('platformName') ?? '';
+    const accountId = call.query.get('accountId') ?? '';
+    const carried = broadcasts.findLive(account.id)?.destinations ?? [];
+    // From another device, too: the broadcast could no longer be changed, nor come back after a lost connection.
+    if (connectedAccounts.holds(account.id, accountId, carried))
+      throw new Refusal(409, `Stop broadcasting before disconnecting ${platform}.`, { code: 'ACCOUNT_ON_AIR' });
+    connectedAccounts.disconnect(account.id, platform, accountId);
     return { message: 'The account has been disconnected.' };
   },
 });

@@ -97,6 +97,11 @@ test('a guest waits at the door, is let in, taken on air and muted, and hears of
   expect(await listGuests()).toMatchObject([{ status: 'vero', videoMuted: true, metrics: { fps: 30 } }]);
 });
 
+const laterBy = (ms: number) => {
+  const now = performance.now();
+  return vi.spyOn(performance, 'now').mockImplementation(() => now + ms);
+};
+
 test('a link is free again when its guest has left, and keeps the place of one who lost the connection', async () => {
   const guest = await arrive();
   const other = await newAccount();
@@ -105,12 +110,13 @@ test('a link is free again when its guest has left, and keeps the place of one w
   expect(await listInvites()).toMatchObject([{ status: 'used', useCount: 1, maxUses: 1 }]);
 
   await guest.approve();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 });
+  const clock = laterBy(11_000);
   expect(await listGuests()).toMatchObject([{ status: 'disconnected' }]);
   expect((await join(guest.link, other)).status).toBe(409);
   expect((await join(guest.link, guest.token, { deviceId: 'another' })).body.contribution).toMatchObject({
     admissionStatus: 'approved',
   });
+  clock.mockRestore();
   await guest.leave();
   expect(await listInvites()).toMatchObject([{ status: 'active', useCount: 0 }]);
   expect((await join(guest.link, other)).status).toBe(200);
@@ -118,18 +124,26 @@ test('a link is free again when its guest has left, and keeps the place of one w
 
 test('a guest who is silent for a minute has gone', async () => {
   const guest = await arrive();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 });
+  // The host is still there.
+  laterBy(31_000);
+  await listGuests();
+  const clock = laterBy(31_000);
   await vi.waitFor(async () => expect(await listGuests()).toEqual([]), 3000);
   expect((await guest.heartbeat()).body.contribution).toMatchObject({ status: 'disconnected', endedReason: 'away' });
+  clock.mockRestore();
 });
 
 test('a show whose host is gone for a minute has ended for its guests', async () => {
   const guest = await arrive();
-  const now = performance.now();
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now + 61_000);
+  const clock = laterBy(61_000);
   const isTold = async () =>
     expect((await guest.heartbeat()).body.contribution).toMatchObject({ endedReason: 'host-gone' });
   await vi.waitFor(isTold, 3000);
+  // Who comes while the host is still away waits at the door.
+  const early = await arrive();
+  laterBy(30_000);
+  await new Promise((looked) => setTimeout(looked, 1200));
+  expect((await early.heartbeat()).body.contribution).toMatchObject({ endedReason: null, admissionStatus: 'pending' });
   clock.mockRestore();
 });
 
@@ -248,13 +262,14 @@ test('who goes on from another computer keeps the place, and the first one hears
   const link = await invite();
   const placeOf = ({ body }: Awaited<ReturnType<typeof join>>) => String(asFields(body.contribution).id);
   const place = placeOf(await join(link, first, { deviceId: 'laptop' }));
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 });
+  const clock = laterBy(11_000);
   expect(placeOf(await join(link, second, { deviceId: 'desktop' }))).toBe(place);
   const tell = async (token: string, what: string) =>
     (await service.user('POST', `productions/contributions/${place}/${what}`, { status: 'vero' }, token)).body;
   expect(await tell(first, 'heartbeat')).toMatchObject({ contribution: { endedReason: 'away' } });
   await tell(first, 'disconnect');
   expect(await tell(second, 'heartbeat')).toMatchObject({ contribution: { status: 'vero', endedReason: null } });
+  clock.mockRestore();
 });
 
 test('the end of a production ends everything of its guests', async () => {

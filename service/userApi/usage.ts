@@ -8,7 +8,8 @@ type Told = Fields & { accountId: string };
 /** Of every account. */
 export type Usage = { sessions: Told[]; events: Told[]; broadcasts: Told[] };
 
-const MOST_EVENTS = 20_000;
+/** The whole file is written with each batch, in the process that also forwards picture and sound. */
+const MOST = { events: 2000, sessions: 500, broadcasts: 500 };
 
 const named = (category: string, ...actions: string[]) => actions.map((action) => `${category}.${action}`);
 const EVENTS = new Set([
@@ -68,7 +69,7 @@ export const usageRoutes = ({ signIns, dataFile }: UserServices): Routes => {
     const accountId = signIns.signedIn(call).account.id;
     const told = { ...check(asFields(call.body), [...known, ...STAMP], id), accountId } as Told;
     const isOther = (one: Told) => one.accountId !== accountId || one[id] !== told[id];
-    usage.update((content) => ({ ...content, [list]: [...content[list].filter(isOther), told] }));
+    usage.update((content) => ({ ...content, [list]: [...content[list].filter(isOther), told].slice(-MOST[list]) }));
   };
 
   return {
@@ -79,7 +80,7 @@ export const usageRoutes = ({ signIns, dataFile }: UserServices): Routes => {
       const { events: given } = asFields(call.body);
       if (!Array.isArray(given)) throw new Refusal(400, 'There are no events.');
       const told = given.map((event) => ({ ...checkEvent(event), accountId }));
-      usage.update((content) => ({ ...content, events: [...content.events, ...told].slice(-MOST_EVENTS) }));
+      usage.update((content) => ({ ...content, events: [...content.events, ...told].slice(-MOST.events) }));
     },
   };
 };

@@ -264,14 +264,13 @@ test('an open webinar waits ten minutes for its host, and then nobody comes in',
   const ana = await join(code);
   const startedAt = performance.now();
   const clock = vi.spyOn(performance, 'now');
-  const pass = async (minutes: number) => {
-    clock.mockReturnValue(startedAt + minutes * 60_000);
-    await new Promise((looked) => setTimeout(looked, 1200));
+  /** Ana reports all the while. */
+  const reasonAfter = async (seconds: number) => {
+    clock.mockReturnValue(startedAt + seconds * 1000);
+    return (await ana.beat(false)).endedReason;
   };
-  await pass(9);
-  expect((await ana.beat(false)).endedReason).toBeNull();
-  await pass(11);
-  expect((await ana.beat(false)).endedReason).toBe('host-gone');
+  for (let seconds = 50; seconds < 600; seconds += 50) expect(await reasonAfter(seconds)).toBeNull();
+  await vi.waitFor(async () => expect(await reasonAfter(610)).toBe('host-gone'), 3000);
   expect([(await join(code, 'Ben')).status, await people()]).toEqual([409, []]);
   clock.mockRestore();
 });

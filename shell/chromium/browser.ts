@@ -5,9 +5,10 @@ import { createDeferred } from '../deferred';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
+import { findChromium } from './findChromium.mjs';
 import { writeBrowserPreferences } from './preferences';
 import { removeMarkOf } from './profileMark';
-import { findChromium, quietSwitches, switchesOfEnvironment } from './program';
+import { quietSwitches, switchesOfEnvironment } from './program';
 
 export type BrowserSwitches = {
   switches: Record<string, string | undefined>;
@@ -43,14 +44,24 @@ export type Browser = {
   end: () => Promise<void>;
 };
 
-const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts'];
+const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts', 'wakeLockScreen'];
 const PATIENCE_AT_END_MS = 1500;
 const OPENING_ATTEMPTS = 6;
 /** Below the time that a page has to get ready, which a browser that hangs would use up. */
 const OPENED_WITHIN_MS = 40_000;
 
-/** `ended` says how. */
-type Running = { process: ChildProcess; processId: number; devtools: Devtools; ended: Promise<string> };
+/** Characters, enough for the reason that Chromium gives when it cannot start. */
+const KEPT_OUTPUT = 500;
+
+type Running = {
+  process: ChildProcess;
+  processId: number;
+  devtools: Devtools;
+  /** Resolves with how it ended. */
+  ended: Promise<string>;
+  /** The end of what it wrote to the terminal. */
+  lastOutput: () => string;
+};
 
 export const createBrowser = (given: Given): Browser => {
   const lost = createSignal();
@@ -84,17 +95,27 @@ export const createBrowser = (given: Given): Browser => {
       {
         // A group of its own, so that Ctrl+C in a terminal asks the host to quit and does not kill the pages first.
         detached: true,
-        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
         // The system remembers where a program's streams were moved. Ours are not those of the operator's own browser.
         env: { ...process.env, PULSE_PROP: 'application.id=varnelo-studio' },
       },
     );
     const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    let said = '';
+    child.stderr?.on('data', (part) => {
+      said = `${said}${part}`.slice(-KEPT_OUTPUT);
+    });
     const ended = new Promise<string>((resolve) => {
       child.once('exit', (code, signal) => resolve(`ended with ${signal ?? code}`));
       child.once('error', ({ message }) => resolve(`did not start: ${message}`));
     });
-    const started: Running = { process: child, processId: child.pid ?? 0, devtools, ended };
+    const started: Running = {
+      process: child,
+      processId: child.pid ?? 0,
+      devtools,
+      ended,
+      lastOutput: () => said.trim(),
+    };
     ended.then(() => {
       removeMarkOf(started.processId, given.profileFolder());
       if (running !== started) return;
@@ -137,7 +158,11 @@ export const createBrowser = (given: Given): Browser => {
     try {
       const [targetId, native] = await Promise.race([
         opened,
-        over.then((how) => Promise.reject(new Error(`Chromium ${how}.`))),
+        over.then(async (how) => {
+          // What it wrote last may arrive after the news of its end.
+          await sleep(50);
+          throw new Error(`Chromium ${how}. ${browser.lastOutput()}`.trim());
+        }),
       ]);
       return { devtools, targetId, address, native };
     } catch (error) {

@@ -1,11 +1,3 @@
-import { findProgram } from '../children';
-
-export const findChromium = (): string => {
-  const found = process.env.VARNELO_CHROMIUM || findProgram('chromium', 'chromium-browser');
-  if (!found) throw new Error('Chromium is not installed. Install it, or name it in VARNELO_CHROMIUM.');
-  return found;
-};
-
 /** A browser that offers nothing, asks nothing and fetches nothing by itself. */
 export const quietSwitches = (): string[] => [
   '--no-first-run',

@@ -6,7 +6,8 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { killGroup } from '../chromium/browser';
 import { createDevtools, type DevtoolsEvent } from '../chromium/devtools';
-import { findChromium, quietSwitches, switchesOfEnvironment } from '../chromium/program';
+import { findChromium } from '../chromium/findChromium.mjs';
+import { quietSwitches, switchesOfEnvironment } from '../chromium/program';
 import type { PageSize } from './messages';
 
 /** A page of the browser, steered alone. */

@@ -7,6 +7,7 @@ import type { StudioSession } from '../features/auth/session/studioSession';
 import { NoticeStack, PanelErrorBoundary } from '../ui';
 import {
   askForInterrupted,
+  EmptyVeroAlert,
   GapNotice,
   type Interrupted,
   RecoveryBanner,
@@ -106,6 +107,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <GapNotice />
       <RecoveryBanner />
       <StreamWarning />
+      <EmptyVeroAlert />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <StudioNotice isInCorner />
       <CameraOffNotice />

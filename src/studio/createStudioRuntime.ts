@@ -16,7 +16,7 @@ import { createContributor, useContributor } from './contributor';
 import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
-import { createGuests, hasReceivingGuests, letGuestsHear, useGuests } from './guests';
+import { createGuests, hasReceivingGuests, isWebinarOpen, letGuestsHear, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, installProfiles, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
@@ -35,6 +35,7 @@ import {
   createSettingsDialog,
   isBroadcasting,
   isContributing,
+  keepDisplaysOn,
   reportSession,
   type StudioState,
   useDialogs,
@@ -54,7 +55,7 @@ import {
 import { stateParts } from './studioState';
 import { createSupport, useSupport } from './support';
 import { createSystems, useSystems } from './systems';
-import { createTeleprompter, keepReading, useTeleprompter } from './teleprompter';
+import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createUsage } from './usage';
 import { createWatermark, useWatermark } from './watermark';
 import { createWebinar, useWebinar } from './webinar';
@@ -214,7 +215,6 @@ export const createStudioRuntime = ({
     }),
   );
   const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
-  atEnd(keepReading({ store, teleprompter, storage: window.sessionStorage }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
@@ -264,6 +264,7 @@ export const createStudioRuntime = ({
     useGuests,
     createGuests({
       ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
+      changeHistory: canvas.changeHistory,
       userId: stableAccountId(session.user),
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
@@ -321,6 +322,7 @@ export const createStudioRuntime = ({
       onShowEnded: guests.endWithBroadcast,
       moments: createMoments(sceneClock, teleprompter),
       hasReceivingGuests,
+      isWebinarOpen,
       storage,
     }),
   );
@@ -418,6 +420,7 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
+  atEnd(keepDisplaysOn(store, window));
   const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
@@ -436,13 +439,11 @@ export const createStudioRuntime = ({
   if (interrupted) {
     // Whoever is on air does not wait for their profile.
     patch(store, { startupPhase: 'ready' });
-    broadcast.takeOver(interrupted);
+    const isWhole = broadcast.takeOver(interrupted);
     const { show, toldForMs } = interrupted;
     teleprompter.goOn(show.moment.reading);
-    if (isBroadcasting(store.getState())) {
-      sceneClock.goOn(show.moment.clock, toldForMs);
-      recording.goOn(show.isRecordingLocal);
-    }
+    if (isBroadcasting(store.getState()) || show.broadcast === 'none') sceneClock.goOn(show.moment.clock, toldForMs);
+    recording.goOn(show.isRecordingLocal, isWhole);
   } else broadcast.tellIfCutOff();
 
   return {

@@ -9,15 +9,18 @@ type SegmentsProps<Value extends string> = {
   /** Null while it is none of them. */
   value: Value | null;
   onChange: (value: Value) => void;
+  /** For a choice that changes the show at once: the arrows only move the focus, and Enter or Space chooses. */
+  isChosenByPress?: boolean;
   className?: string;
 };
 
-/** One of a few, all visible. A radio group for the keyboard: the arrows choose. */
+/** One of a few, all visible. For the keyboard a radio group, in which the arrows choose. */
 export const Segments = <Value extends string>({
   label,
   options,
   value,
   onChange,
+  isChosenByPress,
   className,
 }: SegmentsProps<Value>) => {
   const tabStop = tabStopOf(options, (option) => option.value === value);
@@ -26,7 +29,10 @@ export const Segments = <Value extends string>({
       className={classes('seg', className)}
       role="radiogroup"
       aria-label={label}
-      onKeyDown={(event) => moveFocusByKey(event, '[role="radio"]')?.click()}
+      onKeyDown={(event) => {
+        const reached = moveFocusByKey(event, '[role="radio"]');
+        if (!isChosenByPress) reached?.click();
+      }}
     >
       {options.map((option) => (
         // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold the look's segment.

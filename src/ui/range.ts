@@ -143,7 +143,7 @@ export const useRange = (
       isHeld.current = false;
     },
     onKeyDown: type,
-    onBlur: () => typed.current && endTyping(false),
+    onBlur: () => typed.current && endTyping(true),
     onDoubleClick: () => restsAt !== undefined && moveTo(restsAt),
   } as const;
 };

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { createServer, type InlineConfig } from 'vite';
-import { findProgram } from '../../shell/children';
+import { findChromium } from '../../shell/chromium/findChromium.mjs';
 
 /** Serves single modules of the Studio, for pages that need nothing else of it. */
 export const serveSources = async (options: Pick<InlineConfig, 'plugins' | 'optimizeDeps'>) => {
@@ -17,5 +17,4 @@ export const serveSources = async (options: Pick<InlineConfig, 'plugins' | 'opti
   return server;
 };
 
-export const launchBrowser = (args: string[] = []) =>
-  chromium.launch({ executablePath: process.env.VARNELO_CHROMIUM || findProgram('chromium'), args });
+export const launchBrowser = (args: string[] = []) => chromium.launch({ executablePath: findChromium(), args });

@@ -139,6 +139,8 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
       env: {
         ...surroundings(),
         VARNELO_ENV: 'local',
+        // As `npm start` gives it.
+        UV_THREADPOOL_SIZE: '32',
         // No scenario pays for the tests of the computer's encoders, but the one that is about them.
         VARNELO_FORCE_ENCODER: 'libx264',
         VARNELO_BROWSER_SWITCHES: ['--remote-debugging-port=0', ...browserSwitches].join('\n'),

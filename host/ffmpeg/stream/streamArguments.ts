@@ -70,6 +70,8 @@ export const pictureRate = ({ quality = {}, previewInputFps }: StreamStartConfig
 /** To the address, with the key that FFmpeg reads from a file of the host's. */
 const toServer = ({ server }: OutputAddress): string[] => [
   ...[...AT_ONCE, '-flvflags', 'no_duration_filesize', '-rtmp_live', 'live', '-tcp_nodelay', '1'],
+  // Without it FFmpeg gives the stream key to whoever answers, whatever their certificate says.
+  ...(/^rtmps:/i.test(server) ? ['-tls_verify', '1'] : []),
   ...['-rw_timeout', `${CONNECTION_TIMEOUT_MS * 1000}`, '-fpre', `/dev/fd/${KEY_DESCRIPTOR}`, '-f', 'flv', server],
 ];
 const outputArguments = ({ output, isCaptured }: StreamRequest): string[] => {

@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs';
 import { open, stat, statfs } from 'node:fs/promises';
 import type { FinishedRecording } from '../../../bridge/recording';
 import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
 import type { MediaTools } from '../../ffmpeg/search';
-import { codeOf, type RecordingLog } from '../failures';
+import { codeOf } from '../../files/failures';
+import type { RecordingLog } from '../failures';
 import { discard, moveToFreeName, recordingFinalizingPath } from '../fileNames';
 import { inspectFinalizedMp4 } from './mp4Boxes';
 import {
@@ -48,7 +48,7 @@ const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promi
     throw new Error(
       'The bundled media finalizer is unavailable, so Studio could not close the MP4 with duration metadata.',
     );
-  const filePath = moveToFreeName(recorded.partPath, recorded.filePath, recorded.format);
+  const filePath = await moveToFreeName(recorded.partPath, recorded.filePath, recorded.format);
   log.warn(
     'recording',
     'FFmpeg was unavailable; published the already-playable fragmented media as the final recording.',
@@ -104,7 +104,10 @@ const remuxAndProve = async (recorded: Recorded, output: string, tools: MediaToo
   const given = buildRecordingFinalizeArgs(recorded, output, convertsSound);
   const remux = await runProcess(ffmpegPath, given, { timeoutMs, stop });
   if (remux.code !== 0) throw new Error(`FFmpeg could not finalize the recording: ${failureDetail(remux)}`);
-  const bytes = existsSync(output) ? (await stat(output)).size : 0;
+  const bytes = await stat(output).then(
+    ({ size }) => size,
+    () => 0,
+  );
   if (bytes === 0) throw new Error('FFmpeg did not create a valid recording file.');
 
   const report = await probeRecording(output, ffprobePath, { stop });
@@ -123,17 +126,17 @@ const remuxAndProve = async (recorded: Recorded, output: string, tools: MediaToo
  */
 export const finalizeMp4Recording = async (recorded: Recorded, given: Finalizing): Promise<FinishedRecording> => {
   const output = recordingFinalizingPath(recorded.filePath);
-  discard(output);
+  await discard(output);
   const tools = given.findMediaTools();
   if (!tools) return publishPlayablePart(recorded, given.log);
   try {
     const proved = await remuxAndProve(recorded, output, tools, given);
     await flushToDisk(output);
-    const filePath = moveToFreeName(output, recorded.filePath, recorded.format);
-    discard(recorded.partPath);
+    const filePath = await moveToFreeName(output, recorded.filePath, recorded.format);
+    await discard(recorded.partPath);
     return { ok: true, filePath, ...proved };
   } catch (error) {
-    discard(output);
+    await discard(output);
     if (codeOf(error) === 'ENOENT') return publishPlayablePart(recorded, given.log);
     throw error;
   }

@@ -34,6 +34,19 @@ test.each([1, 7, 4096])('messages arrive whole, with their times, in pieces of %
   ]);
 });
 
+test('before the stream key nobody fills the memory, with one long message or with many', () => {
+  const readShort = createChunkReader(
+    () => {},
+    () => 64 * 1024,
+  );
+  expect(() => readShort(hex('04 000000 010001 09 01000000'))).toThrow('too long');
+  const begun = (id: number) =>
+    hex((id + 3).toString(16).padStart(2, '0'), '000000 000100 09 01000000', '00'.repeat(128));
+  const read = createChunkReader(() => {});
+  for (let id = 0; id < 16; id++) read(begun(id));
+  expect(() => read(begun(16))).toThrow('too many');
+});
+
 test('a chunk that continues nothing is refused', () => {
   expect(() => readAll(hex('c4 00'), 2)).toThrow();
 });

@@ -15,6 +15,9 @@ export const MESSAGE = {
 /** Every message of the server fits into one chunk of this size. */
 export const OWN_CHUNK_SIZE = 4096;
 
+/** An encoder uses one for its commands, and one each for picture and sound. */
+const MOST_STREAMS = 16;
+
 /** A time that does not fit into three bytes stands in four more behind the header. */
 const LONG_TIME = 0xffffff;
 /** By the form of a chunk: what its header repeats of the message before is left out. */
@@ -31,7 +34,11 @@ type ChunkStream = {
   missing: number;
 };
 
-export const createChunkReader = (onMessage: (message: Message) => void) => {
+/** Everybody on the network reaches the port: whoever has shown no stream key yet may leave little to be kept. */
+export const createChunkReader = (
+  onMessage: (message: Message) => void,
+  longestMessage = () => Number.POSITIVE_INFINITY,
+) => {
   const streams = new Map<number, ChunkStream>();
   let chunkSize = 128;
   let pending: Buffer = Buffer.alloc(0);
@@ -70,6 +77,8 @@ export const createChunkReader = (onMessage: (message: Message) => void) => {
       stream.time = pending.readUInt32BE(at);
       at += 4;
     }
+    if (stream.length > longestMessage()) throw new Error('A message is too long.');
+    if (!known && streams.size === MOST_STREAMS) throw new Error('There are too many messages at once.');
     const begins = stream.missing === 0;
     if (begins) {
       stream.atMs = (form === 0 ? stream.time : stream.atMs + stream.time) >>> 0;

@@ -9,6 +9,8 @@ const GREETING_BYTES = 1536;
 const SILENT_FOR_MS = 20_000;
 const ACKNOWLEDGE_EVERY = 2_500_000;
 const MEDIA_STREAM = 1;
+/** Commands are short, and nothing else comes before the stream key. */
+const LONGEST_COMMAND = 64 * 1024;
 
 const number32 = (value: number): Buffer => {
   const bytes = Buffer.alloc(4);
@@ -83,7 +85,10 @@ export const serveEncoder = (socket: Socket, findEntrance: (streamKey: string) =
     if (typeof name === 'string' && Object.hasOwn(commands, name)) commands[name]?.(call, given);
   };
 
-  const read = createGreeting(socket, createChunkReader(onMessage));
+  const read = createGreeting(
+    socket,
+    createChunkReader(onMessage, () => (place ? Number.POSITIVE_INFINITY : LONGEST_COMMAND)),
+  );
   socket.setNoDelay(true);
   socket.setTimeout(SILENT_FOR_MS, () => socket.destroy());
   socket.on('data', (bytes) => {

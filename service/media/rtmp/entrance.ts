@@ -4,6 +4,8 @@ import { FLV_START, flvPiece, isKeyPicture, isPicture, isSetup, type Piece } fro
 /** Who has left this much unread will not catch up. */
 const LARGEST_BACKLOG = 16 * 1024 * 1024;
 
+const PICTURE_MS = 33;
+
 export type Sender = { end: () => void };
 /** Gets each piece until it answers false. */
 type Follower = (piece: Piece) => boolean;
@@ -21,6 +23,16 @@ export const createEntrance = () => {
   let recentBytes = 0;
   const viewers = new Set<Readable>();
   const followers = new Set<Follower>();
+  /** The time of a new sender begins anew. For followers it goes on. */
+  let toldUntilMs = 0;
+  let laterByMs: number | undefined = 0;
+  const inFollowersTime = (piece: Piece): Piece => {
+    if (isSetup(piece)) return { ...piece, atMs: toldUntilMs };
+    laterByMs ??= toldUntilMs + PICTURE_MS - piece.atMs;
+    const atMs = Math.max(0, piece.atMs + laterByMs);
+    toldUntilMs = Math.max(toldUntilMs, atMs);
+    return { ...piece, atMs };
+  };
 
   const forget = () => {
     recent = [];
@@ -56,13 +68,15 @@ export const createEntrance = () => {
       if (replaced) leave(replaced);
       replaced?.end();
       sender = arriving;
+      if (toldUntilMs > 0) laterByMs = undefined;
       return {
         receive: (piece: Piece) => {
           if (arriving !== sender || piece.bytes.length === 0) return;
           state = 'receiving';
           const bytes = flvPiece(piece);
           keep(piece, bytes);
-          for (const follower of followers) if (!follower(piece)) followers.delete(follower);
+          const told = inFollowersTime(piece);
+          for (const follower of followers) if (!follower(told)) followers.delete(follower);
           for (const viewer of viewers) {
             if (viewer.readableLength > LARGEST_BACKLOG) viewer.destroy();
             else viewer.push(bytes);

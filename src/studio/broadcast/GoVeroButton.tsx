@@ -1,24 +1,17 @@
 import { useSyncExternalStore } from 'react';
-import { useStore } from '../../store';
 import { Button } from '../../ui';
-import { isCompositionEmpty } from '../composition';
 import { enabledBroadcastTargets, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
-import { useProgram } from '../program';
 import { useStudio } from '../runtime';
+import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
 
-/** With two screens nothing goes to Vero by itself. */
-const NothingTaken = () => {
-  const isEmpty = useStore(useProgram().onAir, ({ composition }) => isCompositionEmpty(composition));
-  const takesByHand = useStudio(({ studioScreenMode, veroSync }) => studioScreenMode === 'studio' && !veroSync);
-  if (!isEmpty || !takesByHand) return null;
-  return (
+const NothingTaken = () =>
+  useIsVeroEmpty() && (
     <p className="note" data-tally="alert" role="status">
       Vero is empty: viewers see a placeholder until you press TAKE.
     </p>
   );
-};
 
 export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
   const broadcast = useBroadcast();

@@ -18,7 +18,7 @@ import type { StudioAccess } from './studioAccess';
 import { createLastShow } from './takeover/lastShow';
 import { rememberVero } from './takeover/rememberVero';
 import type { Moments } from './takeover/showOnAir';
-import { createTakeover, ENDED_ON_AIR } from './takeover/takeover';
+import { createTakeover } from './takeover/takeover';
 
 type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   userId: string;
@@ -35,6 +35,7 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   onShowEnded: () => void;
   moments: Moments;
   hasReceivingGuests: (state: StudioState) => boolean;
+  isWebinarOpen: (state: StudioState) => boolean;
   storage: Storage;
 };
 
@@ -50,6 +51,7 @@ export const createBroadcast = ({
   onShowEnded,
   moments,
   hasReceivingGuests,
+  isWebinarOpen,
   storage,
   ...given
 }: Given) => {
@@ -87,6 +89,7 @@ export const createBroadcast = ({
     ...{ store, machine, host, userId, moments, lastShow },
     onAir: program.onAir,
     isWanted: control.isWanted,
+    isWebinarOpen,
   });
 
   return {
@@ -99,9 +102,17 @@ export const createBroadcast = ({
       program: program.onAir,
       goOn: control.takeOver,
     }),
-    /** Without a page that takes over: the Studio has ended as a whole, and nothing goes on by itself. */
+    /**
+     * Without a page that takes over: the Studio has ended as a whole. What was on Vero is gone and microphones are
+     * muted, so a restart by one press would send nothing.
+     */
     tellIfCutOff: () => {
-      if (lastShow.wasCutOff) patch(store, { veroFailure: { message: ENDED_ON_AIR } });
+      if (!lastShow.wasCutOff) return;
+      const take = store.getState().studioScreenMode === 'studio' ? 'press TAKE, ' : '';
+      given.notices.showNoticeModal({
+        title: 'The Studio ended while you were on air',
+        text: `Nothing is going out. To go on, ${take}turn on your microphone, then press GO VERO.`,
+      });
     },
     actions: {
       ...control.actions,

@@ -30,10 +30,12 @@ export const normalizeSavedCamera = (value: unknown, index: number): CameraSourc
   if (!id) return undefined;
   const deviceLabel = trimmedText(saved.deviceLabel);
   const filters = normalizeFilterList(saved.filters);
+  const aspect = finiteOr(saved.aspect, 0);
   return {
     id,
     deviceId: trimmedText(saved.deviceId),
     ...(deviceLabel && { deviceLabel }),
+    ...(aspect > 0 && { aspect }),
     name: trimmedText(saved.name) || `Camera ${index + 1}`,
     ...normalizeCameraBox(saved),
     visible: saved.visible !== false,

@@ -59,6 +59,8 @@ export type ScreenSource = CanvasSource & {
 export type CameraSource = CanvasSource & {
   deviceId: string;
   deviceLabel?: string;
+  /** Of the picture that the camera gave last. */
+  aspect?: number | undefined;
   filters?: SourceFilter[];
   /** The camera waits to be matched to a present device. */
   unresolved?: boolean;

@@ -15,6 +15,7 @@ import {
 
 const ASK_EVERY_MS = 4000;
 const AFTER_DEADLINE_MS = 1000;
+const NOT_REACHED = 'The service did not answer. The invitation is still open: approve it again.';
 const UNANSWERED = 'This invitation is no longer available.';
 
 /** Somebody wants this account in their show. */
@@ -115,7 +116,15 @@ export const createInvitations = (given: Given) => {
       await given.resolve(answer.inviteCode);
       return;
     }
-    const text = (answer?.ok === false && answer.message) || UNANSWERED;
+    // Nobody has refused: the invitation is still open at the service.
+    if (!answer || (!answer.ok && !answer.status && !answer.authInvalid)) {
+      done.delete(invitation.id);
+      void read();
+      // A phone that need not ask is joined by itself as soon as the service answers.
+      if (!invitation.autoJoin) notices.showNoticeModal({ title: 'Not joined yet', text: NOT_REACHED });
+      return;
+    }
+    const text = (answer.ok === false && answer.message) || UNANSWERED;
     if (asksForNickname(text)) askForHandle(invitation);
     else notices.showNoticeModal({ title: 'Cannot join', text });
   };

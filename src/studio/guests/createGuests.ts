@@ -4,6 +4,7 @@ import type { Store } from '../../store';
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
+import type { Canvas } from '../scenes';
 import type { Sound } from '../sound';
 import { createBackstage } from './backstage';
 import { createChime, type Ring } from './chime';
@@ -42,6 +43,7 @@ type Given = InviteNeeds & {
   onTokenRefused: () => void;
   ring?: Ring;
   feeds: Pick<Feeds, 'sources' | 'setTrack' | 'setResting' | 'heldFrame'>;
+  changeHistory: Canvas['changeHistory'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
     desk: { channels: Pick<Sound['desk']['channels'], 'recall' | 'setMuted' | 'update'> };

@@ -173,6 +173,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     });
   const guests = createGuests({
     store,
+    changeHistory: () => {},
     feeds: {
       ...{ sources: createStore({}), setTrack: () => {}, setResting: () => {} },
       heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: world.lastPictureAtMs }),

@@ -84,7 +84,13 @@ export const ScreenModeControl = () => {
   const { setStudioScreenMode } = useProgram().actions;
   if (isHidden) return null;
   return (
-    <Segments label="Vero and Studio screen mode" options={SCREEN_MODES} value={mode} onChange={setStudioScreenMode} />
+    <Segments
+      label="Vero and Studio screen mode"
+      options={SCREEN_MODES}
+      value={mode}
+      onChange={setStudioScreenMode}
+      isChosenByPress
+    />
   );
 };
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { RecordingEnd, RecordingStart, ReplayMedia } from '../../../bridge/recording';
+import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/recording';
 import { createNotices, createStore, patch, type StudioState } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createRecording } from './createRecording';
@@ -70,7 +70,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
     log: [] as string[],
     held: 0,
     disk: (): Result => ({ ok: true }),
-    end: (): RecordingEnd => ({ ok: true, filePath: 'show-1.mp4', bytes: 1 }),
+    end: (): RecordingEnds | Promise<RecordingEnds> => ({ ok: true, filePath: 'show-1.mp4', bytes: 1 }),
   };
   const hold = (comesAfterMs: number) => () => {
     seen.held += 1;
@@ -111,7 +111,12 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
     },
   } as unknown as VarNeloBridge;
   const contributorSession = { phase: 'idle' };
-  const store = createStore({ quality: defaultQuality, recordingBytes: 0, contributorSession } as StudioState);
+  const store = createStore({
+    quality: defaultQuality,
+    recordingBytes: 0,
+    recordingsToSave: 0,
+    contributorSession,
+  } as StudioState);
   const recording = createRecording({
     store,
     bridge,
@@ -221,6 +226,25 @@ test('an answer that got lost is asked for again', async () => {
   expect([notice()?.title, seen.host.slice(-2)]).toEqual(['Recording saved', ['stop', 'stop']]);
 });
 
+test('a recording that takes long to finish says so until it is saved, with each of its files', async () => {
+  const { toggleLocalRecording, seen, store, notice } = setUp();
+  toggleLocalRecording();
+  await pass();
+  const end = await seen.end();
+  seen.end = () =>
+    new Promise((resolve) => setTimeout(resolve, 60_000, { ...end, earlier: [{ ...end, filePath: 'a.mp4' }] }));
+  toggleLocalRecording();
+  await pass(1900);
+  expect(notice()).toBeUndefined();
+  await pass(3000);
+  expect([notice()?.title, store.getState().recordingsToSave]).toEqual(['Saving recording', 1]);
+  await pass(60_000);
+  expect(notice()?.text).toBe(
+    'The disk takes no larger file, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
+  );
+  expect(store.getState().recordingsToSave).toBe(0);
+});
+
 test('what would spoil the file is locked before the first picture', async () => {
   const { toggleLocalRecording, store } = setUp({ pictureMs: 700 });
   toggleLocalRecording();
@@ -257,12 +281,18 @@ test('REC cancels an armed recording; arming on air starts one, and leaving the 
 });
 
 test.each([true, false])(
-  'a page that takes over a broadcast records as before (%s), whatever is chosen',
+  'a page that takes over records as before (%s) once the program is whole, whatever is chosen',
   async (was) => {
     const { setRecordLocally, goOn, store, goVero, seen } = setUp();
     setRecordLocally(!was);
     patch(store, { recoveryBanner: { phase: 'recovering', message: '' } });
-    goOn(was);
+    let isWhole = () => {};
+    goOn(was, new Promise<void>((resolve) => (isWhole = resolve)));
+    await pass();
+    expect(seen.host).toEqual([]);
+    isWhole();
+    await pass();
+    expect(seen.host).toEqual(was ? ['start'] : []);
     goVero();
     await pass();
     expect(seen.host).toEqual(was ? ['start'] : []);

@@ -74,9 +74,11 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       ...createClipActions({ ...given, save: saveClip, buffer, storage: page.localStorage }),
       ...createSnapshotActions({ ...given, save: saveSnapshot }),
     },
-    /** The broadcast of a page that has died is on its way back. Its recording ended with that page. */
-    goOn: (wasRecording: boolean) => {
-      startsWithBroadcast = () => wasRecording;
+    /** The page before this one has died, and its recording with it. A file needs no broadcast, only a whole program. */
+    goOn: async (wasRecording: boolean, isWhole: Promise<unknown>) => {
+      startsWithBroadcast = () => false;
+      await isWhole;
+      if (wasRecording) recording?.begin();
     },
     dispose: () => {
       stopAwaitingStart();

@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  createMp4Splitter,
-  type Head,
-  readReplaySeconds,
-  selectClipFragments,
-  selectClipRuns,
-  withFragment,
-} from './fragments';
+import { createMp4Splitter } from '../../../bridge/mp4Pieces';
+import { type Head, readReplaySeconds, selectClipFragments, selectClipRuns, withFragment } from './fragments';
 
 const box = (type: string) => `\0\0\0\x0c${type}moov`;
 const HEAD = box('ftyp') + box('moov');
@@ -15,14 +9,14 @@ const LONG_FRAGMENT = `${box('moof')}\0\0\0\x01mdat\0\0\0\0\0\0\0\x14data`;
 
 test.each([1, 12, 31, 1000])('chunks of %i bytes give the head and whole fragments', (size) => {
   const bytes = new TextEncoder().encode(HEAD + FRAGMENT + LONG_FRAGMENT + box('moof'));
-  const split = createMp4Splitter();
+  const { split } = createMp4Splitter();
   const pieces: Uint8Array[] = [];
   for (let at = 0; at < bytes.length; at += size) pieces.push(...split(bytes.subarray(at, at + size)));
   expect(pieces.map((piece) => new TextDecoder().decode(piece))).toEqual([HEAD, FRAGMENT, LONG_FRAGMENT]);
 });
 
 test('a fragment that comes whole is not copied', () => {
-  const split = createMp4Splitter();
+  const { split } = createMp4Splitter();
   split(new TextEncoder().encode(HEAD));
   const chunk = new TextEncoder().encode(FRAGMENT);
   expect(split(chunk)[0]?.buffer).toBe(chunk.buffer);

@@ -1,6 +1,5 @@
+import { BOX_HEADER_BYTES, wholeBoxAt } from '../../../bridge/mp4Pieces';
 import type { ReplayRun } from '../../../bridge/recording';
-
-const BOX_HEADER_BYTES = 8;
 
 export const REPLAY_LENGTHS = [15, 30] as const;
 type ReplayLength = (typeof REPLAY_LENGTHS)[number];
@@ -77,28 +76,6 @@ export const withFragment = <Fragment extends ReplayFragment>(fragments: readonl
   return kept;
 };
 
-/** A chunk can be a megabyte, and fresh memory holds up the page: it is copied only when something waits for it. */
-const joined = (first: Uint8Array, second: Uint8Array): Uint8Array => {
-  if (first.length === 0) return second;
-  const both = new Uint8Array(first.length + second.length);
-  both.set(first);
-  both.set(second, first.length);
-  return both;
-};
-
-/** The box that begins here, once all of it has come. */
-const wholeBoxAt = (bytes: Uint8Array, offset: number): { type: string; end: number } | undefined => {
-  const left = bytes.length - offset;
-  if (left < BOX_HEADER_BYTES) return undefined;
-  const view = new DataView(bytes.buffer, bytes.byteOffset + offset, left);
-  const isLong = view.getUint32(0) === 1;
-  if (isLong && left < 2 * BOX_HEADER_BYTES) return undefined;
-  const size = isLong ? Number(view.getBigUint64(BOX_HEADER_BYTES)) : view.getUint32(0);
-  if (size < BOX_HEADER_BYTES) throw new Error('What the replay buffer holds cannot be read.');
-  const type = String.fromCharCode(...bytes.subarray(offset + 4, offset + BOX_HEADER_BYTES));
-  return size <= left ? { type, end: offset + size } : undefined;
-};
-
 /** The contents of all boxes at the end of this path. */
 const boxesAt = (bytes: Uint8Array, [type, ...deeper]: string[]): Uint8Array[] => {
   if (!type) return [bytes];
@@ -120,24 +97,4 @@ export const fragmentSeconds = (init: Uint8Array, fragment: Uint8Array): number 
     return (time[0] ? Number(viewOf(time).getBigUint64(4)) : viewOf(time).getUint32(4)) / scale;
   });
   return starts.length > 0 ? Math.min(...starts) : 0;
-};
-
-/** Takes a recorder's chunks and gives the pieces that they complete: first the file's head, then its fragments. */
-export type Splitter = (chunk: Uint8Array) => Uint8Array[];
-
-/** Chunks end anywhere: a head comes in two, two fragments come in one. The head ends with "moov", a fragment with "mdat". */
-export const createMp4Splitter = (): Splitter => {
-  let waiting: Uint8Array = new Uint8Array();
-  return (chunk) => {
-    const bytes = joined(waiting, chunk);
-    const pieces: Uint8Array[] = [];
-    let start = 0;
-    for (let box = wholeBoxAt(bytes, 0); box; box = wholeBoxAt(bytes, box.end)) {
-      if (box.type !== 'moov' && box.type !== 'mdat') continue;
-      pieces.push(bytes.subarray(start, box.end));
-      start = box.end;
-    }
-    waiting = bytes.subarray(start);
-    return pieces;
-  };
 };

@@ -1,5 +1,6 @@
+import { createMp4Splitter } from '../../../bridge/mp4Pieces';
 import { createStore } from '../runtime';
-import { createMp4Splitter, type FedFragment, fragmentSeconds, type Head, type Splitter } from './fragments';
+import { type FedFragment, fragmentSeconds, type Head } from './fragments';
 
 /** The buffer's own recorder needs a picture or two to start: without this wait, clips would have a hole there. */
 const RECALL_MS = 60;
@@ -7,7 +8,7 @@ const RECALL_MS = 60;
 /** One recorder's media. It is made as the recorder starts: `startedAt` is the 0 of their time, on the page's clock. */
 export const createFeed = (mimeType: string) => {
   const isMp4 = mimeType.startsWith('video/mp4');
-  const split: Splitter = isMp4 ? createMp4Splitter() : (chunk) => [chunk];
+  const split = isMp4 ? createMp4Splitter().split : (chunk: Uint8Array) => [chunk];
   const listeners = new Set<(fragment: FedFragment) => void>();
   const startedAt = performance.now();
   let head: Head | undefined;

@@ -1,13 +1,13 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { messageOf } from '../../../bridge/reading';
-import { fileStamp, MAKER_LABEL, type RecordingRequest } from '../../../bridge/recording';
+import { fileStamp, MAKER_LABEL, type RecordingEnds, type RecordingRequest } from '../../../bridge/recording';
 import { isBroadcasting, type Notices, patch, type Store, type StudioState } from '../runtime';
 import type { OutputQuality } from '../scenes';
 import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
-import { endLine, endNotice, interruptedNotice } from './texts';
+import { endLine, endNotice, interruptedNotice, SAVING } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
@@ -28,6 +28,9 @@ type RecordingSession = {
   stopRecorder: () => Promise<void>;
   release: () => void;
 };
+
+/** A short recording is saved by then. */
+const SAVED_WITHIN_MS = 2000;
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
 
@@ -97,8 +100,13 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     // The answer can get lost with the connection; the host gives it once more.
     const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
     handedOver = sent.catch(() => {});
-    const end = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }) as const);
-    addLog(endLine(end));
+    const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
+    toSave(1);
+    const waiting = setTimeout(() => notices.showNoticeModal(SAVING), SAVED_WITHIN_MS);
+    const end: RecordingEnds = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }));
+    clearTimeout(waiting);
+    toSave(-1);
+    for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
     notices.showNoticeModal(endNotice(end, reason || file.problem()));
   };

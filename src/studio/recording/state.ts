@@ -3,6 +3,8 @@ import type { StatePart } from '../runtime';
 export type RecordingState = {
   recordingBytes: number;
   recordingStartedAt: number | null;
+  /** Stopped, and not finished yet: a long one takes minutes. */
+  recordingsToSave: number;
   replayAvailable: boolean;
 };
 
@@ -11,5 +13,5 @@ declare module '../runtime/state' {
 }
 
 export const recordingPart: StatePart<RecordingState> = {
-  initial: () => ({ recordingBytes: 0, recordingStartedAt: null, replayAvailable: false }),
+  initial: () => ({ recordingBytes: 0, recordingStartedAt: null, recordingsToSave: 0, replayAvailable: false }),
 };

@@ -1,4 +1,4 @@
-import type { RecordingEnd, SavedFile } from '../../../bridge/recording';
+import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/recording';
 import type { StudioNotice } from '../runtime';
 
 const KILOBYTE = 1024;
@@ -12,7 +12,7 @@ export const formatBytes = (count: number): string => {
 };
 
 export const savedTo = ({ filePath, isDownload }: SavedFile): string =>
-  `${isDownload ? 'Your browser has it as a download:' : 'Saved to:'}\n${filePath}`;
+  `${isDownload ? 'Saved to your downloads:' : 'Saved to:'}\n${filePath}`;
 
 const revealing = (filePath: string) => ({ kind: 'reveal-recording', filePath }) as const;
 
@@ -21,8 +21,13 @@ export const endLine = (end: RecordingEnd): string =>
     ? `[record] saved to ${end.filePath} (${formatBytes(end.bytes)})`
     : `[record] finalize failed: ${end.message || 'unknown error'}`;
 
-/** `reason` is why the recording has ended by itself. A failure tells its own. */
-export const endNotice = (end: RecordingEnd, reason = ''): StudioNotice => {
+export const SAVING: StudioNotice = {
+  title: 'Saving recording',
+  text: 'A long recording takes a few minutes. Keep its disk connected.',
+  acceptText: 'OK',
+};
+
+const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
   if (end.ok)
     return {
       title: 'Recording saved',
@@ -39,9 +44,22 @@ export const endNotice = (end: RecordingEnd, reason = ''): StudioNotice => {
     : { ...failure, acceptText: 'OK' };
 };
 
-/** One notice for all that a quit or a crash had left; its button leads to the first that needs a look. */
+/** The first that needs a look: the button leads there. */
+const mostUrgent = (ends: readonly RecordingEnd[]) => ends.find(({ ok }) => !ok) ?? ends[0];
+
+/** `reason` is why the recording has ended by itself. A failure tells its own. */
+export const endNotice = ({ earlier = [], ...end }: RecordingEnds, reason = ''): StudioNotice => {
+  const ends = [...earlier, end];
+  const first = mostUrgent(ends) ?? end;
+  if (earlier.length === 0) return noticeOfOne(end, reason);
+  const told = ends.map((one) => (one.ok ? savedTo(one) : one.message));
+  const why = `The disk takes no larger file, so the recording is in ${ends.length} files.`;
+  return { ...noticeOfOne(first, ''), text: [reason, why, ...told].filter(Boolean).join('\n\n') };
+};
+
+/** One notice for all that a quit or a crash had left. */
 export const interruptedNotice = (ends: readonly RecordingEnd[]): StudioNotice | undefined => {
-  const first = ends.find(({ ok }) => !ok) ?? ends[0];
+  const first = mostUrgent(ends);
   if (!first) return undefined;
   const told = ends.map((end) =>
     end.ok

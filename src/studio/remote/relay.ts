@@ -150,6 +150,11 @@ export const inviteSlotId = (inviteId: string): string => INVITE_SLOT + inviteId
 export const shareSlotId = (contributionId: string): string => SHARED_SCREEN + contributionId;
 /** Guests know their invitation too, so only its own place tells one from them. */
 export const isInviteSlot = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(INVITE_SLOT);
+/** It still lets somebody in. */
+export const isOpenInvite = (relay: GuestRelay): boolean => {
+  const { inviteStatus = 'active', inviteMaxUses = 0, inviteUseCount = 0 } = relay;
+  return isInviteSlot(relay) && inviteStatus === 'active' && (inviteMaxUses <= 0 || inviteUseCount < inviteMaxUses);
+};
 export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(SHARED_SCREEN);
 
 export const isRtmpInput = ({ sourceType }: GuestRelay): boolean =>

@@ -5,6 +5,7 @@ export * from './broadcasting';
 export * from './contributorMode';
 export * from './devicePreferences';
 export * from './dialogs';
+export * from './keepDisplaysOn';
 export * from './networkHealth';
 export * from './notices';
 export * from './saturation';

@@ -1,11 +1,16 @@
 import type { Store } from '../../store';
 import {
   type CameraSource,
+  cropToAspect,
+  defaultCameraBox,
   defaultCameraBoxWithCrop,
+  fitBoxToPicture,
   fullFrameBox,
   hasNoCanvasSources,
   ownCameraOf,
+  type SourceBox,
   type SourceFlags,
+  sameCrop,
 } from '../composition';
 import type { StudioState } from '../runtime';
 import type { Captures, OpenedCamera } from './captures';
@@ -52,19 +57,31 @@ const withTileOf = (state: StudioState, id: string): StudioState => {
   return { ...state, cameraSources };
 };
 
-/** What it is to be seen through from its first picture on. */
-type NewCamera = OpenedCamera & Pick<CameraSource, 'filters'>;
+/** The copy of a camera hides what the original hides, from its first picture on. */
+export type CopiedCamera = Pick<CameraSource, 'filters' | 'crop' | 'w' | 'h'>;
+type NewCamera = OpenedCamera & { copied?: CopiedCamera | undefined };
+
+const boxOfNew = (state: StudioState, isFirst: boolean, { aspect = 16 / 9, copied }: NewCamera): SourceBox => {
+  const { orientation, cameraSources } = state;
+  if (copied) {
+    const room = isFirst ? fullFrameBox(orientation, aspect) : defaultCameraBox(cameraSources.length, orientation);
+    const box = fitBoxToPicture(room, { width: copied.w, height: copied.h });
+    return copied.crop ? { ...box, crop: copied.crop } : box;
+  }
+  return isFirst
+    ? fullFrameBox(orientation, aspect)
+    : defaultCameraBoxWithCrop(cameraSources.length, orientation, aspect);
+};
 
 /** The first camera of an empty production fills the frame, behind all that comes later. */
-const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device }: NewCamera): StudioState => {
+const withCamera = (state: StudioState, id: string, opened: NewCamera): StudioState => {
   const isFirst = hasNoCanvasSources(state);
   const present = state.cameraSources;
-  const box = isFirst
-    ? fullFrameBox(state.orientation, aspect)
-    : defaultCameraBoxWithCrop(present.length, state.orientation, aspect);
+  const { copied, ...device } = opened;
   const camera: CameraSource = {
     ...device,
-    ...box,
+    ...(copied?.filters?.length && { filters: copied.filters }),
+    ...boxOfNew(state, isFirst, opened),
     id,
     name: nextNumberedName('Camera', present),
     rotation: 0,
@@ -80,8 +97,18 @@ const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device
 };
 
 type CameraConnection = Partial<
-  Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
+  Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
 >;
+
+/** A picture of another shape fills the box as the one before did. A crop that the operator has made stays. */
+const withConnection = (camera: CameraSource, connection: CameraConnection): CameraSource => {
+  const { aspect = camera.aspect } = connection;
+  const changed = patchRecord<CameraSource>(camera, { ...connection, aspect });
+  if (!camera.aspect || !aspect || aspect === camera.aspect) return changed;
+  const boxAspect = camera.w / camera.h;
+  const isFilled = sameCrop(camera.crop, cropToAspect(camera.aspect, boxAspect));
+  return isFilled ? { ...changed, crop: cropToAspect(aspect, boxAspect) } : changed;
+};
 
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };
 
@@ -95,9 +122,7 @@ export const createCameraSources = ({ store, addLog, captures }: Given) => ({
   /** Whether a device stands behind the layer, and which. All that the operator has arranged stays. */
   setCameraConnection: (id: string, connection: CameraConnection) =>
     store.update((state) => {
-      const changed = changeLayer(state, 'cameraSources', id, (camera) =>
-        patchRecord<CameraSource>(camera, connection),
-      );
+      const changed = changeLayer(state, 'cameraSources', id, (camera) => withConnection(camera, connection));
       return changed === state ? state : withMainCamera(changed);
     }),
   removeCamera: (id: string) => {

@@ -2,7 +2,10 @@ import {
   type AspectLayouts,
   COMPOSITION_FIELDS,
   type Composition,
+  fitToPicture,
+  type Orientation,
   orderedLayerIds,
+  type RemoteSource,
   recallLayouts,
   turnComposition,
 } from '../composition';
@@ -38,6 +41,7 @@ type RunningField =
       | 'mediaOwnerId'
       | 'deviceId'
       | 'deviceLabel'
+      | 'aspect'
     )
   | ('captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'desktopSourceIdHint' | 'native')
   | ('awaitingCaptureShape' | 'withSound' | 'hasAudio' | 'audioChannel' | 'relayId')
@@ -55,7 +59,16 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
 const EDITED_FIELDS = Object.keys(EDITED);
 
 type Layer = { id: string } & Record<string, unknown>;
-const editsOf = (layer: Layer) => Object.fromEntries(EDITED_FIELDS.map((field) => [field, layer[field]]));
+/**
+ * What was edited of a recorded layer, for the layer as it is now. A guest who has turned their phone since has a tile of
+ * another shape.
+ */
+const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
+  const { videoWidth: width, videoHeight: height } = layer as Partial<RemoteSource>;
+  const size = recorded.relayId && width && height ? { width, height } : undefined;
+  const fitted = size ? fitToPicture(recorded as RemoteSource, size, orientation) : recorded;
+  return Object.fromEntries(EDITED_FIELDS.map((field) => [field, (fitted as Layer)[field]]));
+};
 
 /** The state is never changed in place, so most of it is the very same object. A missing field counts as undefined. */
 const sameContent = (first: unknown, second: unknown): boolean => {
@@ -65,17 +78,23 @@ const sameContent = (first: unknown, second: unknown): boolean => {
   return [...new Set([...Object.keys(first), ...Object.keys(second)])].every((key) => sameContent(a?.[key], b?.[key]));
 };
 
-const sameEdits = (first: Composition, second: Composition): boolean =>
-  COMPOSITION_FIELDS.every((field) => {
+/** Of the layers that run by themselves, undo can only move those that are there: one that comes or goes is no edit. */
+const sameEdits = (first: Composition, second: Composition): boolean => {
+  const orders = [first, second].map(orderedLayerIds);
+  const inBoth = (id: string) => orders.every((ids) => ids.includes(id));
+  return COMPOSITION_FIELDS.every((field) => {
     // Undo leaves these flags alone, and a camera that connects changes them: that would be a step without effect.
     if (field === 'sources') return true;
     // A layer that has come and gone leaves the others in a named order, which is the one that they had.
-    if (field === 'layerOrder') return sameContent(orderedLayerIds(first), orderedLayerIds(second));
+    if (field === 'layerOrder') return sameContent(orders[0]?.filter(inBoth), orders[1]?.filter(inBoth));
     if (first[field] === second[field] || !isLiveList(field)) return sameContent(first[field], second[field]);
-    const edits = (composition: Composition) =>
-      (composition[field] as Layer[]).map((layer) => ({ id: layer.id, ...editsOf(layer) }));
-    return sameContent(edits(first), edits(second));
+    return (second[field] as Layer[]).every((layer) => {
+      const before = (first[field] as Layer[]).find(({ id }) => id === layer.id);
+      const { orientation } = second;
+      return !before || sameContent(editsFor(layer, before, orientation), editsFor(layer, layer, orientation));
+    });
   });
+};
 
 /** What to lay over the canvas to bring a recorded one back. */
 export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: RecordedCanvas): Partial<RecordedCanvas> => {
@@ -86,7 +105,7 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
       const before = new Map((composition[list] as Layer[]).map((layer) => [layer.id, layer]));
       const restore = (layer: Layer) => {
         const recordedLayer = before.get(layer.id);
-        return recordedLayer ? { ...layer, ...editsOf(recordedLayer) } : layer;
+        return recordedLayer ? { ...layer, ...editsFor(layer, recordedLayer, live.orientation) } : layer;
       };
       return [list, (live[list] as Layer[]).map(restore)];
     }),
@@ -122,10 +141,13 @@ export const createCanvasHistory = (limit = 50) => {
       entries = [composition];
       position = 0;
     },
-    /** A canvas on which nothing has been edited is no step. */
+    /** A canvas on which nothing has been edited is no step. What has come meanwhile is part of the one before. */
     record: (composition: RecordedCanvas) => {
       const current = entries[position];
-      if (current && sameEdits(current, composition)) return;
+      if (current && sameEdits(current, composition)) {
+        entries = entries.with(position, composition);
+        return;
+      }
       entries = [...entries.slice(0, position + 1), composition].slice(-limit);
       position = entries.length - 1;
     },

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CameraSource, Composition, ScreenSource } from '../composition';
-import { applyQualityPatch, visualLayerCount } from '../composition';
+import type { CameraSource, Composition, RemoteSource, ScreenSource } from '../composition';
+import { applyQualityPatch, fitToPicture, visualLayerCount } from '../composition';
 import { changeLayer } from './layerLists';
 import { canvasWith } from './testCanvas';
 
@@ -74,6 +74,21 @@ test('a drag is one step, however long it rests on its way', () => {
   expect([place(), previews.isInteracting()]).toEqual([0, false]);
 });
 
+test('a drag that begins right after an undo is a step of its own', () => {
+  const { move, place, undoCanvas, previewCameraBoxById } = canvas();
+  for (const x of [10, 20]) {
+    move(x);
+    rest();
+  }
+  undoCanvas();
+  previewCameraBoxById('cam', { x: 30 });
+  rest();
+  move(40);
+  rest();
+  undoCanvas();
+  expect(place()).toBe(10);
+});
+
 test('a removed picture comes back to its place, a removed screen does not', () => {
   const studio = canvas();
   studio.addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
@@ -84,7 +99,6 @@ test('a removed picture comes back to its place, a removed screen does not', () 
   rest();
   studio.removeScreenShareSource('screen');
   rest();
-  studio.undoCanvas();
   studio.undoCanvas();
   expect(studio.store.getState().imageLayers[0]?.name).toBe('Logo');
   expect(studio.store.getState().layerOrder).toEqual([layerOrder[0], 'cam']);
@@ -180,6 +194,33 @@ test('a camera that connects is no step', () => {
   const { setCameraConnection, undoCanvas } = canvas();
   setCameraConnection('cam', { enabled: true });
   rest();
+  expect(undoCanvas()).toBe(false);
+});
+
+test('guests who knock, go or turn their phone are no steps, and a move of theirs is one', () => {
+  const { store, actions, move, place, undoCanvas } = canvas();
+  const guest = (id: string) => ({
+    ...{ id, relayId: id, name: id, x: 100, y: 50, w: 320, h: 180, visible: false },
+    ...{ videoWidth: 1280, videoHeight: 720 },
+  });
+  const guests = (...remoteSources: RemoteSource[]) => {
+    store.update((state) => ({ ...state, remoteSources }));
+    rest();
+  };
+  const ana = () => store.getState().remoteSources.find(({ id }) => id === 'ana');
+  move(10);
+  rest();
+  guests(guest('ana'));
+  guests(guest('ana'), guest('ben'));
+  guests(guest('ana'));
+  actions.updateRemoteSourceBox('ana', { x: 400 });
+  rest();
+  guests(fitToPicture({ ...guest('ana'), x: 400 }, { width: 720, height: 1280 }, 'landscape'));
+  undoCanvas();
+  const upright = fitToPicture(guest('ana'), { width: 720, height: 1280 }, 'landscape');
+  expect([ana()?.x, ana()?.w, place()]).toEqual([upright.x, upright.w, 10]);
+  undoCanvas();
+  expect([ana()?.x, place()]).toEqual([upright.x, 0]);
   expect(undoCanvas()).toBe(false);
 });
 

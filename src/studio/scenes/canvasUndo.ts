@@ -32,7 +32,8 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   };
   const settleLater = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => (isInteracting() ? settleLater() : settle()), SETTLED_MS);
+    // A drag that follows a step back is a step of its own, and changes the state only at its end.
+    timer = setTimeout(() => (isInteracting() && !hasStepped ? settleLater() : settle()), SETTLED_MS);
   };
   const startAfresh = () => {
     clearTimeout(timer);

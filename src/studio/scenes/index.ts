@@ -1,4 +1,4 @@
-export { nextNumberedName } from './cameraSources';
+export { type CopiedCamera, nextNumberedName } from './cameraSources';
 export type { RecordedCanvas } from './canvasHistory';
 export {
   type CanvasPreviews,

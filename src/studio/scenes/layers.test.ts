@@ -129,3 +129,16 @@ test('an operation that changes nothing wakes nobody', () => {
   actions.removeImageLayer('gone');
   expect(changes).toBe(0);
 });
+
+test('another camera fills the place of the one before, and a crop of the operator stays', () => {
+  const { store, actions } = canvasWith();
+  const id = actions.addCameraSource({ deviceId: 'old', aspect: 4 / 3 });
+  const crop = () => store.getState().cameraSources[0]?.crop;
+  expect(crop()?.h).toBeCloseTo(0.75);
+  actions.setCameraConnection(id, { deviceId: 'new', aspect: 16 / 9 });
+  expect(crop()).toBeUndefined();
+  const cut = { x: 0.1, y: 0, w: 0.5, h: 0.5 };
+  actions.updateCameraBoxById(id, { crop: cut });
+  actions.setCameraConnection(id, { deviceId: 'old', aspect: 4 / 3 });
+  expect(crop()).toEqual(cut);
+});

@@ -115,31 +115,9 @@ type Given = {
   captures: Captures;
 };
 
-export const createScreenShares = ({ store, addLog, captures }: Given) => ({
-  /** The layer of a capture that has started. */
-  addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
-  removeScreenShareSource: (id: string) => store.update((state) => withoutShare(state, id)),
-  renameScreenShareSource: (id: string, wanted: string) => {
-    const name = wanted.trim();
-    if (!name) return;
-    store.update((state) => changeLayer(state, 'screenShares', id, (share) => patchRecord(share, { name })));
-  },
-  toggleScreenShareVisibility: (id: string) => {
-    store.update((state) => changeLayer(state, 'screenShares', id, toggledVisible));
-  },
-  toggleScreenShareFillFrame: (id: string) => {
-    const state = store.getState();
-    const share = findLayer(state, 'screenShares', id);
-    if (!share) return;
-    const { width, height } = designFrameFor(state.orientation);
-    const filled = toggledFill(share, { x: 0, y: 0, w: width, h: height });
-    store.update((current) => changeLayer(current, 'screenShares', id, () => filled));
-    addLog(`[screen] ${filled.fillFrame ? 'fill' : 'fit'} frame ${id} ${described(share)} -> ${described(filled)}`);
-  },
-  duplicateScreenShareSource: (id: string) => {
+export const createScreenShares = ({ store, addLog, captures }: Given) => {
+  const addCopy = (source: ScreenSource): boolean => {
     const { screenShares, orientation } = store.getState();
-    const source = screenShares.find((share) => share.id === id);
-    if (!source) throw new Error('The screen source no longer exists.');
     const copy = createAliasSource({
       existing: screenShares,
       kind: 'screen',
@@ -147,10 +125,41 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => ({
       frame: designFrameFor(orientation),
       preserveTransform: true,
     });
-    if (!captures.share(mediaOwnerIdOf(source), copy.id))
-      throw new Error('Reconnect this screen source before duplicating it.');
+    const isRunning = captures.share(mediaOwnerIdOf(source), copy.id) || captures.share(source.id, copy.id);
+    if (!isRunning) return false;
     store.update((state) => withLayerInFront({ ...state, screenShares: [...state.screenShares, copy] }, copy.id));
-    addLog(`[screen] duplicated visual layer ${id} as ${copy.id} mediaOwnerId=${copy.mediaOwnerId}`);
-  },
-  getScreenShareStream: captures.streamOf,
-});
+    addLog(`[screen] duplicated visual layer ${source.id} as ${copy.id} mediaOwnerId=${copy.mediaOwnerId}`);
+    return true;
+  };
+
+  return {
+    /** The layer of a capture that has started. */
+    addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
+    removeScreenShareSource: (id: string) => store.update((state) => withoutShare(state, id)),
+    renameScreenShareSource: (id: string, wanted: string) => {
+      const name = wanted.trim();
+      if (!name) return;
+      store.update((state) => changeLayer(state, 'screenShares', id, (share) => patchRecord(share, { name })));
+    },
+    toggleScreenShareVisibility: (id: string) => {
+      store.update((state) => changeLayer(state, 'screenShares', id, toggledVisible));
+    },
+    toggleScreenShareFillFrame: (id: string) => {
+      const state = store.getState();
+      const share = findLayer(state, 'screenShares', id);
+      if (!share) return;
+      const { width, height } = designFrameFor(state.orientation);
+      const filled = toggledFill(share, { x: 0, y: 0, w: width, h: height });
+      store.update((current) => changeLayer(current, 'screenShares', id, () => filled));
+      addLog(`[screen] ${filled.fillFrame ? 'fill' : 'fit'} frame ${id} ${described(share)} -> ${described(filled)}`);
+    },
+    duplicateScreenShareSource: (id: string) => {
+      const source = findLayer(store.getState(), 'screenShares', id);
+      if (!source) throw new Error('The screen source no longer exists.');
+      if (!addCopy(source)) throw new Error('Reconnect this screen source before duplicating it.');
+    },
+    /** Also of a share that stands in another scene. False when its capture has ended. */
+    addScreenShareCopy: addCopy,
+    getScreenShareStream: captures.streamOf,
+  };
+};

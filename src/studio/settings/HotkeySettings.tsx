@@ -124,8 +124,9 @@ export const HotkeySettings = () => {
         <div className="grow">
           <h3>Keyboard shortcuts</h3>
           <p className="note">
-            Shortcuts follow the key’s place on the keyboard, so they work in any keyboard language. They do not run
-            while you type in a field or while a dialog is open.
+            On a keyboard without Latin letters, press the key that stands where a US keyboard has the letter. While you
+            type in a field, only Production shortcuts with Ctrl+Alt work. While a dialog is open, none do. Studio
+            cannot use keys that reload or zoom the page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
           </p>
         </div>
         <Button onClick={() => finish('Default shortcuts restored.', resetHotkeyBindings())}>Reset to defaults</Button>

@@ -1,8 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createStore } from '../../store';
-import type { StudioState } from '../runtime';
 import { createTeleprompter, type ReadingPane } from './createTeleprompter';
-import { keepReading } from './keepReading';
 import { pathThrough } from './place';
 import { loadScripts, type ScriptStorage } from './storedScripts';
 
@@ -87,31 +84,6 @@ test('another page goes on where the speaker reads', () => {
   expect(next.place()).toBeCloseTo(0.5);
   next.pass(10);
   expect(next.place()).toBeCloseTo(1);
-});
-
-test.each([
-  { name: 'in an open webinar', room: 'open', place: 1 },
-  { name: 'in a rehearsal', room: 'rehearsal', place: 0 },
-])('$name the next page of the window begins at $place', ({ room, place }) => {
-  const kept = new Map<string, string>();
-  const storage = {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, text: string) => void kept.set(key, text),
-    removeItem: (key: string) => void kept.delete(key),
-  };
-  const webinar = { enabled: true, state: room };
-  const store = createStore({ remoteProduction: { id: 'p', webinar } } as StudioState);
-  const first = start();
-  keepReading({ store, teleprompter: first, storage });
-  first.showPanel();
-  first.setPlaying(true);
-  first.pass(10);
-  const next = start();
-  const leave = keepReading({ store, teleprompter: next, storage });
-  expect(next.place()).toBeCloseTo(place);
-  next.setPlaying(true);
-  leave();
-  expect(kept.size).toBe(0);
 });
 
 test('without a presenter screen both begin at the top', () => {

@@ -33,6 +33,7 @@ export const ModeSwitch = () => {
       ]}
       value={system}
       onChange={change}
+      isChosenByPress
     />
   );
 };

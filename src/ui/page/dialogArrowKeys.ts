@@ -31,7 +31,9 @@ export const moveFocusAmongDialogButtons = (event: KeyboardEvent) => {
 
   const focused = document.activeElement;
   const isInside = focused !== null && focused !== dialog && dialog.contains(focused);
-  if (isInside && focused.closest(USES_ARROWS)) return;
+  // Beside the dialog stand notices and menus, with fields and keys of their own.
+  const isElsewhere = !isInside && focused !== null && focused !== dialog && focused !== document.body;
+  if (isElsewhere || focused?.closest(USES_ARROWS)) return;
 
   const buttons = footerButtons(dialog);
   if (buttons.length < 2 || buttons.length > 3) return;

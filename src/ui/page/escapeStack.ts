@@ -15,7 +15,8 @@ const closeTopmost = (event: KeyboardEvent) => {
   if (!entry) return;
   event.preventDefault();
   event.stopPropagation();
-  entry.close();
+  // A key that is held would go on to what lies below.
+  if (!event.repeat) entry.close();
 };
 
 const addEntry = (entry: EscapeEntry) => {

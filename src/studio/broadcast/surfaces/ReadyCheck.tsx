@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useStore } from '../../../store';
 import { Button, Chip, Facts, Lamp, PageSection, Row, SurfacePage } from '../../../ui';
 import { useFeeds } from '../../feeds';
@@ -58,6 +58,11 @@ export const ReadyCheck = (actions: Actions) => {
   const captured = useStore(feeds.sources, (sources) => sources);
   const composition = useStore(program.onAir, (onAir) => onAir.composition);
   const hasMicrophone = useSyncExternalStore(sound.microphone.subscribe, sound.microphone.isOpen);
+  const [recordingProblem, setRecordingProblem] = useState<string>();
+  useEffect(() => {
+    const tried = window.varnelo?.recording?.tryFolder?.();
+    void tried?.then((answer) => setRecordingProblem(answer.ok ? undefined : answer.message));
+  }, []);
   const isCapturing = (id: string) => {
     const track = captured[id]?.track;
     return track?.readyState === 'live' && track.enabled;
@@ -67,6 +72,7 @@ export const ReadyCheck = (actions: Actions) => {
       {...actions}
       hasPicture={hasPictureSignal(composition, isCapturing)}
       hasMicrophone={hasMicrophone}
+      recordingProblem={recordingProblem}
     />
   );
 };

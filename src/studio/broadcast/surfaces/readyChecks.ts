@@ -9,7 +9,12 @@ export type ReadyCheck = {
   detail: string;
 };
 
-export type Signals = { hasPicture: boolean; hasMicrophone: boolean };
+export type Signals = {
+  hasPicture: boolean;
+  hasMicrophone: boolean;
+  /** Why the recording folder takes no file. */
+  recordingProblem?: string | undefined;
+};
 type Given = Signals &
   Pick<
     StudioState,
@@ -27,9 +32,13 @@ export const hasPictureSignal = (
   cameraSources.some((camera) => isShown(camera) && isCapturing(camera.id)) ||
   [...screenShares, ...imageLayers, ...remoteSources].some(isShown);
 
-const recordingDetail = ({ isRecordingLocal, recordLocally }: Given): string => {
-  if (isRecordingLocal) return 'Recording now';
-  return recordLocally ? 'Armed for Go Vero' : 'Not armed';
+const recordingCheck = ({ isRecordingLocal, recordLocally, recordingProblem }: Given): ReadyCheck => {
+  const label = 'Recording';
+  if (isRecordingLocal) return { label, state: 'READY', detail: 'Recording now' };
+  if (!recordLocally) return { label, state: 'OPTIONAL', detail: 'Not armed' };
+  return recordingProblem
+    ? { label, state: 'WARNING', detail: recordingProblem }
+    : { label, state: 'OPTIONAL', detail: 'Armed for Go Vero' };
 };
 
 const UNHEARD: Record<UnheardBecause, string> = {
@@ -76,7 +85,7 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
       detail:
         selected.length > 0 ? `${selected.length} selected · ${available} available` : 'No destination configured',
     },
-    { label: 'Recording', state: given.isRecordingLocal ? 'READY' : 'OPTIONAL', detail: recordingDetail(given) },
+    recordingCheck(given),
   ];
 };
 

@@ -49,6 +49,11 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
     'WARNING',
     'No live microphone track',
   ],
+  [
+    'a recording folder that takes no file',
+    { recordLocally: true, recordingProblem: 'The disk is read-only.' },
+    ...(['Recording', 'WARNING', 'The disk is read-only.'] as const),
+  ],
 ])('with %s the ready check says so', (_name, fields, label, state, detail) => {
   const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });
   expect(checks.find((check) => check.label === label)).toEqual({ label, state, detail });

@@ -1,8 +1,8 @@
 import type { Program } from '../../program';
-import { watchFields } from '../../runtime';
+import { type StudioState, watch, watchFields } from '../../runtime';
 import type { StudioAccess } from '../studioAccess';
 import type { LastShow } from './lastShow';
-import { KEPT_FIELDS, type Moments, showOnAir } from './showOnAir';
+import { KEPT_FIELDS, type Moments, type ShowOnAir, showOnAir } from './showOnAir';
 
 /** A text that is read, or moved by hand, changes its place many times a second. */
 const TOLD_WITHIN_MS = 1000;
@@ -14,9 +14,15 @@ type Given = Pick<StudioAccess, 'store' | 'machine' | 'host'> & {
   lastShow: Pick<LastShow, 'isOnAir'>;
   /** On air or coming back, and the operator has not asked for the end. */
   isWanted: () => boolean;
+  isWebinarOpen: (state: StudioState) => boolean;
 };
 
-/** Tells the host what is on air, for the page that takes the place of this one should it die. */
+const broadcastOf = ({ isStartingVero, veroFailure }: StudioState, isRunning: boolean): ShowOnAir['broadcast'] => {
+  if (isRunning) return 'running';
+  return isStartingVero || veroFailure ? 'undecided' : 'none';
+};
+
+/** Tells the host what is on air, recorded or shown to a webinar, for the page that takes the place of this one should it die. */
 export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ...given }: Given): (() => void) => {
   let isDue = false;
   let isRemembered = false;
@@ -29,10 +35,11 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
     isDue = false;
     const state = store.getState();
     const isRunning = isWanted();
-    const isKept = isRunning || state.isStartingVero || state.veroFailure !== null;
+    const broadcast = broadcastOf(state, isRunning);
+    const isKept = broadcast !== 'none' || state.isRecordingLocal || given.isWebinarOpen(state);
     given.lastShow.isOnAir(isRunning);
     if (isKept) {
-      const now = { isRunning, moment: given.moments.read() };
+      const now = { broadcast, moment: given.moments.read() };
       host.rememberVero?.({ userId, show: showOnAir(state, onAir.getState(), now) });
     }
     if (!isKept && isRemembered) host.rememberVero?.(null);
@@ -48,6 +55,7 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
   };
   const stops = [
     watchFields(store, [...KEPT_FIELDS, 'isVero', 'isStartingVero', 'recoveryBanner', 'noticeModal'], tellSoon),
+    watch(store, given.isWebinarOpen, tellSoon),
     machine.subscribe(tellSoon),
     onAir.subscribe(tellSoon),
     given.moments.subscribe(tellLater),
@@ -56,7 +64,9 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
 
   return () => {
     for (const stop of stops) stop();
-    isDue = true;
-    tell();
+    clearTimeout(timer);
+    isDue = false;
+    given.lastShow.isOnAir(false);
+    if (isRemembered) host.rememberVero?.(null);
   };
 };

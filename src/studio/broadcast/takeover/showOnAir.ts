@@ -36,13 +36,13 @@ export type Moment = {
 export type Moments = { read: () => Moment; subscribe: (changed: () => void) => () => void };
 
 /**
- * All that another page needs to go on with a broadcast: what the audience saw and heard, and where it went. With its
- * stream keys, so it may be held in memory only.
+ * All that another page needs to go on with a broadcast, a recording or a webinar: what the audience saw and heard, and
+ * where it went. With its stream keys, so it may be held in memory only.
  */
 export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
   program: Pick<OnAir, 'composition' | 'sceneId'>;
-  /** False when it was still starting, or had failed and the operator had not decided yet whether it goes on. */
-  isRunning: boolean;
+  /** "undecided" while it was still starting, or had failed and the operator had not said yet whether it goes on. */
+  broadcast: 'running' | 'undecided' | 'none';
   moment: Moment;
 };
 
@@ -55,7 +55,7 @@ export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<
 export const showOnAir = (
   state: StudioState,
   { composition, sceneId }: OnAir,
-  now: Pick<ShowOnAir, 'isRunning' | 'moment'>,
+  now: Pick<ShowOnAir, 'broadcast' | 'moment'>,
 ): ShowOnAir => ({
   ...(Object.fromEntries(KEPT_FIELDS.map((field) => [field, state[field]])) as Pick<
     StudioState,
@@ -86,7 +86,7 @@ export const withShowOnAir = (saved: StudioState, show: ShowOnAir): StudioState 
   const state = withSystem(saved, show.system);
   const {
     program,
-    isRunning: _ended,
+    broadcast: _ended,
     veroStartedAt: _atThatTime,
     // A recording ends with its page.
     isRecordingLocal: _recorded,

@@ -30,7 +30,7 @@ const moment = {
   reading: { place: 3.5, isPlaying: true, isOpen: true },
 };
 const handedOver = (state: StudioState, onAir: OnAir) =>
-  JSON.parse(JSON.stringify(showOnAir(state, onAir, { isRunning: true, moment })));
+  JSON.parse(JSON.stringify(showOnAir(state, onAir, { broadcast: 'running', moment })));
 
 test('another page has the destinations with their keys, the devices, and every sound as loud as it was', () => {
   const devices = { selectedMicrophoneId: 'headset', selectedSpeakerId: 'phones' };
@@ -76,7 +76,7 @@ test('a recording ends with its page, and what was chosen for the next broadcast
   }
 });
 
-test('the host knows what is on air, and forgets it once the operator has asked for the end', async () => {
+test('the host knows what is on air or recorded, and forgets it once the operator has asked for the end', async () => {
   const store = createStore(blank);
   const told: (VeroMemory | null)[] = [];
   let isWanted = false;
@@ -100,17 +100,25 @@ test('the host knows what is on air, and forgets it once the operator has asked 
     userId: 'ines',
     onAir: createStore(onAirWith()),
     isWanted: () => isWanted,
+    isWebinarOpen: () => false,
   });
   await vi.advanceTimersByTimeAsync(0);
   expect(told).toEqual([]);
+  patch(store, { isRecordingLocal: true });
+  await vi.advanceTimersByTimeAsync(0);
+  patch(store, { isRecordingLocal: false });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told.splice(0)).toMatchObject([{ show: { broadcast: 'none', isRecordingLocal: true } }, null]);
   patch(store, { isStartingVero: true });
   await vi.advanceTimersByTimeAsync(0);
-  expect(told.splice(0)).toMatchObject([{ show: { isRunning: false } }]);
+  expect(told.splice(0)).toMatchObject([{ show: { broadcast: 'undecided' } }]);
   isWanted = true;
   patch(store, { isStartingVero: false, isVero: true, streamTitle: 'Harbour' });
   patch(store, { streamTitle: 'Harbour Nights' });
   await vi.advanceTimersByTimeAsync(0);
-  expect(told.splice(0)).toMatchObject([{ userId: 'ines', show: { streamTitle: 'Harbour Nights', isRunning: true } }]);
+  expect(told.splice(0)).toMatchObject([
+    { userId: 'ines', show: { streamTitle: 'Harbour Nights', broadcast: 'running' } },
+  ]);
   for (let place = 2; place < 62; place += 1) patch(reading, { place });
   await vi.advanceTimersByTimeAsync(1000);
   expect(told).toMatchObject([{ show: { moment: { reading: { place: 61 } } } }]);

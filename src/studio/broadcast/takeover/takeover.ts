@@ -10,7 +10,6 @@ const GOES_ON_WITHIN_MS = 60_000;
 /** What makes one page after the other stop must not throw the audience in and out. */
 const MOST_DEATHS = 2;
 const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';
-export const ENDED_ON_AIR = 'The Studio ended while you were on air. Nothing is going out.';
 const STOPPED_EARLIER =
   'The Studio stopped before you were on air. Nothing is going out. Your program and its destinations are back.';
 
@@ -25,24 +24,24 @@ type Given = Omit<Sources, 'program' | 'channels'> & {
 
 /**
  * What becomes of a broadcast whose page has died. It was running, so it is what the operator has chosen, and goes on
- * by itself; only when that would come as a surprise it takes a press.
+ * by itself; only when that would come as a surprise it takes a press. Gives back when the program is whole again.
  */
 export const createTakeover =
   ({ store, program, goOn, sound, findsScreens, ...sources }: Given) =>
-  ({ show, goneForMs, recentDeaths }: Interrupted): void => {
-    if (!show.isRunning) {
-      if (!show.veroFailure) patch(store, { veroFailure: { message: STOPPED_EARLIER } });
-      return;
-    }
-    if (goneForMs > GOES_ON_WITHIN_MS || recentDeaths > MOST_DEATHS) {
-      patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
-      return;
-    }
+  ({ show, goneForMs, recentDeaths }: Interrupted): Promise<void> => {
     const { composition } = program.getState();
-    const isReady = awaitSources({
+    const isWhole = awaitSources({
       ...sources,
       program: findsScreens ? composition : { ...composition, screenShares: [] },
       channels: store.getState().channels,
-    }).then(() => awaitSound(sound));
-    goOn({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
+    });
+    const isSurprise = goneForMs > GOES_ON_WITHIN_MS || recentDeaths > MOST_DEATHS;
+    if (show.broadcast === 'undecided' && !show.veroFailure)
+      patch(store, { veroFailure: { message: STOPPED_EARLIER } });
+    else if (show.broadcast === 'running' && isSurprise) patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
+    else if (show.broadcast === 'running') {
+      const isReady = isWhole.then(() => awaitSound(sound));
+      goOn({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
+    }
+    return isWhole;
   };

@@ -19,6 +19,11 @@ export const cameraConstraints = ({ resolution, orientation, fps }: OutputQualit
   };
 };
 
+const aspectOf = (track: MediaStreamTrack): number | undefined => {
+  const { width, height } = track.getSettings();
+  return width && height ? width / height : undefined;
+};
+
 const stopTracks = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
@@ -58,7 +63,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
       stopTracks(stream);
       throw new NoVideoTrackError('it produced no video track');
     }
-    const { deviceId: reportedId, width, height } = track.getSettings();
+    const { deviceId: reportedId } = track.getSettings();
     const deviceId = reportedId || requestedId || `cam-${crypto.randomUUID().slice(0, 8)}`;
     // The same camera, reached as the default or by two requests at once.
     const earlier = running(deviceId);
@@ -69,7 +74,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     const ended = () => onEnded(capture);
     const capture: CameraCapture = {
       stream,
-      camera: { deviceId, deviceLabel: track.label || undefined, aspect: width && height ? width / height : undefined },
+      camera: { deviceId, deviceLabel: track.label || undefined, aspect: aspectOf(track) },
       stop: () => {
         track.removeEventListener('ended', ended);
         stopTracks(stream);
@@ -92,10 +97,13 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     },
     openCameras: () => [...open.values()],
     /** The output has another size now. A camera that cannot follow stays as it is. */
-    followQuality: () => {
-      for (const { stream } of open.values())
-        for (const track of stream.getVideoTracks())
-          track.applyConstraints(cameraConstraints(quality())).catch(() => {});
+    followQuality: async () => {
+      const follow = async (capture: CameraCapture) => {
+        const [track] = capture.stream.getVideoTracks();
+        await track?.applyConstraints(cameraConstraints(quality())).catch(() => {});
+        if (track) capture.camera = { ...capture.camera, aspect: aspectOf(track) };
+      };
+      await Promise.all([...open.values()].map(follow));
     },
     dispose: () => {
       isDisposed = true;

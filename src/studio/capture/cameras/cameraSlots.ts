@@ -40,9 +40,9 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
   const connectionOf = (slot: CameraSource) => {
     const camera = cameraOf(slot.id);
     if (camera) {
-      const { deviceId, deviceLabel } = camera;
+      const { deviceId, deviceLabel, aspect } = camera;
       return {
-        ...{ deviceId, deviceLabel, enabled: true },
+        ...{ deviceId, deviceLabel, aspect, enabled: true },
         ...{ unresolved: undefined, waitsForChoice: undefined, error: undefined },
       };
     }

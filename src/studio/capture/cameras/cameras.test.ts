@@ -122,10 +122,19 @@ describe('adding', () => {
 
   test('the copy of a camera that is away opens no other one', async () => {
     const { actions, layers, openIds } = await started([stage()]);
-    void actions.addCamera('table', [], 'Table');
-    void actions.addCamera('stage', [], 'Table');
+    void actions.addCamera('table', { ...BOX, deviceLabel: 'Table' });
+    void actions.addCamera('stage', { ...BOX, deviceLabel: 'Table' });
     await pass();
     expect([layers(), openIds()]).toEqual([[], []]);
+  });
+
+  test('the copy of a camera hides what the original hides, in a box of the same shape', async () => {
+    const { actions, layers } = await started([table()], saved(table()));
+    const [original] = layers();
+    await actions.addCamera('table', original);
+    const copy = layers()[1];
+    expect(copy?.crop).toEqual(original?.crop);
+    expect((copy?.w ?? 0) / (copy?.h ?? 1)).toBeCloseTo(320 / 180);
   });
 
   test('a camera that answers after the Studio has ended is closed', async () => {

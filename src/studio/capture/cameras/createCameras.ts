@@ -1,8 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { watch } from '../../../store';
-import type { SourceFilter } from '../../filters';
 import { isAtWork, type Notices, type Store, type StudioState } from '../../runtime';
-import type { CanvasActions } from '../../scenes';
+import type { CanvasActions, CopiedCamera } from '../../scenes';
 import { isDeviceBusyError } from '../devices/busyNotice';
 import type { Devices } from '../devices/createDevices';
 import type { DeviceRecovery } from '../devices/deviceRecovery';
@@ -29,7 +28,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-type Wish = { deviceId: string; label: string | undefined; filters: SourceFilter[]; sceneId: string };
+type Wish = { deviceId: string; label: string | undefined; copied: CopiedCamera | undefined; sceneId: string };
 
 /** Opens cameras for their layers, and keeps those layers filled. */
 export const createCameras = (given: Given) => {
@@ -57,7 +56,7 @@ export const createCameras = (given: Given) => {
     return [...cameraSources, ...waiting].find((camera) => camera.id === id);
   };
 
-  const place = ({ filters, sceneId }: Wish, capture: CameraCapture, target: RelinkTarget | undefined) => {
+  const place = ({ copied, sceneId }: Wish, capture: CameraCapture, target: RelinkTarget | undefined) => {
     const slot = findCamera(target?.slotId);
     // A busy camera may be free only minutes later, with another scene on the canvas, or even on air.
     if (!slot && store.getState().activeScene !== sceneId)
@@ -65,7 +64,7 @@ export const createCameras = (given: Given) => {
         title: 'Camera not added',
         text: `“${capture.camera.deviceLabel ?? 'Your camera'}” is ready, but you have changed the scene since. Add it again where you want it.`,
       });
-    const id = slot?.id ?? layers.addCameraSource({ ...capture.camera, ...(filters.length > 0 && { filters }) });
+    const id = slot?.id ?? layers.addCameraSource({ ...capture.camera, copied });
     slots.fill([id], capture);
     const users = captures.layersOf(capture).length;
     addLog(`[camera] ${findCamera(id)?.name} added (deviceId=${capture.camera.deviceId}, shared instances=${users})`);
@@ -84,15 +83,18 @@ export const createCameras = (given: Given) => {
     // Devices tell their names only once one of them has been opened.
     void devices.refreshDevices();
   };
-  /** Without an id, the system's default camera. With a label, only the camera that has both. */
-  const addCamera = (deviceId = '', filters: SourceFilter[] = [], label?: string) =>
-    open({ deviceId, filters, label, sceneId: store.getState().activeScene }, relink.takePendingRelink('camera'));
+  /** Without an id, the system's default camera. A copy is only made of the camera that has the label, too. */
+  const addCamera = (deviceId = '', copied?: CopiedCamera & { deviceLabel?: string }) =>
+    open(
+      { deviceId, copied, label: copied?.deviceLabel, sceneId: store.getState().activeScene },
+      relink.takePendingRelink('camera'),
+    );
 
   // An open camera may stop for a moment, so on air it keeps its size.
   const stopFollowingQuality = watch(
     store,
     (state) => !isAtWork(state) && `${state.quality.resolution} ${state.quality.orientation} ${state.quality.fps}`,
-    (size) => size && cameraDevices.followQuality(),
+    (size) => size && void cameraDevices.followQuality().then(slots.describeOnCanvas),
   );
   const leaveScans = devices.onScanned(({ cameras }) => {
     lost.noticeUnplugged(cameras);

@@ -1,4 +1,5 @@
 import { Eraser, Highlighter, Pen, Pencil, PenLine } from 'lucide-react';
+import { useEffect } from 'react';
 import { Button, ColourField, Segments, Slider } from '../../../ui';
 import { DRAWING_BRUSHES } from '../../drawing';
 import { useStudio } from '../../runtime';
@@ -68,6 +69,8 @@ const DrawingMenu = () => {
 export const DrawingTools = () => {
   const isActive = useStudio((state) => state.drawingTool !== 'select');
   const { setDrawingTool } = useCanvas().actions;
+  // Nobody could end the drawing once this control is gone, as in somebody else's show.
+  useEffect(() => () => setDrawingTool('select'), [setDrawingTool]);
   return (
     <div className="drawing-tools">
       <Button

@@ -92,21 +92,28 @@ const inScene = (state: StudioState, sceneId: string, change: <Each extends Comp
 };
 
 /** Shows one layer of the guest, or hides all. */
-export const withGuestShown = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
-  inScene(state, sceneId, (canvas) => {
+export const showingGuest =
+  (relayId: string, visible: boolean) =>
+  <Each extends Composition>(canvas: Each): Each => {
     if (showsGuest(canvas, relayId) === visible) return canvas;
     const first = canvas.remoteSources.find(isOf(relayId));
     const changes = (layer: RemoteSource) => (visible ? layer === first : layer.relayId === relayId);
     const remoteSources = canvas.remoteSources.map((layer) => (changes(layer) ? { ...layer, visible } : layer));
     return { ...canvas, remoteSources };
-  });
+  };
+export const withGuestShown = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
+  inScene(state, sceneId, showingGuest(relayId, visible));
 
 /** In front: a film that fills the frame would hide whoever has just been let in. */
+export const enteringGuest =
+  (relayId: string) =>
+  <Each extends Composition>(canvas: Each): Each => {
+    const shown = showingGuest(relayId, true)(canvas);
+    const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
+    return layer ? withLayerInFront(shown, layer.id) : shown;
+  };
 export const withGuestEntered = (state: StudioState, sceneId: string, relayId: string): StudioState =>
-  inScene(withGuestShown(state, sceneId, relayId, true), sceneId, (canvas) => {
-    const layer = canvas.remoteSources.find((one) => one.relayId === relayId && isShown(one));
-    return layer ? withLayerInFront(canvas, layer.id) : canvas;
-  });
+  inScene(state, sceneId, enteringGuest(relayId));
 
 /** In no scene: whoever opens one must not bring them back. */
 export const withGuestHidden = (state: StudioState, relayId: string): StudioState =>

@@ -3,9 +3,17 @@ import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
 import { isGuestGone, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { withLayerInFront, withoutLayer } from '../../scenes';
+import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
-import { hasLeftStage, withGuestEntered, withGuestHidden, withGuestsListed, withoutGuests } from './guestLayers';
+import {
+  enteringGuest,
+  hasLeftStage,
+  showingGuest,
+  withGuestEntered,
+  withGuestHidden,
+  withGuestsListed,
+  withoutGuests,
+} from './guestLayers';
 
 /** Somebody who has lost their connection keeps their place for this long, on the canvas and on air. */
 const PLACE_KEPT_MS = 60_000;
@@ -16,11 +24,13 @@ type Given = {
   store: Store<StudioState>;
   list: Pick<GuestList, 'find' | 'refresh'>;
   program: Pick<Program, 'onAir' | 'takeOffAir'>;
+  /** Guests come on the canvas and leave it by themselves, which no undo takes back. */
+  changeHistory: Canvas['changeHistory'];
   addLog: (line: string) => void;
 };
 
 /** Where guests stand on the canvases. */
-export const createPlaces = ({ store, list, program, addLog }: Given) => {
+export const createPlaces = ({ store, list, program, changeHistory, addLog }: Given) => {
   const awaySince = new Map<string, number>();
   let atTheDoor: readonly string[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -34,8 +44,13 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
   };
   /** Hidden first: on one screen the canvas is what the audience sees. */
   const hide = (relayId: string) => {
+    changeHistory(showingGuest(relayId, false));
     store.update((state) => withGuestHidden(state, relayId));
     takeOffAir([relayId]);
+  };
+  const enter = (relayId: string, sceneId: string) => {
+    if (sceneId === store.getState().activeScene) changeHistory(enteringGuest(relayId));
+    store.update((state) => withGuestEntered(state, sceneId, relayId));
   };
   const drop = (relayIds: readonly string[]) => {
     for (const id of relayIds) awaySince.delete(id);
@@ -85,8 +100,7 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
   return {
     drop,
     hide,
-    /** On the canvas that is open. */
-    showInFront: (relayId: string) => store.update((state) => withGuestEntered(state, state.activeScene, relayId)),
+    enter,
     takeOffAir,
     actions: {
       /** Another view of the same guest. */

@@ -17,7 +17,7 @@ import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { hasLeftStage, showsGuest, withGuestEntered, withGuestShown } from './guestLayers';
+import { hasLeftStage, showsGuest, withGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -143,7 +143,7 @@ export const createStages = (given: Given) => {
     if (relay.autoApproved && isSeenAtOnce()) return;
     if (isOnAir(store.getState()) && isSeenAtOnce() && performance.now() - letInAt > ENTERS_WITHIN_MS)
       return addLog(`[remote] ${nameOf(relay)} has turned on their camera - off the canvas until shown.`);
-    store.update((state) => withGuestEntered(state, sceneId, relay.id));
+    places.enter(relay.id, sceneId);
   };
 
   /** By a link that lets everybody in. A contribution arrives once, however often its guest or this page comes back. */

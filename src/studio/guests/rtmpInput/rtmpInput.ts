@@ -18,7 +18,7 @@ type Given = {
   userId: string;
   token: () => string;
   list: Pick<GuestList, 'putInput' | 'remove' | 'patchRelay'>;
-  places: Pick<Places, 'drop' | 'hide' | 'showInFront'>;
+  places: Pick<Places, 'drop' | 'hide' | 'enter'>;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -241,7 +241,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
           return false;
         }
         list.putInput({ ...input, activated: true, enabled: true, stage: 'preview' });
-        places.showInFront(input.id);
+        places.enter(input.id, store.getState().activeScene);
         addLog(`[relay] ${input.name} added to Preview.`);
         return true;
       },

@@ -94,9 +94,10 @@ const studioWith = (...mediaSources: MediaSource[]) => {
     tracks,
     show: (...sources: MediaSource[]) => patch(store, { mediaSources: sources }),
     /** What Vero leaves stays in the picture until it has settled. */
-    take: () =>
+    take: (sceneId = '') =>
       onAir.update((before) => ({
         ...before,
+        sceneId,
         composition: edit(),
         outgoing: [...before.outgoing, before.composition],
       })),
@@ -117,6 +118,19 @@ test('a TAKE starts a clip at its in point, and an edit that is taken later leav
   studio.take();
   studio.settle();
   expect(studio.told()).toEqual([]);
+});
+
+test('a countdown that has run down begins again with the next scene that has it, one that still runs goes on', () => {
+  const studio = studioWith(clip('countdown'), clip('music'));
+  studio.take('question 1');
+  studio.settle();
+  studio.opened.get('countdown')?.onEnded();
+  studio.told();
+  studio.take('question 1');
+  studio.settle();
+  expect(studio.told()).toEqual([]);
+  studio.take('question 2');
+  expect(studio.told()).toEqual(['countdown plays from 2']);
 });
 
 test('one that the operator plays on Preview goes on as it is', () => {

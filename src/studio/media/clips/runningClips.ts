@@ -76,9 +76,12 @@ export const createRunningClips = ({
   const lastKnown = new Map<string, MediaSource>();
   /** Plays on when Vero leaves it, for as long as a scene has it. */
   const kept = new Set<string>();
+  /** Have come to their end, and nobody has touched them since. */
+  const ended = new Set<string>();
   let uses = new Map<string, ClipUse>();
   /** None before the first look: what is on air when the Studio opens does not arrive then. */
   let heldBefore: ReadonlySet<string> | undefined = isTakingOver ? new Set() : undefined;
+  let sceneBefore = onAir.getState().sceneId;
 
   const listUses = () => {
     const edited = store.getState();
@@ -120,6 +123,7 @@ export const createRunningClips = ({
     const before = transportOf(source);
     const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
     const player = players.get(id);
+    ended[command.type === 'ended' && !state.playing ? 'add' : 'delete'](id);
     note(id, state);
     if (!state.playing) player?.stand(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, isDue);
@@ -221,8 +225,12 @@ export const createRunningClips = ({
     const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
     const known = heldBefore ?? held;
     const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
-    const arrived = next.filter(({ source, isOnAir }) => isOnAir && !known.has(source.id));
+    // A copied scene has the same countdown. One that has run down in the scene before begins again there.
+    const { sceneId } = onAir.getState();
+    const beginsAgain = (id: string) => sceneId !== sceneBefore && ended.has(id);
+    const arrived = next.filter(({ source: { id }, isOnAir }) => isOnAir && (!known.has(id) || beginsAgain(id)));
     heldBefore = held;
+    sceneBefore = sceneId;
 
     for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
     keepPlaying([...held, ...left.map(({ id }) => id)]);

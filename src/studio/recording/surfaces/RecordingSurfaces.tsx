@@ -1,7 +1,7 @@
 import '../recording.css';
 import { useEffect, useState } from 'react';
 import type { ClipList } from '../../../../bridge/recording';
-import { useStudio } from '../../runtime';
+import { useNotices, useStudio } from '../../runtime';
 import { useRecording } from '../createRecording';
 import { readReplaySeconds, writeReplaySeconds } from '../fragments';
 import { ClipsPage } from './ClipsPage';
@@ -21,8 +21,12 @@ export const Recording = () => {
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const [place, setPlace] = useState<Place>({ folder: '' });
   useEffect(() => void readPlace().then(setPlace), []);
+  const { showNoticeModal } = useNotices().actions;
   const changeFolder = async () => {
-    if ((await window.varnelo?.recording?.chooseFolder?.())?.ok) setPlace(await readPlace());
+    const answer = await window.varnelo?.recording?.chooseFolder?.();
+    if (answer?.ok) setPlace(await readPlace());
+    else if (answer && !answer.canceled)
+      showNoticeModal({ title: 'Recording folder not changed', text: answer.message });
   };
   return (
     <RecordingPage

@@ -7,10 +7,18 @@ export type CopyOperations = Pick<CanvasActions, 'addImageLayer' | 'addTextSourc
 export const COPY_OFFSET = 24;
 
 type Place = { x: number; y: number };
+const isAt =
+  ({ x, y }: Place) =>
+  (layer: Place) =>
+    Math.abs(layer.x - x) < 1 && Math.abs(layer.y - y) < 1;
 export const movedBy = ({ x, y }: Place, offset: number): Place => ({
   x: Math.round(x + offset),
   y: Math.round(y + offset),
 });
+
+/** Where the original stands, so that it does not jump from scene to scene, or beside what lies there already. */
+export const freePlace = (wanted: Place, layers: readonly Place[]): Place =>
+  layers.some(isAt(wanted)) ? freePlace(movedBy(wanted, COPY_OFFSET), layers) : wanted;
 
 export const addTextCopy = (layers: CopyOperations, text: TextSource, { x, y }: Place): void => {
   const { name, content, style, w, h, rotation } = text;

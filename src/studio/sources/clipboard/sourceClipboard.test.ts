@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { addSourceFilter, type SourceFilter } from '../../filters';
+import type { CameraSource } from '../../composition';
+import { addSourceFilter } from '../../filters';
 import { patch, type StudioState } from '../../runtime';
 import { canvasWith } from '../testCanvas';
 import { createSourceClipboard } from './sourceClipboard';
@@ -12,30 +13,36 @@ const logo = { ...box, id: 'i', name: 'Logo', url: 'data:picture', assetPath: '/
 
 const clipboardOn = (fields: Partial<StudioState>) => {
   const { store, actions } = canvasWith(fields);
-  const opened: [deviceId: string, filters?: SourceFilter[], label?: string][] = [];
+  const capture = { isRunning: true };
+  const opened: [deviceId: string, copied?: CameraSource][] = [];
   const addCamera = async (...asked: (typeof opened)[number]) => {
     opened.push(asked);
   };
   const duplicateRemoteSource = (id: string) => {
     opened.push([id]);
   };
-  const layers = { ...actions, addCamera, duplicateRemoteSource };
-  return { store, actions, opened, ...createSourceClipboard({ store, layers }) };
+  const addScreenShareCopy: typeof actions.addScreenShareCopy = (share) =>
+    capture.isRunning && actions.addScreenShareCopy(share);
+  const layers = { ...actions, addCamera, addScreenShareCopy, duplicateRemoteSource };
+  return { store, actions, opened, capture, ...createSourceClipboard({ store, layers }) };
 };
 
-test('each paste of a picture lands further away, and keeps the path under which it is saved', async () => {
-  const { store, copySelectedSource, pasteSourceClip } = clipboardOn({ imageLayers: [logo] });
+test('a picture is pasted beside what lies in its place, in another scene in that place, and with its path', async () => {
+  const { store, actions, copySelectedSource, pasteSourceClip } = clipboardOn({ imageLayers: [logo] });
   copySelectedSource('image:i');
   await pasteSourceClip();
-  await pasteSourceClip();
-  copySelectedSource('image:i');
   await pasteSourceClip();
   const copies = store.getState().imageLayers.slice(1);
   expect(copies.map(({ x, y }) => [x, y])).toEqual([
     [124, 74],
     [148, 98],
-    [124, 74],
   ]);
+  actions.createScene('One');
+  for (const name of ['Two', 'Three']) {
+    actions.createScene(name);
+    await pasteSourceClip();
+    expect(store.getState().imageLayers.map(({ x, y }) => [x, y])).toEqual([[100, 50.4]]);
+  }
   expect(copies[0]).toMatchObject({ name: 'Logo copy', w: 320, h: 180, assetPath: '/files/logo.png' });
 });
 
@@ -49,17 +56,22 @@ test('what was cut is pasted after it has gone, a camera with its filters', asyn
   cutSelectedSource('camera:a');
   actions.removeCamera('a');
   await pasteSourceClip();
-  expect(opened).toEqual([['desk', blurred, 'Desk']]);
+  expect(opened).toEqual([['desk', camera]]);
 });
 
-test('a screen share is shared again while it is there, and a refused cut leaves what was copied', async () => {
-  const { store, actions, ...clipboard } = clipboardOn({ screenShares: [screen], imageLayers: [logo] });
+test('a screen share is shared again, in another scene too, and a refused cut leaves what was copied', async () => {
+  const { store, actions, capture, ...clipboard } = clipboardOn({ screenShares: [screen], imageLayers: [logo] });
   clipboard.copySelectedSource('screen:s');
   expect(await clipboard.pasteSourceClip()).toBeUndefined();
   expect(store.getState().screenShares).toHaveLength(2);
-  actions.removeScreenShareSource('s');
-  expect(await clipboard.pasteSourceClip()).toBe('The copied screen share is no longer on the canvas.');
+  actions.createScene('Slides and camera');
+  actions.createScene('Slides only');
+  expect(await clipboard.pasteSourceClip()).toBeUndefined();
+  expect(store.getState().screenShares).toMatchObject([{ mediaOwnerId: 's', w: 320 }]);
+  capture.isRunning = false;
+  expect(await clipboard.pasteSourceClip()).toBe('The copied screen share has ended.');
 
+  actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
   clipboard.copySelectedSource('image:i');
   const other = store.getState().screenShares[0]?.id;
   expect(clipboard.cutSelectedSource(`screen:${other}`)).toMatch(/cannot be cut/);

@@ -1,22 +1,22 @@
 import type { Store } from '../../../store';
-import type { ImageLayer, TextSource } from '../../composition';
-import type { SourceFilter } from '../../filters';
+import type { CameraSource, ImageLayer, ScreenSource, TextSource } from '../../composition';
 import { createArea, type StudioState } from '../../runtime';
 import { duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
-import { addImageCopy, addTextCopy, COPY_OFFSET, type CopyOperations, movedBy } from './layerCopies';
+import { addImageCopy, addTextCopy, type CopyOperations, freePlace } from './layerCopies';
 
-/** Cameras, screens and guests run elsewhere: a clip only names them, and what must not be seen bare. Pictures and texts are kept whole, as they were. */
+/** Layers are kept as they were. Guests stand on every canvas, so a clip only names them. */
 type SourceClip =
-  | { kind: 'camera'; deviceId: string; deviceLabel: string | undefined; filters: SourceFilter[] | undefined }
-  | { kind: 'screen' | 'remote'; id: string }
+  | { kind: 'camera'; layer: CameraSource }
+  | { kind: 'screen'; layer: ScreenSource }
+  | { kind: 'remote'; id: string }
   | { kind: 'image'; layer: ImageLayer }
   | { kind: 'text'; layer: TextSource };
 
 type Given = {
   store: Store<StudioState>;
   layers: CopyOperations & {
-    addCamera: (deviceId: string, filters?: SourceFilter[], label?: string) => Promise<void>;
-    duplicateScreenShareSource: (id: string) => void;
+    addCamera: (deviceId: string, copied: CameraSource) => Promise<void>;
+    addScreenShareCopy: (source: ScreenSource) => boolean;
     duplicateRemoteSource: (id: string) => void;
   };
 };
@@ -26,21 +26,10 @@ type Refusal = string | undefined;
 
 const GONE = 'The source is gone.';
 
-/** These can have a second view only while they are there. */
-const SHARED = {
-  screen: {
-    list: 'screenShares',
-    duplicate: 'duplicateScreenShareSource',
-    noCut: 'A screen share stops when it is removed, so it cannot be cut. Copy it, or delete it.',
-    gone: 'The copied screen share is no longer on the canvas.',
-  },
-  remote: {
-    list: 'remoteSources',
-    duplicate: 'duplicateRemoteSource',
-    noCut: 'A guest leaves the canvas when removed, so it cannot be cut. Copy it, or delete it.',
-    gone: 'The copied guest is no longer on the canvas.',
-  },
-} as const;
+const NO_CUT = {
+  screen: 'A screen share stops when it is removed, so it cannot be cut. Copy it, or delete it.',
+  remote: 'A guest leaves the canvas when removed, so it cannot be cut. Copy it, or delete it.',
+};
 
 const clipFromSelection = (state: StudioState, key: string | null): SourceClip | string => {
   const selected = parseSelectionKey(key);
@@ -49,12 +38,15 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
   const isSelected = (source: { id: string }) => source.id === id;
   switch (kind) {
     case 'camera': {
-      const { deviceId = '', deviceLabel, filters } = state.cameraSources.find(isSelected) ?? {};
-      return deviceId ? { kind, deviceId, deviceLabel, filters } : 'This camera is not connected.';
+      const layer = state.cameraSources.find(isSelected);
+      return layer?.deviceId ? { kind, layer } : 'This camera is not connected.';
     }
-    case 'screen':
+    case 'screen': {
+      const layer = state.screenShares.find(isSelected);
+      return layer ? { kind, layer } : GONE;
+    }
     case 'remote':
-      return state[SHARED[kind].list].some(isSelected) ? { kind, id } : GONE;
+      return state.remoteSources.some(isSelected) ? { kind, id } : GONE;
     case 'image': {
       const layer = state.imageLayers.find(isSelected);
       return layer ? { kind, layer } : GONE;
@@ -74,12 +66,10 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
 /** Copied sources stay in the Studio. The system's clipboard is for texts that other programs read. */
 export const createSourceClipboard = ({ store, layers }: Given) => {
   let clip: SourceClip | undefined;
-  let pastes = 0;
 
   const keep = (copied: SourceClip | string): Refusal => {
     if (typeof copied === 'string') return copied;
     clip = copied;
-    pastes = 0;
     return undefined;
   };
 
@@ -89,31 +79,30 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
     cutSelectedSource: (key: string | null): Refusal => {
       const copied = clipFromSelection(store.getState(), key);
       if (typeof copied !== 'string' && (copied.kind === 'screen' || copied.kind === 'remote'))
-        return SHARED[copied.kind].noCut;
+        return NO_CUT[copied.kind];
       return keep(copied);
     },
     pasteSourceClip: async (): Promise<Refusal> => {
       if (!clip) return undefined;
-      pastes += 1;
-      const offset = pastes * COPY_OFFSET;
+      const { imageLayers, textSources, remoteSources } = store.getState();
       switch (clip.kind) {
         case 'image':
-          addImageCopy(layers, clip.layer, movedBy(clip.layer, offset));
+          addImageCopy(layers, clip.layer, freePlace(clip.layer, imageLayers));
           return undefined;
         case 'text':
-          addTextCopy(layers, clip.layer, movedBy(clip.layer, offset));
+          addTextCopy(layers, clip.layer, freePlace(clip.layer, textSources));
           return undefined;
         case 'camera':
           // It tells by itself when the camera cannot be opened.
-          await layers.addCamera(clip.deviceId, clip.filters, clip.deviceLabel);
+          await layers.addCamera(clip.layer.deviceId, clip.layer);
           return undefined;
         case 'screen':
+          return layers.addScreenShareCopy(clip.layer) ? undefined : 'The copied screen share has ended.';
         case 'remote': {
           const { id } = clip;
-          const { list, duplicate, gone } = SHARED[clip.kind];
-          if (!store.getState()[list].some((source) => source.id === id)) return gone;
+          if (!remoteSources.some((source) => source.id === id)) return 'The copied guest is no longer on the canvas.';
           try {
-            layers[duplicate](id);
+            layers.duplicateRemoteSource(id);
             return undefined;
           } catch (failure) {
             return (failure instanceof Error && failure.message) || 'The source could not be duplicated.';

@@ -135,13 +135,13 @@ const filterEntry = (
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
   const { canvas, capture } = actions;
-  const { id, deviceId, deviceLabel, filters } = camera;
+  const { id, deviceId } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
     filters: filterEntry('camera', camera, actions),
-    duplicate: () => capture.addCamera(deviceId, filters, deviceLabel),
+    duplicate: () => capture.addCamera(deviceId, camera),
     remove: () => canvas.removeCamera(id),
   };
   if (camera.enabled && isLive(canvas.getCameraStream(id)))

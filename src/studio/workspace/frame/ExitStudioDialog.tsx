@@ -1,5 +1,6 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal } from '../../../ui';
+import { useBroadcast } from '../../broadcast';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
@@ -8,14 +9,21 @@ import { endedByLeaving } from './questions';
 export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
+  const isSaving = useStudio((state) => state.recordingsToSave > 0);
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useNotices().actions;
+  const { stopSending } = useBroadcast().actions;
   const { prepareToClose } = useEventLog().actions;
+
+  const saving = isSaving ? 'Your last recording is still being saved: Studio finishes it at the next start.' : '';
+  const consequences = [ended, saving, 'Your cameras and microphone will turn off.'].filter(Boolean).join(' ');
 
   const leave = () => {
     const confirmClose = window.varnelo?.app?.confirmClose;
     if (readStudioCapabilities().runtime === 'desktop' && confirmClose) {
+      // The next start would otherwise take this end for a failure.
+      if (isVero) stopSending();
       prepareToClose();
       confirmClose();
       return;
@@ -32,7 +40,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
       open
       variant="system-exit"
       title="Exit Studio?"
-      text={`${ended} Your cameras and microphone will turn off. Save any changes to your workspace before you go.`.trim()}
+      text={`${consequences} Save any changes to your workspace before you go.`}
       acceptText="Exit Studio"
       declineText="Cancel"
       {...((isVero || isRecording) && {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { emptyComposition } from '../../composition';
 import { type Confirmation, createWorkspaceUi } from '../../desk';
+import { inviteSlotId, type RelayRecord } from '../../remote';
 import { createNotices, createStore, type StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { type CommandMeans, createStudioCommands, sceneAfterStep } from './commands';
@@ -9,6 +10,8 @@ import { questionOf } from './questions';
 const empty = createDefaultStudioState(null);
 const box = { x: 0, y: 0, w: 16, h: 9 };
 const cameras = (...ids: string[]) => ids.map((id) => ({ ...box, id, name: `Camera ${id}`, deviceId: id }));
+const guest = (id: string) => ({ id, sourceType: 'mobile-device', contributionId: id }) as RelayRecord;
+const invite = { id: 'invite', sourceType: 'mobile-device', slotId: inviteSlotId('x') } as RelayRecord;
 const scenes = (...ids: string[]) =>
   ids.map((id) => ({ id, name: id, composition: emptyComposition(empty), createdAt: 0, updatedAt: 0 }));
 
@@ -60,6 +63,12 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
   [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],
   [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /recording goes on until you stop it\.$/],
+  [
+    { about: 'end-vero' },
+    { isVero: true, relays: [guest('ana'), guest('omar'), invite] },
+    /Your 2 guests leave, and links/,
+  ],
+  [{ about: 'end-vero' }, { isVero: true, relays: [invite] }, /Links that you have given out stop working\.$/],
   [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone broadcast keeps running/],
 ])('the question about %j tells what is lost', (confirmation, state, text) => {
   expect(questionOf(confirmation, { ...empty, ...state }, 'a')?.text).toMatch(text);

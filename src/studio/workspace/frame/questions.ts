@@ -1,13 +1,31 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { Confirmation } from '../../desk';
-import type { Guests } from '../../guests';
-import { findRtmpInput } from '../../remote';
+import { type Guests, isWebinarOpen } from '../../guests';
+import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen } from '../../remote';
 import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
-export const endVeroConfirmation = (veroSource: string | null, isRecording: boolean): Question => {
+/** An open webinar goes on after the broadcast, and its production with it. */
+const guestsLost = (state: StudioState): string => {
+  if (isWebinarOpen(state)) return '';
+  const guests = state.relays.filter(
+    (relay) =>
+      isContributor(relay) &&
+      relay.contributionId &&
+      !isSharedScreen(relay) &&
+      !relay.ownerDevice &&
+      !isGuestGone(relay),
+  );
+  const leaving = guests.length > 1 ? `Your ${guests.length} guests leave` : guests.length > 0 && 'Your guest leaves';
+  const closing = state.relays.some(isOpenInvite) && 'links that you have given out stop working';
+  const lost = [leaving, closing].filter(Boolean).join(', and ');
+  return lost && ` ${lost.charAt(0).toUpperCase()}${lost.slice(1)}.`;
+};
+
+const endVeroConfirmation = (state: StudioState): Question => {
+  const { veroSource } = state;
   if (veroSource === 'remote')
     return {
       title: 'Detach Control Room?',
@@ -22,10 +40,10 @@ export const endVeroConfirmation = (veroSource: string | null, isRecording: bool
       acceptText: 'End OBS Broadcast',
       declineText: 'Keep Vero',
     };
-  const recording = isRecording ? ' The local recording goes on until you stop it.' : '';
+  const recording = state.isRecordingLocal ? ' The local recording goes on until you stop it.' : '';
   return {
     title: 'End Studio broadcast?',
-    text: `This ends the Studio-owned broadcast on every active destination.${recording}`,
+    text: `This ends the Studio-owned broadcast on every active destination.${guestsLost(state)}${recording}`,
     acceptText: 'End Vero',
     declineText: 'Keep Vero',
   };
@@ -107,7 +125,7 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
   switch (confirmation.about) {
     case 'end-vero':
       if (!isBroadcasting(state)) return undefined;
-      return endVeroConfirmation(state.veroSource, state.isRecordingLocal);
+      return endVeroConfirmation(state);
     case 'source': {
       const source = deletableSourceOf(state, confirmation.selectionKey);
       if (!source) return undefined;

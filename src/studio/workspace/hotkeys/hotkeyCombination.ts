@@ -25,9 +25,13 @@ const NAMED_CODES: Record<string, string> = {
 const OWN_NAME =
   /^(F([1-9]|1\d|2[0-4])|Escape|Enter|Tab|Backspace|Delete|Insert|Home|End|PageUp|PageDown|Arrow(Up|Down|Left|Right)|Pause|ScrollLock|PrintScreen|ContextMenu)$/;
 
-/** By its place on the keyboard, so that a shortcut does not depend on the language; empty for a modifier alone. */
+/**
+ * The letter on the key. Where a keyboard has other letters, as a Russian one, the key's place on a US keyboard counts.
+ * Empty for a modifier alone.
+ */
 export const hotkeyKeyName = (key: string, code: string): string => {
   if (MODIFIER_KEYS.includes(key) || /^(Control|Alt|Shift|Meta|OS)(Left|Right)$/.test(code)) return '';
+  if (/^[a-z]$/i.test(key)) return key.toUpperCase();
   const placed = /^(?:Key([A-Z])|Digit(\d))$/.exec(code);
   if (placed) return placed[1] ?? placed[2] ?? '';
   if (/^Numpad\d$/.test(code)) return `Num${code.at(-1)}`;

@@ -22,6 +22,7 @@ const pressed = (held: string, code: string, key = ''): HotkeyPress => ({
 
 test.each([
   { press: pressed('Ctrl+Alt', 'KeyP', 'з'), combination: 'Ctrl+Alt+P', label: 'Ctrl+Alt+P', macLabel: '⌘⌥P' },
+  { press: pressed('Ctrl+Alt', 'Semicolon', 'm'), combination: 'Ctrl+Alt+M', label: 'Ctrl+Alt+M', macLabel: '⌘⌥M' },
   { press: pressed('Ctrl+Shift', 'Digit1', '!'), combination: 'Ctrl+Shift+1', label: 'Ctrl+Shift+1', macLabel: '⌘⇧1' },
   {
     press: pressed('Alt+Ctrl', 'PageUp'),
@@ -99,7 +100,14 @@ const copy = pressed('Ctrl', 'KeyC', 'c');
 test.each([
   { name: 'a shortcut', press: cut, context: {}, action: 'take-cut' },
   { name: 'a key that is held', press: { ...cut, repeat: true }, context: {}, action: undefined },
-  { name: 'while somebody types', press: cut, context: { editableTarget: true }, action: undefined },
+  { name: 'while somebody types', press: cut, context: { editableTarget: true }, action: 'take-cut' },
+  {
+    name: 'what AltGr types',
+    press: { ...cut, getModifierState: () => true },
+    context: { editableTarget: true },
+    action: undefined,
+  },
+  { name: 'in a field that has text of its own', press: copy, context: { editableTarget: true }, action: undefined },
   { name: 'under a dialog', press: cut, context: { modalOpen: true }, action: undefined },
   { name: 'Escape', press: escapeKey, context: {}, action: 'clear-selection' },
   { name: 'Escape with an open menu', press: escapeKey, context: { escapeLayerOpen: true }, action: undefined },

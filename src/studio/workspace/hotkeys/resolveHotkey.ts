@@ -1,5 +1,11 @@
 import { hasActiveEscapeClose } from '../../../ui';
-import { type HotkeyActionId, type HotkeyBindings, hotkeyActions, isExternalHotkey } from './hotkeyActions';
+import {
+  type HotkeyAction,
+  type HotkeyActionId,
+  type HotkeyBindings,
+  hotkeyActions,
+  isExternalHotkey,
+} from './hotkeyActions';
 import { loadHotkeyBindings } from './hotkeyBindings';
 import { hotkeyComboOf, type KeyPress } from './hotkeyCombination';
 
@@ -17,9 +23,9 @@ const ESCAPE_LAYERS =
 export const isEscapeLayerOpen = (): boolean =>
   escapeLayers.size > 0 || hasActiveEscapeClose() || document.querySelector(ESCAPE_LAYERS) !== null;
 
-/** Faders and switches are inputs too, but nobody types into them: after a hand on a fader TAKE must still work. */
+/** Faders, switches and colours are inputs too, but nobody types into them: after a hand on a fader TAKE must still work. */
 const TYPED_INTO = [
-  'input:not([type="range"], [type="checkbox"], [type="radio"], [type="button"])',
+  'input:not([type="range"], [type="checkbox"], [type="radio"], [type="button"], [type="color"])',
   'textarea',
   'select',
   '[contenteditable="true"]',
@@ -46,7 +52,13 @@ export type HotkeyContext = {
   textSelected?: boolean;
   mac?: boolean;
 };
-export type HotkeyPress = KeyPress & Pick<KeyboardEvent, 'repeat' | 'isComposing'>;
+export type HotkeyPress = KeyPress &
+  Pick<KeyboardEvent, 'repeat' | 'isComposing'> &
+  Partial<Pick<KeyboardEvent, 'getModifierState'>>;
+
+/** Whoever answers in the chat must still be able to mute. These keys type nothing, but for AltGr, which counts as both. */
+const worksWhileTyping = ({ category }: HotkeyAction, press: HotkeyPress): boolean =>
+  category === 'Production' && press.ctrlKey && press.altKey && !press.getModifierState?.('AltGraph');
 
 /** The action that a key press runs, or nothing. */
 export const resolveHotkeyAction = (
@@ -54,10 +66,11 @@ export const resolveHotkeyAction = (
   bindings: HotkeyBindings,
   context: HotkeyContext,
 ): HotkeyActionId | undefined => {
-  if (press.repeat || press.isComposing || context.editableTarget || context.modalOpen) return undefined;
+  if (press.repeat || press.isComposing || context.modalOpen) return undefined;
   const combination = hotkeyComboOf(press, context.mac);
   const action = combination ? hotkeyActions.find(({ id }) => bindings[id] === combination) : undefined;
   if (!action || (combination === 'Escape' && context.escapeLayerOpen)) return undefined;
+  if (context.editableTarget && !worksWhileTyping(action, press)) return undefined;
   // The browser copies the text.
   if (context.textSelected && (action.id === 'edit-copy' || action.id === 'edit-cut')) return undefined;
   return action.id;

@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { PartFile } from './partFile';
+import { createPieceWriter } from './pieceWriter';
+
+afterEach(() => void vi.useRealTimers());
+
+test('a disk that stands still is a problem after 20 seconds, and gets everything when it goes on', async () => {
+  vi.useFakeTimers();
+  const written: string[] = [];
+  const problems: unknown[] = [];
+  let goOn = () => {};
+  const paused = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const disk: Pick<PartFile, 'write' | 'flush' | 'isInPlace'> = {
+    write: async (piece) => void written.push(new TextDecoder().decode(piece)),
+    flush: () => paused,
+    isInPlace: async () => true,
+  };
+  const writer = createPieceWriter({
+    format: 'webm',
+    first: disk as PartFile,
+    openNext: () => Promise.reject(new Error('There is no other file.')),
+    onProblem: (problem) => problems.push(problem),
+  });
+  const append = (text: string) => writer.append(new TextEncoder().encode(text));
+  append('a');
+  await vi.advanceTimersByTimeAsync(19_000);
+  append('b');
+  expect([writer.problem(), written]).toEqual([undefined, ['a']]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(writer.problem()).toEqual(new Error('The disk takes the recording too slowly.'));
+  goOn();
+  expect(await writer.end()).toBeUndefined();
+  expect([written, problems.length]).toEqual([['a', 'b'], 1]);
+});

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { createEntrance } from './entrance';
+
+const setup = { kind: 9, atMs: 0, bytes: Buffer.from([0x17, 0]) };
+const picture = (atMs: number) => ({ kind: 9, atMs, bytes: Buffer.from([0x27, 1]) });
+
+test('when an encoder comes back, time goes on for whoever forwards it', () => {
+  const entrance = createEntrance();
+  const times: number[] = [];
+  entrance.follow(({ atMs }) => times.push(atMs) > 0);
+  const send = (...pieces: ReturnType<typeof picture>[]) => {
+    const place = entrance.take({ end: () => {} });
+    for (const piece of pieces) place.receive(piece);
+    place.leave();
+  };
+  send(setup, picture(0), picture(7_200_000));
+  send(setup, picture(0), picture(40));
+  // One whose clock went on meanwhile.
+  send(setup, picture(9_000_000), picture(9_000_040));
+  expect(times).toEqual([
+    ...[0, 0, 7_200_000],
+    ...[7_200_000, 7_200_033, 7_200_073],
+    ...[7_200_073, 7_200_106, 7_200_146],
+  ]);
+});

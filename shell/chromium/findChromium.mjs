@@ -1,0 +1,37 @@
+/** Where Chromium lies. `npm start` asks here, too, before anything is installed or built: only Node.js itself is used. */
+
+import { accessSync, constants, readFileSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+/** @param {string} file */
+const isProgram = (file) => {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+/**
+ * Ubuntu's own Chromium. A snap may not write into hidden folders, where the browser's profile lies.
+ * @param {string} file
+ */
+const isSnap = (file) =>
+  file.startsWith('/snap/') || (statSync(file).size < 100_000 && readFileSync(file, 'utf8').includes('/snap/'));
+
+export const findChromium = () => {
+  if (process.env.VARNELO_CHROMIUM) return process.env.VARNELO_CHROMIUM;
+  const installed = (process.env.PATH ?? '')
+    .split(delimiter)
+    .filter(Boolean)
+    .flatMap((folder) => [join(folder, 'chromium'), join(folder, 'chromium-browser')])
+    .filter(isProgram);
+  const found = installed.find((file) => !isSnap(file));
+  if (found) return found;
+  throw new Error(
+    installed.length === 0
+      ? 'Chromium is not installed. Install it, or name it in VARNELO_CHROMIUM.'
+      : 'The installed Chromium is a snap, which cannot open the Studio. Install another one, and name it in VARNELO_CHROMIUM.',
+  );
+};

@@ -1,0 +1,33 @@
+import { TriangleAlert } from 'lucide-react';
+import { Button, Notice } from '../../../ui';
+import { isCompositionEmpty } from '../../composition';
+import { useProgram } from '../../program';
+import { useStore, useStudio } from '../../runtime';
+
+/** With two screens nothing goes to Vero by itself. */
+export const useIsVeroEmpty = (): boolean => {
+  const isEmpty = useStore(useProgram().onAir, ({ composition }) => isCompositionEmpty(composition));
+  const takesByHand = useStudio(({ studioScreenMode, veroSync }) => studioScreenMode === 'studio' && !veroSync);
+  return isEmpty && takesByHand;
+};
+
+/** Whoever looks at Preview sees themselves, and may never have pressed TAKE. */
+export const EmptyVeroAlert = () => {
+  const isEmpty = useIsVeroEmpty();
+  const isPreviewEmpty = useStudio(isCompositionEmpty);
+  const isVero = useStudio((state) => state.isVero);
+  const isRecording = useStudio((state) => state.isRecordingLocal);
+  const { takeProgram } = useProgram().actions;
+  if (!isEmpty || isPreviewEmpty || !(isVero || isRecording)) return null;
+  return (
+    <Notice
+      isUrgent
+      icon={TriangleAlert}
+      tally="alert"
+      title={isVero ? 'Viewers see an empty picture' : 'Your recording shows an empty picture'}
+      text="What you see on Preview goes to Vero when you press TAKE."
+    >
+      <Button onClick={() => takeProgram()}>TAKE</Button>
+    </Notice>
+  );
+};
