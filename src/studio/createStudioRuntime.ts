@@ -286,6 +286,7 @@ export const createStudioRuntime = ({
         reconnect: (camera) => reconnectCamera(camera, { capture: capture.actions, dialogs: sourceDialogs.actions }),
       },
       switchSystem: systems.actions.switchSystem,
+      askForNickname: handle.requestHandle,
       token: () => session.token,
       userId: stableAccountId(session.user),
     }),
