@@ -479,6 +479,16 @@ describe('the watch', () => {
     expect(statuses(studio)).toEqual(['VERO', 'Offline']);
   });
 
+  test('a line that is too slow for a destination is told, and the destination stays on air', async () => {
+    const studio = await onAir();
+    await issue(studio, 'slow', 'web');
+    expect(studio.state().noticeModal).toMatchObject({
+      title: 'Your connection is too slow for web',
+      isInCorner: true,
+    });
+    expect(statuses(studio)).toEqual(['VERO', 'VERO']);
+  });
+
   test('a media server with names of its own says nothing about our destinations', async () => {
     const studio = await onAir();
     studio.world.activeVero = {

@@ -4,7 +4,7 @@ import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { type Composition, orderedLayerIds, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
-import { createArea, isBroadcasting, isContributing, type StudioState } from '../runtime';
+import { createArea, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
@@ -43,9 +43,8 @@ export type ProjectsState = {
 
 const LIVE_MESSAGE =
   'Stop the live stream before loading a preset. A preset replaces the whole workspace, including screen and camera sources, which cannot be swapped safely while you are on air.';
-
 const WEBINAR_MESSAGE =
-  'End the webinar before loading a preset. A preset replaces everything on the canvas, and people are watching.';
+  'End the webinar before loading a preset. A preset replaces the whole workspace, and everybody in the room would see that.';
 
 type Host = Required<NonNullable<VarNeloBridge['projects']>>;
 type Given = {
@@ -150,7 +149,7 @@ export const createProjects = ({
   const isLive = () => isBroadcasting(store.getState()) || isContributing(store.getState());
   const refuseLive = () => {
     if (isLive()) throw new Error(LIVE_MESSAGE);
-    if (store.getState().audiencePicture) throw new Error(WEBINAR_MESSAGE);
+    if (isHoldingWebinar(store.getState())) throw new Error(WEBINAR_MESSAGE);
   };
 
   const withMissingFiles = async (loaded: WorkspacePatch): Promise<WorkspacePatch> => {

@@ -5,7 +5,7 @@ export type RecordingState = {
   recordingStartedAt: number | null;
   /** Stopped, and not finished yet: a long one takes minutes. */
   recordingsToSave: number;
-  /** Something is held that can be saved: also the end of a broadcast that is over. */
+  /** There is something to save: the last seconds, or once the buffer has stopped, what it held then. */
   replayAvailable: boolean;
   isReplayRunning: boolean;
 };

@@ -64,7 +64,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
   /** The service needs a moment to connect, and not every answer says who receives. */
   const confirm = async ({ added, removed }: VeroDestinationDelta, taken: DestinationSyncResult) => {
     const isDone = ({ veroIds, hasData }: VeroIdReport) =>
-      hasData && added.every((id) => veroIds.includes(id)) && (taken.ok || !removed.some((id) => veroIds.includes(id)));
+      hasData && added.every((id) => veroIds.includes(id)) && !removed.some((id) => veroIds.includes(id));
     const reported = extractVeroDestinationIds(Object(taken.ok && taken.raw).destinations);
     const own = matchVeroIdsToDestinations(reported, getState().destinations);
     if (isDone(own)) return own;

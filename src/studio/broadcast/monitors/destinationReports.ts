@@ -28,7 +28,7 @@ type Given = {
 
 /** What the service says about the destinations of one broadcast, by itself or when it is asked. */
 export const createDestinationReports = ({ access, attempt, onStatus }: Given) => {
-  const { store, addLog } = access;
+  const { store, notices, addLog } = access;
   let heard = 0;
   /** Since somebody last wanted to know. */
   let asked = 0;
@@ -111,6 +111,11 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const shownName = destinationName || name || platform || id || externalId || 'a destination';
       const message = withoutStreamKeys(fieldOf(payload, 'message'), store.getState().destinations);
       addLog(`[stream] destination issue (${type || 'unknown'}) for ${shownName}${message && `: ${message}`}`);
+      if (type === 'destination_slow')
+        notices.showNoticeModal({
+          title: `Your connection is too slow for ${shownName}`,
+          text: 'Viewers there miss some of the picture. Stop other uploads, or choose a lower resolution for the next broadcast.',
+        });
       const status = issueTypeToStatus(type);
       const matching = store.getState().destinations.filter((one) => destinationMatchesRef(one, reference));
       if (status)

@@ -54,7 +54,7 @@ const readClips = async (): Promise<ClipList> =>
 /** The replay buffer, and the clips that were saved from it. */
 export const Clips = () => {
   const { startReplayBuffer, saveReplayClip } = useRecording().actions;
-  const isHeld = useStudio((state) => state.replayAvailable);
+  const isAvailable = useStudio((state) => state.replayAvailable);
   const isRunning = useStudio((state) => state.isReplayRunning);
   const [isPreparing, setPreparing] = useState(false);
   const [seconds, setSeconds] = useState(() => readReplaySeconds(localStorage));
@@ -75,20 +75,17 @@ export const Clips = () => {
     writeReplaySeconds(localStorage, chosen);
     setSeconds(readReplaySeconds(localStorage));
   };
-  const bufferState = () => {
-    if (isHeld) return isRunning ? 'available' : 'ended';
-    return isPreparing ? 'preparing' : 'empty';
-  };
-  const buffer = bufferState();
+  const held = isRunning ? 'available' : 'stopped';
+  const unavailable = isPreparing ? 'preparing' : 'empty';
 
   return (
     <ClipsPage
-      buffer={buffer}
+      buffer={isAvailable ? held : unavailable}
       seconds={seconds}
       clips={list.clips}
       emptyText={list.ok ? 'No replay clips have been saved yet.' : list.message || 'Clip library is unavailable.'}
-      onPress={buffer === 'available' ? create : prepare}
-      onSaveEnd={create}
+      onPress={isAvailable ? create : prepare}
+      onStart={prepare}
       onSeconds={chooseLength}
       onReveal={reveal && (({ filePath }) => reveal({ filePath }))}
     />
