@@ -36,9 +36,11 @@ type Connection = { key: string; token: string; signal: AbortSignal };
 export const createPlatformConnection = ({ clients, browser, tokenFromPayload, fetchAccounts, diagnose }: Given) => {
   /** One page of the provider, and the exchange of what it gives. Gives the id of the connection. */
   const grant = async (provider: ProviderKey, connection: Connection, baseConnectionId: string) => {
-    const { key, token, signal } = connection;
+    const { key, signal } = connection;
     const proof = await browser.agreeToConnect({ provider, baseConnectionId, ...connection });
     signal.throwIfAborted();
+    // The operator may have taken minutes, and the token that was asked with may have run out.
+    const token = tokenFromPayload({}) || connection.token;
     const { data } = await clients.userAxios('auth/studio-connect-platform', {
       ...{ method: 'POST', token, signal },
       body: {
