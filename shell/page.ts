@@ -26,6 +26,8 @@ export type Page = {
   push: (channel: string, payload?: unknown) => void;
   /** Until the page has heard all that was pushed, and what it has sent is here. One that hangs is not waited for. */
   catchUp: () => Promise<void>;
+  /** Resolves when the page has done everything that it was asked before. One that hangs never does. */
+  answers: () => Promise<void>;
   isLoading: () => boolean;
   isGone: () => boolean;
   /** It has lost its connection to the host, and has not found it again in time. */
@@ -308,6 +310,7 @@ export const createPage = ({
     },
     push: (channel, payload) => socket.post({ kind: 'event', channel, payload }),
     catchUp: socket.catchUp,
+    answers: socket.answers,
     isLoading: () => loading,
     isGone: () => !alive,
     isDeaf: socket.isDeaf,

@@ -81,16 +81,21 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
     },
   });
 
+  const answers = (): Promise<void> => {
+    const heard = new Promise<void>(caughtUp.once);
+    post({ kind: 'catch-up' });
+    return heard;
+  };
+
   return {
     path: socketPath.path,
     post,
     isDeaf,
     isConnected: () => socket !== undefined,
+    answers,
     catchUp: async () => {
       if (!socket) return;
-      const heard = new Promise<void>(caughtUp.once);
-      post({ kind: 'catch-up' });
-      await Promise.race([heard, sleep(CATCHES_UP_WITHIN_MS, undefined, { ref: false })]);
+      await Promise.race([answers(), sleep(CATCHES_UP_WITHIN_MS, undefined, { ref: false })]);
     },
     /** The document is gone; nobody waits for it to come back. */
     drop: () => {

@@ -15,6 +15,8 @@ import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './wind
 export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };
 const READY_WITHIN_MS = Number(process.env.VARNELO_READY_TIMEOUT) || 45_000;
+/** A page that is only busy has answered by then. */
+const HANGS_AFTER_MS = 10_000;
 const SAVE_AFTER_MS = 400;
 
 type Given = {
@@ -89,6 +91,9 @@ export const createMainWindow = (given: Given): MainWindow => {
     let pendingSave: NodeJS.Timeout | undefined;
     let pendingReload: NodeJS.Timeout | undefined;
     const nextRecovery = createRecoveryLadder();
+    /** When the page was asked whether the window may close. A page that hangs shows no question: the next press closes. */
+    let silentSince: number | undefined;
+    const isHanging = () => silentSince !== undefined && performance.now() - silentSince > HANGS_AFTER_MS;
 
     const showStartupFailure = (reason: string) => {
       if (failureShown || window.isDestroyed()) return;
@@ -134,6 +139,7 @@ export const createMainWindow = (given: Given): MainWindow => {
       log.error('crash', `renderer process gone - reason=${reason} exitCode=${exitCode}`);
       // Nobody is left who could answer whether the window may close.
       rendererUiReady = false;
+      silentSince = undefined;
       pageGone.emit(reason || 'unknown');
       if (hasBeenReady) recover(reason);
       else showStartupFailure(`renderer process exited during startup (${reason})`);
@@ -144,6 +150,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     page.onNavigated(() => {
       // Another document answers no question about closing until it has said that it is drawn.
       rendererUiReady = false;
+      silentSince = undefined;
       pageNavigated.emit();
     });
     page.onWindowRequested(given.openExternal);
@@ -162,9 +169,14 @@ export const createMainWindow = (given: Given): MainWindow => {
       clearTimeout(pendingSave);
       persistWindowState(window);
       // Only a page that runs and hears can ask the operator; any other one would keep the window open for ever.
-      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isDeaf()) return;
+      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isDeaf() || isHanging()) return;
       keepOpen();
       given.askToClose();
+      if (silentSince !== undefined) return;
+      silentSince = performance.now();
+      void page.answers().then(() => {
+        silentSince = undefined;
+      });
     });
     window.onClosed(() => {
       clearWatchdog();
