@@ -5,6 +5,7 @@ import type { StudioState } from '../runtime';
 import { type ChatEvent, countOf } from './chatEvent';
 
 const MOST_ITEMS = 500;
+const MOST_REACTIONS = 100;
 const MOST_SAMPLES = 1800;
 
 /** What the state knows of those who watch. */
@@ -91,6 +92,16 @@ export const withViewers = (
   };
 };
 
+/** Whatever number of hearts comes, what people have said stays. */
+const newestOf = (items: readonly ChatItem[]): ChatItem[] => {
+  let reactions = 0;
+  const isKept = ({ type }: ChatItem) => {
+    if (type === 'reaction') reactions += 1;
+    return type !== 'reaction' || reactions <= MOST_REACTIONS;
+  };
+  return items.filter(isKept).slice(0, MOST_ITEMS);
+};
+
 /** An event with its new items. Those that the operator has hidden count, and are not shown. */
 export type Heard = { event: ChatEvent; items: readonly ChatItem[]; shown: readonly ChatItem[] };
 
@@ -119,7 +130,7 @@ export const withHeard = (
       explicitReactionCount > 0
         ? Math.max(audience.reactionCount, explicitReactionCount)
         : audience.reactionCount + ofType('reaction'),
-    chatData: shown.length > 0 ? [...shown, ...audience.chatData].slice(0, MOST_ITEMS) : audience.chatData,
+    chatData: shown.length > 0 ? newestOf([...shown, ...audience.chatData]) : audience.chatData,
     chatArrivals: audience.chatArrivals + shown.length,
   };
 };

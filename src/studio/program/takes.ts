@@ -59,7 +59,10 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   /** Another production is on the canvas, and Vero gets what it had there. */
   const changeProduction = (state: StudioState, { setAside }: StudioState) => {
     newSceneId = undefined;
-    replaceProgram(setAside?.onAir ?? (isSingle() ? editOf : nothingOf)(state), 'cut', 0, performance.now());
+    const taken = setAside?.onAir ?? (isSingle() ? editOf : nothingOf)(state);
+    replaceProgram(taken, 'cut', 0, performance.now());
+    // There has been no TAKE yet, and guests go on seeing Preview.
+    if (!isSingle() && taken.sceneId === '' && showsNothing(taken.composition)) patch(store, { programTakeEpoch: 0 });
   };
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
   const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());

@@ -4,7 +4,7 @@ import type { Confirmation } from '../../desk';
 import { OVERLAY_KEYS } from '../../drawing';
 import { type Guests, isWebinarOpen } from '../../guests';
 import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen } from '../../remote';
-import { isBroadcasting, isCanvasOnVero, isContributing, type StudioState } from '../../runtime';
+import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
@@ -55,6 +55,7 @@ const endVeroConfirmation = (state: StudioState): Question => {
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [
     isBroadcasting(state) && 'your broadcast on every destination',
+    isHoldingWebinar(state) && 'the webinar for everybody in it',
     isContributing(state) && 'your part in the production that you have joined',
     state.isRecordingLocal && 'the local recording',
   ].filter(Boolean);
