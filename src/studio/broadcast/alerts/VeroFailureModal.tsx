@@ -26,7 +26,19 @@ export const VeroFailureModal = () => {
   const failure = useStudio((state) => state.veroFailure);
   const { restartBroadcast, dismissVeroFailure } = useBroadcast().actions;
   if (!failure) return null;
-  const { message, terminal, report } = failure;
+  const { message, isOver, terminal, report } = failure;
+  if (isOver)
+    return (
+      <AppModal
+        open
+        singleAction
+        title="Vero Stream Failed"
+        text={message}
+        acceptText="Got it"
+        onConfirm={dismissVeroFailure}
+        onCancel={dismissVeroFailure}
+      />
+    );
   if (!terminal)
     return (
       <AppModal
