@@ -10,6 +10,7 @@ test.each([
   ['שרה כהן', 'שכ'],
   ['Room 12', 'R'],
   ['12 34', '?'],
+  ['🇧🇷Ana (Silva)', 'AS'],
   ['', '?'],
 ])('the initials of "%s" are %s', (name, initials) => {
   expect(nameInitials(name)).toBe(initials);
