@@ -8,6 +8,7 @@ export {
   drawNameLabel,
   drawRemoteNameTile,
   type GuestTile,
+  nameInitials,
   tileCoversFrame,
   videoAspectWithCrop,
 } from './guestTile';
