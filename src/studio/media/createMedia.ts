@@ -9,6 +9,7 @@ import { createArea, type Notices, type StudioState } from '../runtime';
 import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
 import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
+import type { TakenOver } from './clips/clipsOnAir';
 import { withNextMode } from './clips/clipUses';
 import { followFiles } from './clips/followFiles';
 import { createRunningClips } from './clips/runningClips';
@@ -25,8 +26,7 @@ type Given = {
   changeHistory: Canvas['changeHistory'];
   notices: Notices;
   addLog: (line: string) => void;
-  /** The page before this one has died on air. */
-  isTakingOver?: boolean;
+  takenOver?: TakenOver | undefined;
 };
 
 type Done = { ok: true } | { ok: false; canceled?: true; message?: string };
@@ -91,6 +91,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
     transports: clips.transports,
     positionOf: clips.positionOf,
     withPositions: clips.withPositions,
+    moment: clips.moment,
     dispose: () => {
       stopRemembering();
       watcher.dispose();

@@ -124,7 +124,7 @@ export const ReadingControls = ({ isEditing }: { isEditing: boolean }) => {
         value="Space"
         aria-label={isPlaying ? 'Pause scrolling' : 'Start scrolling'}
         data-tip={isPlaying ? 'Pause (Space)' : 'Scroll (Space)'}
-        aria-pressed={isPlaying}
+        data-lit={isPlaying || undefined}
         disabled={isHidden || !hasScript}
         onClick={() => setPlaying(!isPlaying)}
       />
