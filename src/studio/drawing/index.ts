@@ -52,6 +52,7 @@ export {
   normalizeBrush,
   strokeScaleFor,
   strokeStyleFor,
+  withoutNeedlessPoints,
 } from './strokes';
 export { resolveTextDirection } from './textDirection';
 export { drawTextSource, measureTextSource, textCover } from './textDrawing';
