@@ -2,6 +2,7 @@
 
 import {
   FOR_A_VIRTUAL_DISPLAY,
+  nameMissingFonts,
   needPackages,
   needPrograms,
   startCompanion,
@@ -18,6 +19,7 @@ if (!hasDisplay && process.env.WAYLAND_DISPLAY) {
 }
 needPrograms({ ...TO_RUN, ...(hasDisplay ? {} : FOR_A_VIRTUAL_DISPLAY) });
 needPackages();
+nameMissingFonts();
 
 /** @type {NodeJS.ProcessEnv} */
 const environment = { ...process.env, VARNELO_ENV: process.env.VARNELO_ENV ?? 'local' };
