@@ -47,7 +47,8 @@ export const addHummingGuest = async (
 ): Promise<void> =>
   (await runtimeOf(page)).evaluate(
     async ({ actions }, [guest, frequency, comesFromAfar]) => {
-      const context = new AudioContext({ sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } });
+      const apart = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
+      const context = new AudioContext(apart);
       const [voice, line] = [new OscillatorNode(context, { frequency }), context.createMediaStreamDestination()];
       voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
       voice.start();
