@@ -286,6 +286,7 @@ export const createStudioRuntime = ({
         reconnect: (camera) => reconnectCamera(camera, { capture: capture.actions, dialogs: sourceDialogs.actions }),
       },
       switchSystem: systems.actions.switchSystem,
+      askForNickname: handle.requestHandle,
       token: () => session.token,
       userId: stableAccountId(session.user),
     }),
@@ -332,6 +333,7 @@ export const createStudioRuntime = ({
       ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
+      storage: window.localStorage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token: () => session.token,
       askForNickname: handle.requestHandle,
@@ -357,7 +359,7 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
   });
-  open(useAccount, { actions: account, dispose: account.dispose });
+  open(useAccount, { actions: account, pendingEmail: account.pendingEmail, dispose: account.dispose });
   const watermark = createWatermark({
     store,
     host: bridge.watermark,
@@ -399,6 +401,7 @@ export const createStudioRuntime = ({
       stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
+      onAir: () => program.onAir.getState().composition,
       addLog,
     }),
   );

@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { runtimeOf } from './program';
 import { RECORDED_RATE, type SoundServer } from './soundServer';
 import { type Computer, eventually } from './studio';
+import { surroundings } from './surroundings';
 
 export const strip = (page: Page, name: string): Locator =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('region', { name, exact: true });
@@ -33,7 +34,7 @@ export const switchToMusicMode = async (page: Page): Promise<void> =>
 /** Another program with a window, whose tone is at an eighth of full scale. */
 export const openPlayer = ({ home, display }: Computer, { address }: SoundServer, title: string, hertz: number) => {
   const software = { SDL_RENDER_DRIVER: 'software', SDL_FRAMEBUFFER_ACCELERATION: '0', SDL_AUDIODRIVER: 'pulseaudio' };
-  const env = { ...process.env, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
+  const env = { ...surroundings, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
   const size = ['-x', '320', '-y', '180', '-showmode', 'waves'];
   spawn('ffplay', ['-window_title', title, ...size, '-f', 'lavfi', `sine=${hertz}`], { env, stdio: 'ignore' });
 };
@@ -47,8 +48,8 @@ export const addHummingGuest = async (
 ): Promise<void> =>
   (await runtimeOf(page)).evaluate(
     async ({ actions }, [guest, frequency, comesFromAfar]) => {
-      const apart = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
-      const context = new AudioContext(apart);
+      const silent = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
+      const context = new AudioContext(silent);
       const [voice, line] = [new OscillatorNode(context, { frequency }), context.createMediaStreamDestination()];
       voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
       voice.start();

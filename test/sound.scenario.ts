@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { take } from '../harness/program';
-import { shareScreen, shareWindow } from '../harness/screens';
-import { startSignedIn } from '../harness/signedIn';
+import { take } from './harness/program';
+import { shareScreen, shareWindow } from './harness/screens';
+import { startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -19,9 +19,10 @@ import {
   SILENT,
   strip,
   switchToMusicMode,
-} from '../harness/sound';
-import { SPEAKERS } from '../harness/soundServer';
-import { type Computer, eventually, test } from '../harness/studio';
+} from './harness/sound';
+import { SPEAKERS } from './harness/soundServer';
+import { type Computer, eventually, test } from './harness/studio';
+import { surroundings } from './harness/surroundings';
 
 const isShown = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
@@ -150,7 +151,7 @@ test('a microphone that another program holds is named, and opens by itself once
   sound.addMicrophone('Desk');
   const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
-  const env = { ...process.env, HOME: computer.home };
+  const env = { ...surroundings, HOME: computer.home };
   const holder = spawn('parec', ['-s', sound.address, '-d', 'Desk', '--client-name=Dictaphone'], {
     env,
     stdio: 'ignore',

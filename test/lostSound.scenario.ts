@@ -1,8 +1,8 @@
-import { expect, onTestFinished } from 'vitest';
-import { addRtmpServer, goVero } from '../harness/broadcast';
-import { take } from '../harness/program';
-import { shareWindow } from '../harness/screens';
-import { startSignedIn } from '../harness/signedIn';
+import { expect } from 'vitest';
+import { addRtmpServer, goVero } from './harness/broadcast';
+import { take } from './harness/program';
+import { shareWindow } from './harness/screens';
+import { startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -18,15 +18,9 @@ import {
   strip,
   switchToMusicMode,
   toneDb,
-} from '../harness/sound';
-import { SPEAKERS } from '../harness/soundServer';
-import { type Computer, eventually, test } from '../harness/studio';
-
-const killEach = (computer: Computer, program: RegExp) => {
-  const found = computer.processes().filter(({ command }) => program.test(command));
-  for (const { id } of found) process.kill(id, 'SIGKILL');
-  return found.length;
-};
+} from './harness/sound';
+import { SPEAKERS } from './harness/soundServer';
+import { eventually, test } from './harness/studio';
 
 test('a headset that is pulled on air is replaced by nothing, is missed aloud, and comes back', async ({
   computer,
@@ -36,8 +30,7 @@ test('a headset that is pulled on air is replaced by nothing, is missed aloud, a
   sound.addMicrophone('Webcam', { hertz: 1000 });
   const headphones = sound.addOutput('Headphones');
   sound.pactl('set-default-sink', 'Headphones');
-  const { page, service } = await startSignedIn(computer);
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
   const dialog = await openAudioSourceDialog(page);
   await dialog.getByRole('option', { name: 'Headset Already added' }).waitFor();
@@ -109,11 +102,11 @@ test('a shared window sounds as it was shared, whatever dies on the way', async 
   await expectMaster(page, onlyTheFilm);
 
   const afterwards = recordMix(page, 3);
-  expect(killEach(computer, /processAudioHost/)).toBe(1);
+  expect(computer.signal(/processAudioHost/)).toBe(1);
   const samples = await afterwards;
   expect([600, 2500].map((hertz) => toneDb(samples, hertz) < -60)).toEqual([true, true]);
   await expectMaster(page, onlyTheFilm);
-  expect(killEach(computer, /captureHelper/)).toBe(2);
+  expect(computer.signal(/captureHelper/)).toBe(2);
   await expectMaster(page, { ...onlyTheFilm, 1800: SILENT });
   await expectMaster(page, onlyTheFilm);
 
