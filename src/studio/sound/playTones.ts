@@ -11,7 +11,12 @@ const EACH_LASTS_SEC = 0.5;
 /** Short tones for the operator alone, beside everything that the Studio plays and sends. */
 export const playTones = async ({ tones, volume, outputId }: Tones): Promise<void> => {
   const context = new AudioContext() as AudioContext & { setSinkId?: (sinkId: string) => Promise<void> };
-  if (outputId) await context.setSinkId?.(outputId).catch(() => {});
+  try {
+    if (outputId) await context.setSinkId?.(outputId);
+  } catch {
+    // From any other output it would ring in the room.
+    return context.close();
+  }
   const begin = context.currentTime + 0.05;
   for (const { hertz, afterSec } of tones) {
     const at = begin + afterSec;
