@@ -151,7 +151,7 @@ test('a double press does not reach what the first press has uncovered', async (
 
 test('what is on looks on under the pointer, too', async () => {
   await open('panel-mixer');
-  const lit = page.locator('button[aria-pressed="true"]');
+  const lit = page.locator('button:is([aria-pressed="true"], [data-lit])');
   const fill = (key: Locator) =>
     key.evaluate(async (element) => {
       await Promise.all(element.getAnimations().map(({ finished }) => finished));

@@ -6,6 +6,7 @@ import { startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
+  addHummingGuest,
   expectMaster,
   expectTones,
   openAudioSourceDialog,
@@ -69,7 +70,14 @@ test('when the sound server has started again, everything is heard again', async
   await addAudioInput(page, 'Piano');
   await addComputerSound(page);
   for (const key of ['Hear Piano in your monitor', 'Monitor']) await press(page, key);
-  const heard = { 440: SILENT, 600: -12, 1000: -10 };
+  for (const [name, hertz] of [
+    ['Ana', 1400],
+    ['Tomas', 1800],
+  ] as const) {
+    await addHummingGuest(page, name, hertz, { isConnected: true });
+    await press(page, `${name}: Broadcast - off air`);
+  }
+  const heard = { 440: SILENT, 600: -12, 1000: -10, 1400: -12, 1800: -12 };
   await expectMaster(page, heard);
 
   sound.crash();

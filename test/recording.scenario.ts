@@ -153,46 +153,36 @@ test('a folder that takes no file is refused; where a file cannot grow, the reco
   for (const file of [part, next]) await expectFinished(file);
 });
 
-/** Gives a folder on a disk of its own, or nothing where only root can make one. */
-const mountDisk = (computer: Computer): string | undefined => {
-  const [image, folder] = [join(computer.home, 'disk.img'), join(computer.home, 'Disk')];
-  mkdirSync(folder);
-  try {
-    execFileSync('truncate', ['-s', '2G', image]);
-    execFileSync('mkfs.ext4', ['-q', image]);
-    execFileSync('mount', ['-o', 'loop', image, folder], { stdio: 'pipe' });
-  } catch {
-    return undefined;
-  }
-  onTestFinished(() => {
-    try {
-      execFileSync('fsfreeze', ['-u', folder], { stdio: 'pipe' });
-    } catch {
-      // The test has ended before it stood still.
-    }
-    execFileSync('umount', ['-l', folder]);
-  });
-  return folder;
-};
-
-test('a disk that stands still is told, and holds up neither the next recording nor the end of the Studio', async ({
+test('a disk that stands still is told, holds up no other recording, and keeps its own when it goes on', async ({
   computer,
   skip,
 }) => {
-  const disk = mountDisk(computer);
-  if (!disk) return skip('Only root can mount a disk.');
-  const { page, studio, record } = await startWithFolders(computer);
-  await record(disk);
-  execFileSync('fsfreeze', ['-f', disk]);
-  const { text } = await readFileNotice(page, 'Recording stopped', 'OK');
-  expect(text).toContain('The disk takes the recording too slowly.');
+  const [image, disk] = [join(computer.home, 'disk.img'), join(computer.home, 'Disk')];
+  mkdirSync(disk);
+  execFileSync('truncate', ['-s', '2G', image]);
+  try {
+    execFileSync('mkfs.ext4', ['-q', image]);
+    execFileSync('mount', ['-o', 'loop', image, disk], { stdio: 'pipe' });
+  } catch {
+    skip('Only root can mount a disk.');
+  }
+  try {
+    const { page, record, surface } = await startWithFolders(computer);
+    const part = await record(disk);
+    execFileSync('fsfreeze', ['-f', disk]);
+    const { text } = await readFileNotice(page, 'Recording stopped', 'OK');
+    expect(text).toContain('The disk takes the recording too slowly.');
 
-  const part = await record(join(computer.home, 'Shows'));
-  computer.display.run('wmctrl', '-c', 'VarNelo');
-  await page.getByRole('button', { name: 'Exit Studio' }).click();
-  await studio.ended;
-  expect(existsSync(part) || existsSync(part.replace('.part', ''))).toBe(true);
-});
+    const other = await record(join(computer.home, 'Shows'));
+    await surface.getByRole('button', { name: 'Stop and save recording' }).click();
+    await expectFinished(other);
+    execFileSync('fsfreeze', ['-u', disk]);
+    await expectFinished(part);
+    expect(probeFilm(part.replace('.part', '')).seconds).toBeGreaterThan(20);
+  } finally {
+    execFileSync('sh', ['-c', 'fsfreeze -u "$1"; umount -l "$1"', 'sh', disk], { stdio: 'pipe' });
+  }
+}, 150_000);
 
 test('while it is recorded, the computer stays awake and its displays on', async ({ computer }) => {
   const programs = join(computer.home, 'programs');

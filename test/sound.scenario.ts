@@ -207,6 +207,29 @@ test("a shared window brings its own program's sound, and only once it is on Ver
   await expectMaster(page, { 600: -12, 1800: -18 });
 });
 
+test('all shared windows on Vero are heard, and a silent one keeps nobody from it', async ({ computer }) => {
+  const sound = await computer.startSound();
+  openPlayer(computer, sound, 'Slides', 0);
+  openPlayer(computer, sound, 'Film', 1800);
+  openPlayer(computer, sound, 'Radio', 600);
+  const { page } = await startSignedIn(computer);
+  for (const title of ['Slides', 'Film']) await shareWindow(page, title, { withSound: true });
+  await take(page);
+  await expectMaster(page, { 600: SILENT, 1800: -18 });
+  await shareWindow(page, 'Radio', { withSound: true });
+  await expectMaster(page, { 600: SILENT, 1800: -18 });
+  await take(page);
+  await expectMaster(page, { 600: -18, 1800: -18 });
+
+  // The whole screen holds them all, and nobody hears them twice.
+  await shareScreen(page, { withSound: true });
+  await take(page);
+  await expectMaster(page, { 600: -18, 1800: -18 });
+  await page.getByRole('button', { name: 'Hide Screen Share 3' }).click();
+  await take(page);
+  await expectMaster(page, { 600: -18, 1800: -18 });
+});
+
 test('without a sound server the Studio says what is missing, and a broadcast gets silence', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const dialog = await openAudioSourceDialog(page);

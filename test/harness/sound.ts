@@ -39,17 +39,31 @@ export const openPlayer = ({ home, display }: Computer, { address }: SoundServer
   spawn('ffplay', ['-window_title', title, ...size, '-f', 'lavfi', `sine=${hertz}`], { env, stdio: 'ignore' });
 };
 
-/** A guest who hums one tone at a quarter of full scale. */
-export const addHummingGuest = async (page: Page, name: string, hertz: number): Promise<void> =>
+/** A guest who hums one tone at a quarter of full scale; `isConnected`: over a connection, as guests really come. */
+export const addHummingGuest = async (
+  page: Page,
+  name: string,
+  hertz: number,
+  { isConnected = false } = {},
+): Promise<void> =>
   (await runtimeOf(page)).evaluate(
-    ({ actions }, [guest, frequency]) => {
-      const context = new AudioContext({ sampleRate: 48_000, latencyHint: 'playback' });
+    async ({ actions }, [guest, frequency, comesFromAfar]) => {
+      const context = new AudioContext({ sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } });
       const [voice, line] = [new OscillatorNode(context, { frequency }), context.createMediaStreamDestination()];
       voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
       voice.start();
-      actions.injectGuestTrack(guest, line.stream, guest);
+      if (!comesFromAfar) return actions.injectGuestTrack(guest, line.stream, guest);
+      const [there, here] = [new RTCPeerConnection(), new RTCPeerConnection()];
+      there.onicecandidate = ({ candidate }) => here.addIceCandidate(candidate ?? undefined);
+      here.onicecandidate = ({ candidate }) => there.addIceCandidate(candidate ?? undefined);
+      here.ontrack = ({ track }) => actions.injectGuestTrack(guest, new MediaStream([track]), guest);
+      for (const track of line.stream.getTracks()) there.addTrack(track, line.stream);
+      await there.setLocalDescription();
+      await here.setRemoteDescription(there.localDescription as RTCSessionDescription);
+      await here.setLocalDescription();
+      await there.setRemoteDescription(here.localDescription as RTCSessionDescription);
     },
-    [name, hertz] as const,
+    [name, hertz, isConnected] as const,
   );
 
 /** The left side of what a broadcast would get from now on, or of what a guest hears. */

@@ -29,7 +29,6 @@ export const RecordButton = () => {
       kind="quiet"
       className="rec"
       data-press-once
-      aria-pressed={phase !== 'idle'}
       aria-busy={phase === 'starting' || undefined}
       aria-label={LABELS[phase]}
       onClick={toggleLocalRecording}

@@ -1,3 +1,4 @@
+import { clockZero } from '../../../clockZero';
 import type { Composition, Orientation } from '../../composition';
 import { buildProgramLayers, type ChatLine, type GuestLooks } from '../../drawing';
 import type { Feeds } from '../../feeds';
@@ -137,7 +138,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
       const view = { shape, target, onCounts };
       views.set(id, view);
       if (target.role !== 'viewer')
-        stages.tellPacer({ kind: 'track', id, frames: target.frames, epoch: performance.timeOrigin }, [target.frames]);
+        stages.tellPacer({ kind: 'track', id, frames: target.frames, epoch: clockZero() }, [target.frames]);
       join(id, view, revision + 1);
       describeSoon();
       return {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
-import { createNotices, type StudioState, type StudioSystem } from '../../runtime';
+import { createNotices, type StudioState, type StudioSystem, saveSelectedMicrophoneId } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
@@ -90,6 +90,24 @@ test('a microphone that is pulled is replaced by none, and comes back as it was 
   // The next start does not take another one either.
   await microphone.startMicrophone();
   expect(open()).toEqual(['headset']);
+});
+
+test.each([
+  ['is taken by a muted Mic', true, ['line'], undefined],
+  ['is offered while somebody speaks', false, ['headset'], 'Your microphone is connected'],
+])('the chosen microphone that is switched on late %s', async (_what, muted, opened, notice) => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+  });
+  saveSelectedMicrophoneId('line');
+  const { store, scan, open } = await deskWithMicrophone();
+  patch(store, { channels: { Mic: { gain: 75, muted } } });
+  await scan('headset');
+  await scan('headset', 'line');
+  vi.unstubAllGlobals();
+  expect([open(), store.getState().noticeModal?.title]).toEqual([opened, notice]);
 });
 
 test('the open microphone is not added a second time while another one is chosen', async () => {

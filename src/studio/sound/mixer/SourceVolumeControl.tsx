@@ -45,7 +45,7 @@ export const SourceVolumeControl = ({ title, channelKey, gain, muted, onGain, on
         icon={muted || value === 0 ? VolumeX : audible}
         label={`${muted ? 'Unmute' : 'Mute'} ${title}`}
         data-tip={muted ? 'Muted' : 'Mute'}
-        isOn={muted}
+        isLit={muted}
         onClick={() => onMute(!muted)}
       />
       <div className="source-volume__travel" title="Double-click for 0 dB">
