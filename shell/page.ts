@@ -26,6 +26,10 @@ export type Page = {
   push: (channel: string, payload?: unknown) => void;
   /** Until the page has heard all that was pushed, and what it has sent is here. One that hangs is not waited for. */
   catchUp: () => Promise<void>;
+  /** Asks whether the page still runs, and says how often it has been asked since it last said anything. */
+  askForLife: () => number;
+  /** Ends the page's process, also when it hangs. */
+  crash: () => void;
   isLoading: () => boolean;
   isGone: () => boolean;
   /** It has lost its connection to the host, and has not found it again in time. */
@@ -308,6 +312,8 @@ export const createPage = ({
     },
     push: (channel, payload) => socket.post({ kind: 'event', channel, payload }),
     catchUp: socket.catchUp,
+    askForLife: socket.askForLife,
+    crash: () => tell('Page.crash'),
     isLoading: () => loading,
     isGone: () => !alive,
     isDeaf: socket.isDeaf,

@@ -61,8 +61,8 @@ export const App = () => {
     () =>
       window.varnelo?.app?.onCloseRequest?.(() => {
         // What is on air must not end with a wrong click: the Studio asks.
-        if (isStudioShown) requestOfStudio('varnelo:open-exit');
-        else window.varnelo?.app?.confirmClose?.();
+        const isAsked = isStudioShown && requestOfStudio('varnelo:open-exit');
+        if (!isAsked) window.varnelo?.app?.confirmClose?.();
       }),
     [isStudioShown],
   );

@@ -16,6 +16,9 @@ export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };
 const READY_WITHIN_MS = 45_000;
 const SAVE_AFTER_MS = 400;
+const ASKS_EVERY_MS = 5000;
+/** Half a minute: on a starved computer a page may need many seconds for an answer. */
+const UNANSWERED_AT_MOST = 6;
 
 type Given = {
   openWindow: (options: WindowOptions) => StudioWindow;
@@ -65,7 +68,9 @@ export const createMainWindow = (given: Given): MainWindow => {
   let clearWatchdog = () => {};
 
   const persistWindowState = (window: StudioWindow) => {
-    if (!window.isDestroyed()) writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
+    // Minimised says nothing about how it stood.
+    if (window.isDestroyed() || window.isMinimized()) return;
+    writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
   };
 
   const create = () => {
@@ -103,6 +108,14 @@ export const createMainWindow = (given: Given): MainWindow => {
       if (!rendererUiReady) showStartupFailure('renderer-ready signal timed out after 45 seconds');
     }, READY_WITHIN_MS);
     clearWatchdog = () => clearTimeout(watchdog);
+
+    // The browser closes a page that hangs only when no host is attached to it.
+    const stopHanging = () => {
+      if (!rendererUiReady || given.isDev || page.isGone() || page.askForLife() < UNANSWERED_AT_MOST) return;
+      log.error('crash', 'the Studio page has not answered for half a minute and is stopped');
+      page.crash();
+    };
+    const lifeWatch = setInterval(stopHanging, ASKS_EVERY_MS).unref();
 
     const reload = async () => {
       if (window.isDestroyed()) return;
@@ -166,6 +179,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     });
     window.onClosed(() => {
       clearWatchdog();
+      clearInterval(lifeWatch);
       clearTimeout(pendingSave);
       clearTimeout(pendingReload);
       if (mainWindow === window) mainWindow = undefined;

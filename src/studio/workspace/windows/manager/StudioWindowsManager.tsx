@@ -71,7 +71,8 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
     saveWindowManagerSelection(localStorage, next);
   };
   const displays = useDisplayChoice(displayId, (now) => {
-    choose({ displayId: now?.id ?? '' });
+    // What was to fill another display would cover the controls on this one.
+    choose({ displayId: now?.id ?? '', ...(displayId && { mode: 'windowed' }) });
     if (displayId && now) setMessage(`The selected display disconnected. Studio moved the target to ${now.label}.`);
   });
 
