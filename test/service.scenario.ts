@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startService } from './harness/service';
+import { surroundings } from './harness/surroundings';
 
 const headers = { 'x-app-version': '3.0.0' };
 
@@ -12,7 +13,7 @@ test('a second start leaves the running service alone and says so', async () => 
   onTestFinished(service.end);
   const output = execFileSync(process.execPath, ['build/service/main.js'], {
     encoding: 'utf8',
-    env: { ...process.env, ...service.studioEnvironment, VARNELO_SERVICE_DATA: tmpdir() },
+    env: { ...surroundings, ...service.studioEnvironment, VARNELO_SERVICE_DATA: tmpdir() },
   });
   expect(output).toBe('The online service already runs on this computer.\n');
   expect((await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).status).toBe(200);
@@ -49,7 +50,7 @@ test('platform accounts are given by a command while the service runs', async ()
   });
   const { email, accessToken } = await service.createAccount({ email: 'op@example.org' });
   execFileSync(process.execPath, ['build/service/main.js', 'connect', email], {
-    env: { ...process.env, VARNELO_SERVICE_DATA: dataFolder },
+    env: { ...surroundings, VARNELO_SERVICE_DATA: dataFolder },
   });
   const { key } = (await (await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).json()) as { key: string };
   const signedIn = { ...headers, 'x-varnelo-key': key, authorization: `Bearer ${accessToken}` };

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { runtimeOf } from './harness/program';
 import { shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
-import { type Computer, eventually } from './harness/studio';
+import { type Computer, eventually, PAGES } from './harness/studio';
 import { test } from './harness/twoDisplays';
 import { openStudioWindow, studioWindow } from './harness/windows';
 
@@ -154,8 +154,7 @@ test('windows return to their places when the page was killed, and go when the o
   const places = () => titles.map((title) => shown(computer, title));
   const before = places();
 
-  for (const { id, command } of computer.processes())
-    if (command.includes('type=renderer')) process.kill(id, 'SIGKILL');
+  computer.signal(PAGES);
   const again = await studio.page();
   await button(again, 'Account menu').waitFor();
   const rundown = async () => (await studioWindow(again, 'scenes')).getByRole('list', { name: 'Rundown' }).count();

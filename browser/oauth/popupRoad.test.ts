@@ -166,6 +166,6 @@ test('the second page of LinkedIn is not shown when there is no connection that 
   const connected = await connect(page, 'linkedin');
   await service.steer('faults', { kind: 'refuse', path: 'auth/studio-connect-platform', status: 200 });
   page.post(await page.answer('allow'));
-  expect(await connected.answer).toMatchObject({ status: 'error', message: expect.stringContaining('identifier') });
+  expect(await connected.answer).toMatchObject({ status: 'error', message: expect.stringContaining('did not finish') });
   expect(page.popups[0]?.shown).toHaveLength(1);
 });

@@ -9,7 +9,7 @@ export const LOCAL_FILE_SCHEME = 'vn-media';
 
 /** What the file pickers offer; the page's own lists say the same. */
 export const MEDIA_FILE_EXTENSIONS = {
-  video: ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'gif', 'webm'],
+  video: ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'],
   audio: ['mp3', 'ogg', 'aac', 'wav'],
 } as const;
 export const IMAGE_FILE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif'] as const;

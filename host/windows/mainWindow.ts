@@ -14,7 +14,7 @@ import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './wind
 
 export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };
-const READY_WITHIN_MS = 45_000;
+const READY_WITHIN_MS = Number(process.env.VARNELO_READY_TIMEOUT) || 45_000;
 const SAVE_AFTER_MS = 400;
 const ASKS_EVERY_MS = 5000;
 /** Half a minute: on a starved computer a page may need many seconds for an answer. */

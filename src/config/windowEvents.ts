@@ -11,7 +11,7 @@ type StudioRequest =
 /** What some of them are about. */
 type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
 
-/** False when nobody listens, as while the Studio is still starting. */
+/** Whether anybody has heard it. */
 export const requestOfStudio = (name: StudioRequest, detail?: RequestDetail): boolean =>
   !window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
 

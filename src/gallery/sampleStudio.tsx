@@ -79,7 +79,10 @@ export const SampleStudio = ({ state, children }: { state: Partial<StudioState>;
       const refreshed = async () => {};
       standIn(useNotices, { actions: notices });
       standIn(useSettingsDialog, { actions: createSettingsDialog(store) });
-      standIn(useAccount, { actions: { refreshAll: refreshed as never, refreshUserProfile: refreshed as never } });
+      standIn(useAccount, {
+        actions: { refreshAll: refreshed as never, refreshUserProfile: refreshed as never },
+        pendingEmail: createStore<undefined>(undefined) as never,
+      });
       standIn(useBroadcast, { actions: { dismissVeroGap: () => {} } });
       standIn(
         useDestinations,

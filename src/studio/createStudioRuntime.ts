@@ -182,6 +182,7 @@ export const createStudioRuntime = ({
       onAir: program.onAir,
       userId: stableAccountId(session.user),
       captured: feeds.sources,
+      soundOfShare: captures.soundOf,
       devices: capture.devices,
       recovery: capture.recovery,
       holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
@@ -196,7 +197,7 @@ export const createStudioRuntime = ({
       host: bridge.media,
       desk: sound.desk,
       changeHistory: canvas.changeHistory,
-      isTakingOver: interrupted !== undefined,
+      takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
     }),
   );
   const systems = open(useSystems, createSystems({ store, program, addLog }));
@@ -285,6 +286,7 @@ export const createStudioRuntime = ({
         reconnect: (camera) => reconnectCamera(camera, { capture: capture.actions, dialogs: sourceDialogs.actions }),
       },
       switchSystem: systems.actions.switchSystem,
+      askForNickname: handle.requestHandle,
       token: () => session.token,
       userId: stableAccountId(session.user),
     }),
@@ -319,7 +321,7 @@ export const createStudioRuntime = ({
       addLog,
       clearLogs: logs.actions.clearLogs,
       onShowEnded: guests.endWithBroadcast,
-      moments: createMoments(sceneClock, teleprompter),
+      moments: createMoments(sceneClock, teleprompter, media),
       hasReceivingGuests,
       isWebinarOpen,
       storage,
@@ -331,6 +333,7 @@ export const createStudioRuntime = ({
       ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
+      storage: window.localStorage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token: () => session.token,
       askForNickname: handle.requestHandle,
@@ -356,7 +359,7 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
   });
-  open(useAccount, { actions: account, dispose: account.dispose });
+  open(useAccount, { actions: account, pendingEmail: account.pendingEmail, dispose: account.dispose });
   const watermark = createWatermark({
     store,
     host: bridge.watermark,
@@ -398,6 +401,7 @@ export const createStudioRuntime = ({
       stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
+      onAir: () => program.onAir.getState().composition,
       addLog,
     }),
   );

@@ -69,6 +69,9 @@ export const createVeroCommentForwarder = ({ send, log }: Given) => {
         remembered.delete(key);
       flushSoon();
     },
-    dispose: () => clearTimeout(timer),
+    dispose: () => {
+      clearTimeout(timer);
+      batch.comments = [];
+    },
   };
 };

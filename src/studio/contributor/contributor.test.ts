@@ -7,6 +7,7 @@ import { createDialogs, createNotices, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { SilentServer } from '../webrtc';
 import { createContributor } from './createContributor';
+import { hostDecisionOf } from './figures';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -31,6 +32,8 @@ const launch = () => {
     lose: (_state: RTCPeerConnectionState) => {},
     nickname: undefined as { onReady: () => void; onCancel?: () => void } | undefined,
     pending: [] as PendingInvitation[],
+    /** What this computer keeps of "Don't ask me again". */
+    joinsPhone: 'true' as string | null,
     /** The desktop's browser, and whether it takes a page. */
     opensPages: undefined as boolean | undefined,
     pushLink: (_code: string) => {},
@@ -49,6 +52,13 @@ const launch = () => {
   const { open, actions: dialogs } = createDialogs();
   const sound = { enabled: true };
   const contributor = createContributor({
+    storage: {
+      getItem: () => world.joinsPhone,
+      setItem: (_key, value) => {
+        world.joinsPhone = value;
+      },
+      removeItem: () => {},
+    },
     ...{ store, dialogs, notices: createNotices(store), token: () => 'token', addLog: () => {} },
     ...{ closeBroadcastHub: () => {}, onTokenRefused: () => {} },
     bridge: {
@@ -113,10 +123,11 @@ const launch = () => {
 test('the host sees the picture, mutes it on the same connection, and the leave ends it at once', async () => {
   const studio = launch();
   await studio.join();
-  expect(studio.session()).toMatchObject({ phase: 'vero', label: 'Studio Vero', production: { title: 'Harbour' } });
+  expect(studio.session()).toMatchObject({ phase: 'vero', label: 'Ada', production: { title: 'Harbour' } });
   studio.world.told = { tallyState: 'program', remoteAudioMuted: true };
   await studio.pass(2100);
   expect([studio.session().tallyState, studio.sound.enabled]).toEqual(['program', false]);
+  expect(hostDecisionOf(studio.session())).toBe('The host has muted you.');
   studio.world.told = { tallyState: 'program', remoteAudioMuted: false };
   await studio.pass(2100);
   expect([studio.sound.enabled, studio.world.publications]).toEqual([true, 1]);
@@ -275,6 +286,31 @@ test('an invitation is offered once, and declined by its own button only', async
   ]);
 });
 
+test('an approval that does not get through leaves the invitation there', async () => {
+  const studio = launch();
+  studio.world.pending = [invitation('1')];
+  await studio.pass(4000);
+  const asked = studio.invitation.getState();
+  if (!asked) throw new Error('Nobody is asked.');
+  studio.world.answers.accept = async () => ({ ok: false, status: 0 });
+  await studio.actions.approveInvitation(asked);
+  await studio.pass(100);
+  expect([studio.invitation.getState()?.id, studio.session().phase]).toEqual([asked.id, 'idle']);
+  delete studio.world.answers.accept;
+  await studio.actions.approveInvitation(asked);
+  expect([studio.invitation.getState(), studio.session().phase]).toEqual([undefined, 'ready']);
+});
+
+test("the link of the Studio's own production leads nowhere, unless another Studio of the account leads it", async () => {
+  const studio = launch();
+  const own = (isLeading: boolean) => patch(studio.store, { remoteProduction: { id: 'p', isLeading } });
+  own(true);
+  await studio.actions.resolveContributionInvite('abc123');
+  expect(studio.refusal()).toBe('This is your own production. Send the link to your guest.');
+  own(false);
+  expect(studio.refusal()).toBe('');
+});
+
 test('an invitation that could not be read is asked for again, events or not', async () => {
   const studio = launch();
   studio.world.hasEvents = true;
@@ -318,6 +354,15 @@ test('who need not be asked is with their phone as soon as there is something to
   patch(studio.store, { studioScreenMode: 'single' });
   await studio.pass(4000);
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
+});
+
+test('a computer at which nobody has said so asks, whatever the account has chosen elsewhere', async () => {
+  const studio = launch();
+  studio.world.joinsPhone = null;
+  studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
+  patch(studio.store, { studioScreenMode: 'single' });
+  await studio.pass(8000);
+  expect([studio.session().phase, studio.invitation.getState()?.isOwnPhone]).toEqual(['idle', true]);
 });
 
 test('"Don\'t ask me again" is forgotten when the phone did not get this computer', async () => {

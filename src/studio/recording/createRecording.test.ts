@@ -300,7 +300,7 @@ test.each([true, false])(
 );
 
 test('a clip reaches up to the moment that is asked for, and to the very end of a broadcast', async () => {
-  const { saveReplayClip, goVero, store, recorders, seen } = setUp();
+  const { startReplayBuffer, saveReplayClip, goVero, store, recorders, seen } = setUp();
   goVero();
   await pass();
   for (const chunk of [box('ftyp'), box('moov', 'head'), box('mdat', 'past')]) recorders[0]?.give(chunk);
@@ -314,6 +314,15 @@ test('a clip reaches up to the moment that is asked for, and to the very end of 
   await pass();
   expect(seen.clips.map(String)).toEqual(['head,past,goal', 'head,past,goal,last']);
   expect([store.getState().replayAvailable, seen.held]).toEqual([true, 0]);
+
+  // A talk that is only recorded has moments of its own.
+  startReplayBuffer();
+  await pass();
+  recorders[1]?.give(box('moov', 'talk') + box('mdat', 'idea'));
+  await pass();
+  saveReplayClip();
+  await pass(2000);
+  expect(String(seen.clips.at(-1))).toMatch(/^talk,idea/);
 });
 
 test('the next broadcast gets nothing of an earlier buffer, not even its late last chunk', async () => {

@@ -52,6 +52,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   const stop = () => {
     stopping = stopRunning?.() ?? stopping;
     stopRunning = undefined;
+    patch(store, { isReplayRunning: false });
     wake();
   };
 
@@ -72,6 +73,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
     const stopThis = () => stopSource().finally(program.release);
     const isStopped = () => stopRunning !== stopThis;
     stopRunning = stopThis;
+    patch(store, { isReplayRunning: true });
     try {
       let isBroken = false;
       const onBroken = () => {

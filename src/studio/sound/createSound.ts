@@ -47,6 +47,7 @@ import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/rou
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
+import type { SoundOfShare } from './screen/screenSoundOwner';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
@@ -61,6 +62,8 @@ type Given = {
   onAir: Watched<OnAir>;
   /** The sources whose pictures arrive, by their ids. */
   captured: Watched<Readonly<Record<string, unknown>>>;
+  /** What a browser has handed over with the picture of a screen or a tab. */
+  soundOfShare: SoundOfShare;
   devices: Pick<Devices, 'refreshDevices' | 'onScanned' | 'onPulled'>;
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
   notices: Notices;
@@ -71,7 +74,7 @@ type Given = {
 
 /** All sound of a window: the inputs, the one mix, and what the operator hears of it. */
 export const createSound = (given: Given) => {
-  const { store, bridge, page, userId, onAir, captured, devices, recovery, notices, addLog } = given;
+  const { store, bridge, page, userId, onAir, captured, soundOfShare, devices, recovery, notices, addLog } = given;
   const ending = new AbortController();
   const { localStorage: storage, navigator } = page;
   const { mediaDevices } = navigator;
@@ -94,7 +97,7 @@ export const createSound = (given: Given) => {
   const dawChannels = createDawChannels({ ...desk, host: bridge.dawAudio });
   const computerSound = createComputerSound({ ...desk, capture });
   const reconcile = mix.reconcileBroadcastSources;
-  const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, reconcile });
+  const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, soundOfShare, reconcile });
   const processing = followAudioProcessing({ ...desk, page, mix, microphone });
 
   // Each production has channels of its own, and what feeds them may have come or gone meanwhile.

@@ -27,7 +27,7 @@ const placeholderOf = (isVero: boolean, canPost: boolean): string => {
  */
 export const CommunityChat = () => {
   const { actions, canPost } = useChat();
-  const { messages, hold, letGo } = useHeldMessages();
+  const { messages: heard, hold, letGo } = useHeldMessages();
   const isVero = useStudio((state) => state.isVero);
   const connection = useStudio((state) => state.chatSocketStatus);
   const hidden = useStudio((state) => state.chatHidden);
@@ -35,6 +35,8 @@ export const CommunityChat = () => {
   const draft = useDraft(actions.sendChatMessage);
   const field = useRef<HTMLInputElement>(null);
 
+  // Hearts come by the dozen, and would push out what has to be hidden.
+  const messages = heard.filter(({ type }) => type !== 'reaction');
   const counts = new Map<string, number>();
   for (const message of messages) counts.set(platformOf(message), (counts.get(platformOf(message)) ?? 0) + 1);
   const shown = messages.filter((message) => filter === ALL || platformOf(message) === filter).slice(0, SHOWN);

@@ -36,6 +36,14 @@ test('a box that hangs over the edge is inside the frame after a resize', () => 
   });
 });
 
+test('a box that was made as small as it can be has its shape again when it is made large', () => {
+  const box = { x: 100, y: 100, w: 320, h: 180 };
+  const person = { aspect: 16 / 9, minSize: { width: 130, height: 88 } };
+  const smallest = resizedBox({ ...person, box }, 'se', { x: -300, y: -170 }, frame);
+  expect(smallest.w / smallest.h).toBeCloseTo(16 / 9);
+  expect(smallest.h).toBe(88);
+});
+
 test('a crop moves the edge and leaves the picture where it is, down to 24 of its pixels', () => {
   const box = { x: 100, y: 100, w: 400, h: 225 };
   const crop = (by: number, least = minSize) =>

@@ -45,7 +45,10 @@ export const resizedBox = (
   frame: Size,
 ): Box => {
   const { x: dx, y: dy } = toBoxAxes(moved.x, moved.y, box.rotation ?? 0);
-  const limits = { minWidth: minSize.width, minHeight: minSize.height, aspect, clampToFrame: false };
+  const { width, height } = minSize;
+  // The smallest box has the shape of the others: black bars would stay when it is made larger again.
+  const least = aspect > 0 ? { w: Math.max(width, height * aspect), h: Math.max(height, width / aspect) } : undefined;
+  const limits = { minWidth: least?.w ?? width, minHeight: least?.h ?? height, aspect, clampToFrame: false };
   const resized = resizeBoxByHandle({ handle, box, dx, dy, frame, ...limits });
   return heldInFrame(box, { box: resized, crop: normalizeCrop(box.crop) }, frame).box;
 };

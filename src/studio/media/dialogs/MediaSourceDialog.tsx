@@ -40,6 +40,9 @@ type MediaSourceDialogProps = {
   source?: MediaSource;
   /** With which the file was used last. */
   settings?: unknown;
+  /** What was typed for the clip before, and not saved. */
+  draft?: MediaDraft | undefined;
+  onTyped?: (draft: MediaDraft) => void;
   onSave: (draft: MediaDraft) => void;
   onAdd: (draft: MediaDraft) => Promise<{ ok: boolean; message?: string }>;
   onRelink: () => void;
@@ -48,11 +51,13 @@ type MediaSourceDialogProps = {
 
 /** The file, the part of it that plays, and how it behaves on air. */
 export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
-  const { kind, filePath, source, onSave, onAdd, onRelink, onClose } = props;
+  const { kind, filePath, source, onTyped, onSave, onAdd, onRelink, onClose } = props;
   const media = useRef<HTMLVideoElement>(null);
   // The draft belongs to the clip: another file only bounds what it says.
-  const [settings, setSettings] = useState(() => normalizeMediaPlaybackSettings(source?.settings ?? props.settings));
-  const [typedName, setName] = useState(source?.name);
+  const [settings, setSettings] = useState(() =>
+    normalizeMediaPlaybackSettings(props.draft ?? source?.settings ?? props.settings),
+  );
+  const [typedName, setName] = useState(props.draft?.name ?? source?.name);
   const [previewed, setPreviewed] = useState<PreviewedFile & { filePath: string }>();
   const [playheadSec, setPlayhead] = useState(0);
   const [error, setError] = useState('');
@@ -71,6 +76,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
   const change = (patch: Partial<MediaPlaybackSettings>) => {
     setError('');
     setSettings((before) => ({ ...before, ...patch }));
+    onTyped?.({ ...draft, ...patch });
   };
   const trim = (start: number, end: number) => change(normalizeMediaTrim(start, end, durationSec));
   const scrub = (toSec: number) => {
@@ -150,6 +156,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
           onChange={(typed) => {
             setError('');
             setName(typed);
+            onTyped?.({ ...draft, name: typed });
           }}
         />
       </MediaBehaviour>

@@ -1,6 +1,6 @@
 import type { SoundInput } from '../../sound';
 import { openClipPicture, type PictureEvents } from './clipPicture';
-import { type Deck, graphOfSpareDecks, openDeck } from './deck';
+import { type Deck, graphOfSpareDecks, openDeck, silentGraph } from './deck';
 import { openLine } from './line';
 
 const READS_EVERY_MS = 250;
@@ -35,7 +35,7 @@ export const createClipPlayer = (given: Given) => {
   const { address, hasPicture, hasSound, onEnded, onError, onNotStarted } = given;
   const picture = hasPicture ? openClipPicture(given) : undefined;
   const joinGraph = (context: AudioContext) => openLine(context, () => leaveLine());
-  const graph = hasSound ? graphOfSpareDecks() : undefined;
+  const graph = hasSound ? graphOfSpareDecks() : silentGraph();
   let line = graph && joinGraph(graph);
   let rate = 1;
   let endSec = Number.POSITIVE_INFINITY;

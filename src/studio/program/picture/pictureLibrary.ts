@@ -1,5 +1,6 @@
 import { blobOfDataAddress } from '../../../config/dataAddress';
 import { loadableAddress } from '../../../config/localMedia';
+import { isPictureOfTheWeb } from '../../../strangersPictures';
 
 /** A TAKE waits this long for a picture that is still loading. After that it goes on air without it. */
 const WORTH_WAITING_MS = 300;
@@ -19,7 +20,11 @@ const blobAt = async (address: string): Promise<Blob> =>
 const decode = (address: string): Promise<ImageBitmap> =>
   blobAt(address)
     .then((blob) => createImageBitmap(blob))
-    .catch(() => decodeInElement(address));
+    .catch((failure) => {
+      // A guest's own picture: an SVG could keep the page busy for ever.
+      if (isPictureOfTheWeb(address)) throw failure;
+      return decodeInElement(address);
+    });
 
 type Entry = { token: string; isLoaded: boolean; patience?: ReturnType<typeof setTimeout> };
 

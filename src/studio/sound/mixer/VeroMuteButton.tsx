@@ -7,7 +7,8 @@ import { useSound } from '../createSound';
 
 export const VeroMuteButton = () => {
   const isMuted = useStudio((state) => state.channels[MASTER_CHANNEL]?.muted === true);
-  const isHidden = useStudio(isInAnothersShow);
+  // There the host mutes the Studio. A Master that is still muted from before would keep it silent unseen.
+  const isHidden = useStudio(isInAnothersShow) && !isMuted;
   const { updateChannel } = useSound().actions;
   if (isHidden) return null;
   const label = isMuted ? 'Unmute Vero audio' : 'Mute Vero audio';

@@ -10,16 +10,24 @@ import { useSpotlight } from './spotlight';
 
 const ROLE_WORDS: Partial<Record<ParticipantRole, string>> = { host: 'HOST', cohost: 'CO-HOST', speaker: 'SPEAKER' };
 
-const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWebinar>['actions']): MenuEntry[] => {
-  const choice = (label: string, note: string, own: ParticipantRole, run: (id: string) => void): MenuEntry[] => [
-    { label, isOneOfSeveral: true, isChecked: role === own, onSelect: () => role !== own && run(id) },
+const roleChoices = (
+  { id, role, isHidden }: Participant,
+  actions: ReturnType<typeof useWebinar>['actions'],
+): MenuEntry[] => {
+  const choice = (label: string, note: string, isChecked: boolean, run: (id: string) => void): MenuEntry[] => [
+    { label, isOneOfSeveral: true, isChecked, onSelect: () => !isChecked && run(id) },
     { note },
   ];
   return [
     { group: 'Role' },
-    ...choice('Guest', 'Watches; no microphone or camera', 'attendee', actions.moveToAttendees),
-    ...choice('On stage', 'Seen and heard by the room, with microphone and camera', 'speaker', actions.bringOnStage),
-    ...choice('Co-host', 'Runs the room with you', 'cohost', actions.makeCohost),
+    ...choice('Guest', 'Watches; no microphone or camera', role === 'attendee', actions.moveToAttendees),
+    ...choice(
+      'On stage',
+      'Seen and heard by the room, with microphone and camera',
+      role === 'speaker' && !isHidden,
+      actions.bringOnStage,
+    ),
+    ...choice('Co-host', 'Runs the room with you', role === 'cohost', actions.makeCohost),
   ];
 };
 

@@ -89,7 +89,7 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
     <Dialog
       className="windows-manager"
       title="Monitors & detached panels"
-      note="Use every connected display as part of your broadcast desk. Windows stay synchronized with this Studio owner."
+      note="Use every connected display as part of your broadcast desk. They always show the current show."
       closeLabel="Close monitors and windows manager"
       onClose={onClose}
       foot={
