@@ -90,6 +90,8 @@ export type ControlledPage = Page & {
   attach: (opened: Pick<OpenedWindow, 'devtools' | 'targetId' | 'address'>) => Promise<void>;
   /** Opens a window that runs in the same process as this page, and can reach it. */
   openWindow: (address: string, size: { width: number; height: number }) => Promise<void>;
+  /** How many pixels of the display one of the page takes: 2 where the desktop is scaled to 200 %. */
+  readScale: () => Promise<number>;
   /** The window or the whole browser is gone. */
   lose: (reason: string) => void;
   dispose: () => void;
@@ -325,6 +327,11 @@ export const createPage = ({
     onCloseAsked: closeAsked.listen,
     attach,
     openWindow,
+    readScale: async () => {
+      const expression = 'devicePixelRatio';
+      const { result } = await send<{ result: { value?: unknown } }>('Runtime.evaluate', { expression });
+      return Number(result.value) || 1;
+    },
     lose: (reason) => {
       detach();
       if (wanted) wanted.inThisBrowser = false;
