@@ -7,7 +7,7 @@ import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './ac
 import { applySavedSelection } from './accounts/savedDestinations';
 import { connectionNotice } from './platformConnection';
 import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
-import { accountHasVeroDestination, accountMatchesDestination } from './records/accounts';
+import { accountHasVeroDestination, accountMatchesDestination, isUsableAccount } from './records/accounts';
 import { stableDestinationId } from './records/selection';
 import { counted } from './records/texts';
 
@@ -38,6 +38,8 @@ const outcomeOf = (answer: PlatformAccountsAnswer | undefined): Outcome => {
 export const createPlatformAccounts = (given: Given) => {
   const { store, bridge, session, notices, addLog } = given;
   let waitingSelection = given.savedSelection;
+  /** Of ended connections: what the operator has been told is left out. */
+  let toldEnded = new Set<string>();
   let running: Promise<boolean> | undefined;
   let isDisposed = false;
   /** The list has been read on air: what it says of the destinations that were carried is still to follow. */
@@ -103,6 +105,31 @@ export const createPlatformAccounts = (given: Given) => {
     };
   };
 
+  /**
+   * A platform may end a sign-in between two shows. What was selected there stays chosen for when it is connected again,
+   * and the operator learns before the show that it is left out.
+   */
+  const keepEndedSelection = (given: Outcome, selection: readonly string[]): void => {
+    const state = store.getState();
+    if (given.outcome !== 'ok' || isBroadcasting(state)) return;
+    const selected = new Set([
+      ...selection,
+      ...state.destinations.filter(({ enabled }) => enabled).map(stableDestinationId),
+    ]);
+    const usable = offersById(given.accounts.filter(isUsableAccount));
+    const ended = [...offersById(given.accounts)].filter(([id]) => selected.has(id) && !usable.has(id));
+    waitingSelection = ended.map(([id]) => id);
+    const news = ended.filter(([id]) => !toldEnded.has(id));
+    toldEnded = new Set(waitingSelection);
+    if (news.length === 0) return;
+    const platforms = [...new Set(news.map(([, { account }]) => platformLabel(account.platform)))].join(' and ');
+    const names = news.map(([, { entry, account }]) => entry.destinationName || account.displayName).join(', ');
+    notices.showNoticeModal({
+      title: `Connect ${platforms} again`,
+      text: `${platforms} has ended the connection, so “${names}” is left out of your broadcasts. Open Destinations and connect the account again.`,
+    });
+  };
+
   const refresh = async (token: string, refreshCredentials: boolean): Promise<boolean> => {
     patch(store, { platformLoading: true, platformLoadingKey: null, platformError: null });
     const answered = await ask(token, refreshCredentials);
@@ -115,6 +142,7 @@ export const createPlatformAccounts = (given: Given) => {
     }
     const selection = waitingSelection;
     if (answered.outcome === 'ok') waitingSelection = [];
+    keepEndedSelection(answered, selection);
     isOutstanding = answered.outcome === 'ok' && isBroadcasting(store.getState());
     store.update((state) => adopt(state, answered, selection));
     if (answered.outcome === 'transient') {
