@@ -3,6 +3,7 @@ import { excludedBus, MASTER_BUS } from '../model/routing';
 
 export const STAGE_GROUP_ID = 'stage';
 export const BACKSTAGE_GROUP_ID = 'backstage';
+const GUESTS_REMEMBERED = 200;
 /** No two groups share a colour, so there are no more groups than these. */
 export const GUEST_GROUP_COLOURS = ['green', 'amber', 'blue', 'cyan', 'magenta', 'orange', 'pink', 'lime'];
 const BUILT_IN = new Map([
@@ -96,7 +97,8 @@ export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
   const byGroup = <Value>(map: unknown, read: (value: unknown) => Value | undefined) =>
     kept(map, (entry, id) => (group(id) ? read(entry) : undefined));
   return {
-    assigned: kept(stored.assigned, group),
+    // Each guest of a link that lets people in by themselves leaves an entry.
+    assigned: Object.fromEntries(Object.entries(kept(stored.assigned, group)).slice(-GUESTS_REMEMBERED)),
     linkDefaults: kept(stored.linkDefaults, group),
     custom,
     labels: byGroup(stored.labels, (label) => normalizeGroupLabel(label) || undefined),

@@ -111,6 +111,15 @@ test.each([
   expect([open(), store.getState().noticeModal?.title]).toEqual([opened, notice]);
 });
 
+test('in a browser the microphone opens once the operator has allowed it, and not before', async () => {
+  const { microphone, open } = await deskWithMicrophone();
+  microphone.stopMicrophone();
+  const permissions = { state: 'prompt', query: async () => permissions } as unknown as Permissions & { state: string };
+  expect([await microphone.openAtLaunch(permissions), open()]).toEqual([false, []]);
+  permissions.state = 'granted';
+  expect([await microphone.openAtLaunch(permissions), open()]).toEqual([true, ['headset']]);
+});
+
 test('the open microphone is not added a second time while another one is chosen', async () => {
   const { store, addManualAudioInput, open } = await deskWithMicrophone();
   patch(store, { selectedMicrophoneId: 'line' });
