@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -19,7 +19,7 @@ beforeAll(() => {
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 const ask = async (path: string, headers: Record<string, string> = {}) => {
-  const handler = createLocalMediaHandler(createProductionLog({ dir: folder }), [ORIGIN]);
+  const handler = createLocalMediaHandler(createProductionLog({ dir: folder }), [ORIGIN], () => join(folder, 'Assets'));
   const { status, headers: answered = {}, body } = await handler({ path, method: 'GET', headers });
   const bytes = body && typeof body === 'object' && 'on' in body ? await buffer(body) : Buffer.from(body ?? '');
   return { status, headers: answered, bytes };
@@ -37,6 +37,15 @@ test.each([
   })),
 ])('of 1000 bytes, "$header" asks for $range', ({ header, range }) => {
   expect(parseByteRange(header, 1000)).toEqual(range);
+});
+
+test('a picture of the library is found in its folder of today', async () => {
+  mkdirSync(join(folder, 'Assets'));
+  writeFileSync(join(folder, 'Assets', '1700000000000-logo.png'), 'logo');
+  const before = (name: string) => encodeURIComponent(`/home/anna/Documents/VarNelo Studio/${name}`);
+  expect(await ask(before('Assets/1700000000000-logo.png'))).toMatchObject({ status: 200, bytes: Buffer.from('logo') });
+  expect(await ask(before('Assets/other.png'))).toMatchObject({ status: 404 });
+  expect(await ask(before('1700000000000-logo.png'))).toMatchObject({ status: 404 });
 });
 
 test('a clip is served in parts, with the headers that let a canvas read it back', async () => {

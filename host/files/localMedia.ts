@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import type { PageAnswer, PageHandler, PageRequest } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
 import { regularFile } from './ordinaryFiles';
@@ -90,14 +91,23 @@ const READS_BYTES = 2 ** 18;
 
 const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };
 
+/** Each copy's name begins with the time of copying, so it is the same picture wherever the library's folder has gone. */
+const inLibrary = (path: string, assetsDir: string): string =>
+  basename(dirname(path)) === basename(assetsDir) ? join(assetsDir, basename(path)) : path;
+
 /** Answers like a small web server that knows only media and pictures, from anywhere on the computer. */
-export const createLocalMediaHandler = (log: ProductionLog, allowedOrigins: readonly string[]): PageHandler => {
+export const createLocalMediaHandler = (
+  log: ProductionLog,
+  allowedOrigins: readonly string[],
+  assetsDir: () => string,
+): PageHandler => {
   return async ({ path: requested, headers }: PageRequest): Promise<PageAnswer> => {
-    const path = localFilePath(requested);
+    const named = localFilePath(requested);
     // The type comes before the disk, so that a refused one cannot even be probed for existence.
-    if (!path || !isServableLocalFile(path)) return NOT_FOUND;
+    if (!named || !isServableLocalFile(named)) return NOT_FOUND;
     const corsHeaders = corsHeadersFor(headers.origin, allowedOrigins);
     if (!corsHeaders) return { status: 403, body: 'Forbidden' };
+    const path = (await regularFile(named)) ? named : inLibrary(named, assetsDir());
     const stats = await regularFile(path);
     if (!stats) return NOT_FOUND;
 
