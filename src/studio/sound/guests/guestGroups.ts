@@ -122,7 +122,7 @@ type Given = {
   talkback: string | null;
 };
 
-/** Each channel's send list. Talkback beats a guest's exception, that a group's exception, and that the group's rule. */
+/** Each channel's send list. Priority: talkback, a guest's exception, a group's exception, the group's rule. */
 export const computeGroupSends = ({ channels, guests, state, talkback }: Given): Record<string, string[]> => {
   const sendsOf = ({ key, ownBus, isMicrophone, onAir }: GroupedChannel): string[] => {
     const speaker = guests.find(({ bus }) => bus === ownBus)?.group;

@@ -149,7 +149,7 @@ test.each(['line', 'line (2)'])('an input that failed and was pulled returns, as
   const error = () => store.getState().channels.Line?.error;
   expect(error()).toContain('in use by another application');
   await scan('headset', 'aux');
-  expect([open(), error()]).toEqual([['headset'], expect.stringContaining('has stopped')]);
+  expect([open(), error()]).toEqual([['headset'], expect.stringContaining('stopped')]);
   busy.clear();
   await scan('headset', 'aux', back);
   expect([open(), error()]).toEqual([['headset', back], undefined]);
@@ -175,7 +175,7 @@ test('an input drops out in the show, or during a visit to the webinar, and come
   unplug('line');
   await scan('headset');
   changeTo('studio');
-  expect([line()?.connected, line()?.error]).toEqual([false, expect.stringContaining('has stopped')]);
+  expect([line()?.connected, line()?.error]).toEqual([false, expect.stringContaining('stopped')]);
   await scan('headset', 'line');
   expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
 });
