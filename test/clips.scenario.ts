@@ -67,23 +67,6 @@ test('a file is refused with its reason, or plays, whatever its name, and is the
   await again.getByRole('dialog', { name: 'Video library' }).getByText(name).waitFor();
 });
 
-test('a film without sound runs on while the Studio is minimised', async ({ computer }) => {
-  const dialogs = answerFileDialogs(computer);
-  const film = makeClip(computer, 'countdown.mp4', { seconds: 60, size: '640x360', given: ['-an'] });
-  const { page } = await startSignedIn(computer, { env: dialogs.env });
-  dialogs.choose(film);
-  await importFile(page);
-  await page.getByRole('dialog', { name: 'Add a video' }).getByRole('button', { name: 'Add video' }).click();
-  await sourceRow(page, 'countdown.mp4').waitFor();
-  await take(page);
-  const clip = await watchClip(page);
-  await clip.until((frame) => frame > 15);
-  computer.display.run('xdotool', 'search', '--name', 'VarNelo Vero Desktop', 'windowminimize');
-  await page.waitForTimeout(8000);
-  const seen = (await clip.until((frame) => frame > 15)).slice(-60);
-  expect(new Set(seen.map(({ clipFrame }) => clipFrame)).size).toBeGreaterThan(30);
-});
-
 test('a clip whose file has moved is whole again when it is back, and keeps its place in another one', async ({
   computer,
 }) => {

@@ -64,6 +64,8 @@ export const createMainWindow = (given: Given): MainWindow => {
   const closedSignal = createSignal();
   let mainWindow: StudioWindow | undefined;
   let rendererUiReady = false;
+  /** Since the window was opened: a page that could run once is worth another attempt. */
+  let hasBeenReady = false;
   let failureShown = false;
   let clearWatchdog = () => {};
 
@@ -75,6 +77,7 @@ export const createMainWindow = (given: Given): MainWindow => {
 
   const create = () => {
     rendererUiReady = false;
+    hasBeenReady = false;
     failureShown = false;
     const plan = resolveWindowPlan(readState(profileFolder), given.displays.list(), DEFAULT_BOUNDS);
     const window = given.openWindow({
@@ -142,11 +145,10 @@ export const createMainWindow = (given: Given): MainWindow => {
 
     page.onGone(({ reason, exitCode }) => {
       log.error('crash', `renderer process gone - reason=${reason} exitCode=${exitCode}`);
-      const wasReady = rendererUiReady;
       // Nobody is left who could answer whether the window may close.
       rendererUiReady = false;
       pageGone.emit(reason || 'unknown');
-      if (wasReady) recover(reason);
+      if (hasBeenReady) recover(reason);
       else showStartupFailure(`renderer process exited during startup (${reason})`);
     });
     page.onLoadFailed(({ code, description, address }) => {
@@ -205,6 +207,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     acceptReady: (sender) => {
       if (mainWindow?.page !== sender || mainWindow.isDestroyed()) return;
       rendererUiReady = true;
+      hasBeenReady = true;
       failureShown = false;
       clearWatchdog();
       pageReady.emit();

@@ -430,11 +430,11 @@ export const createStudioRuntime = ({
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
   if (stopHostLog) atEnd(stopHostLog);
 
-  if (workspace.unreadable) {
-    addLog(`[persistence] the saved workspace is kept aside, it cannot be read: ${workspace.unreadable}`);
+  for (const [kind, reason] of Object.entries(workspace.unreadable)) {
+    addLog(`[persistence] the saved ${kind} is kept aside, it cannot be read: ${reason}`);
     notices.showNoticeModal({
-      title: 'Your last production could not be opened',
-      text: 'The Studio starts with an empty one. The old one is kept on this computer.',
+      title: `Your last ${kind} could not be opened`,
+      text: 'Studio starts with an empty one. The old one is kept on this computer.',
     });
   }
   network.refreshNetworkHealth();

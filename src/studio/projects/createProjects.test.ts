@@ -309,7 +309,7 @@ test.each<[string, Partial<StudioState>]>([
   ['is live', { isVero: true }],
   ['starts', { isStartingVero: true }],
   ['is being recovered', { recoveryBanner: { phase: 'recovering', message: '' } }],
-  ['of the webinar is watched', { audiencePicture: {} as never }],
+  ['in the webinar runs', { system: 'varbinar', remoteProduction: { webinar: { state: 'open' } } as never }],
 ])('nothing is loaded while a broadcast %s, also when that begins during the load', async (_what, broadcast) => {
   const { preset } = await saved();
   const second = await computer(broadcast, { preset });

@@ -6,7 +6,7 @@ import { useRecording } from './createRecording';
 import { isRecordingArmed } from './localRecording';
 
 const LABELS = {
-  starting: 'Stop local recording',
+  starting: 'Recording is starting',
   recording: 'Stop local recording',
   armed: 'Cancel armed local recording',
   idle: 'Start local recording',

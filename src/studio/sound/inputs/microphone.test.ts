@@ -67,6 +67,7 @@ const deskWithMicrophone = async () => {
   return {
     ...deviceChannels.actions,
     tellStates: deviceChannels.tellStates,
+    followProcessing: deviceChannels.followProcessing,
     store,
     microphone,
     busy,
@@ -168,6 +169,15 @@ test('an input drops out in the show, or during a visit to the webinar, and come
   expect([line()?.connected, line()?.error]).toEqual([false, expect.stringContaining('has stopped')]);
   await scan('headset', 'line');
   expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
+});
+
+test('an added input is opened anew when the mode for music changes, and not a moment without it', async () => {
+  const { store, addManualAudioInput, followProcessing, open } = await deskWithMicrophone();
+  await addManualAudioInput('line', 'Line');
+  followProcessing();
+  expect(open()).toEqual(['headset', 'line', 'line']);
+  await vi.waitFor(() => expect(open()).toEqual(['headset', 'line']));
+  expect(store.getState().channels.Line?.connected).toBe(true);
 });
 
 test('an input that is busy is heard once it is free, without anybody plugging it in', async () => {

@@ -148,6 +148,7 @@ export const createMicrophone = (given: Given) => {
 
   return {
     isOpen,
+    openDeviceId: (): string => (isOpen() ? deviceIdOf(openTrack() as MediaStreamTrack) : ''),
     startMicrophone,
     /** To the channel that is on the desk now. */
     tellState,
