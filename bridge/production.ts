@@ -227,7 +227,7 @@ export const production = {
     >(),
     heartbeatContribution: call<
       OwnContribution & { status?: string; metrics?: More },
-      Result<{ contribution: ContributionRecord }>
+      Result<Partial<WithProduction> & { contribution: ContributionRecord }>
     >(),
     disconnectContribution: call<OwnContribution, Result<{ contribution: ContributionRecord }>>(),
     configureWebinar: call<OfProduction & WebinarSwitches & { state?: WebinarState }, Result<WithProduction>>(),

@@ -61,9 +61,9 @@ export const App = () => {
   useEffect(
     () =>
       window.varnelo?.app?.onCloseRequest?.(() => {
-        // What is on air must not end with a wrong click: the Studio asks.
-        if (isStudioShown) requestOfStudio('varnelo:open-exit');
-        else window.varnelo?.app?.confirmClose?.();
+        // What is on air must not end with a wrong click: the Studio asks. While it is being prepared nothing is on air.
+        const isAsking = isStudioShown && requestOfStudio('varnelo:open-exit');
+        if (!isAsking) window.varnelo?.app?.confirmClose?.();
       }),
     [isStudioShown],
   );

@@ -42,12 +42,13 @@ test('a newcomer registers, is not asked again after a restart, and can leave th
   await restored.getByRole('button', { name: 'Account menu' }).waitFor();
   expect(await restored.getByLabel('Password').count()).toBe(0);
   expect(computer.log()).not.toMatch(/Harbour-9|eyJ/);
+  expect(first.output()).not.toMatch(/Harbour-9|eyJ|ines@/);
 
   await service.end();
   await restored.getByRole('button', { name: 'Account menu' }).click();
   await restored.getByRole('menuitem', { name: 'Sign out' }).click();
   await restored.getByRole('button', { name: 'Yes' }).click();
-  await restored.getByRole('heading', { name: 'Log in to Studio' }).waitFor({ timeout: 2000 });
+  await restored.getByRole('heading', { name: 'Log in to Studio' }).waitFor();
   await end(second);
 });
 

@@ -35,7 +35,7 @@ test('what one page publishes can be previewed, and the preview says when it sto
       token,
     });
   const lastHeard = (word: string) =>
-    eventually(() => page.evaluate(({ heard }, wanted) => heard.at(-1) === wanted, word), Boolean, 20_000);
+    eventually(() => page.evaluate(({ heard }, wanted) => heard.at(-1) === wanted, word));
 
   const publication = await page.evaluateHandle(({ publish }, given) => publish(given), ingest);
   await expect(preview('wrong')).rejects.toThrow(/status 401\. Server said: .*does not accept/);

@@ -1,7 +1,7 @@
 import type { PendingInvitation } from '../../bridge/invitations';
 import type { ProductionRecord } from '../../bridge/production';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
-import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
@@ -81,7 +81,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     } catch (failure) {
       const authInvalid = ownStatusOf(failure) === UNAUTHORIZED || isMissingOrInvalidVarNeloKey(failure);
       const message = normalizeAxiosError(failure, failed);
-      return { ok: false, status: statusOf(failure), authInvalid, message } as const;
+      return { ok: false, status: ownStatusOf(failure), authInvalid, message } as const;
     }
   };
   const answerInvitation = async (payload: Fields, action: 'hold' | 'accept' | 'decline', failed: string) => {

@@ -361,7 +361,10 @@ export const productionRequests = {
       path: ofOwnContribution(asked, 'heartbeat'),
       body: { status: asked.status ?? 'vero', metrics: metricsOf(asked.metrics) },
     }),
-    confirm: ownContribution,
+    confirm: (answer) => {
+      const confirmed = ownContribution(answer);
+      return confirmed && { ...confirmed, ...given('production', answer.production) };
+    },
     unconfirmed: 'The production API did not confirm the contribution heartbeat.',
     failed: 'Unable to update the contribution heartbeat.',
   },

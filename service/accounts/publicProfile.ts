@@ -5,13 +5,19 @@ import { Refusal } from '../http/refusal';
 export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
 const LONGEST_BIO = 160;
+const LONGEST_ADDRESS = 300;
 
 /** People type addresses without the beginning. */
 const readAddress = (given: unknown, refusal: string, isAllowed: (host: string) => boolean = () => true): string => {
   const text = asText(given);
   if (!text) return '';
   const address = URL.parse(/^[a-z][a-z0-9+.-]*:/i.test(text) ? text : `https://${text}`);
-  const isWeb = address && /^https?:$/.test(address.protocol) && !address.username && !address.password;
+  const isWeb =
+    address &&
+    text.length <= LONGEST_ADDRESS &&
+    /^https?:$/.test(address.protocol) &&
+    !address.username &&
+    !address.password;
   if (!isWeb || !address.hostname.includes('.') || !isAllowed(address.hostname)) throw new Refusal(400, refusal);
   return address.href;
 };

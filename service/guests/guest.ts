@@ -142,6 +142,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
     });
     const { hostMicMuted, webinar } = asFields(production);
     const next: Fields = { ...asFields(contribution), hostMicMuted, talking: asFields(webinar).talking };
+    if (next.endedReason === 'host-gone') return end('The host has gone.');
     if (next.endedReason) return end('You were away for too long.');
     isCutOff ||= !media.isPublished();
     if (isCutOff) await media.publish();
@@ -168,21 +169,39 @@ export const joinAsGuest = async (options: GuestOptions) => {
 
   const readMessages = new Set<string>();
   const { userId } = asFields(joined.contribution);
-  const readNew = async (path: string) => {
-    const { messages } = await api('GET', `${own}/${path}`);
-    for (const { id: messageId, body, sender } of asList(messages)) {
+  const sayNew = async (path: string): Promise<readonly Fields[]> => {
+    const messages = asList((await api('GET', `${own}/${path}`)).messages);
+    for (const { id: messageId, body, sender } of messages) {
       const { userId: from, name: author } = asFields(sender);
       if (from !== userId && !readMessages.has(asText(messageId))) say(`${author}: ${body}`);
       readMessages.add(asText(messageId));
     }
+    return messages;
+  };
+  /** The newest that has been read, of the room and of the destinations. */
+  const newest = { after: '', afterComment: '' };
+  let isReadingChat = false;
+  let hasNewChat = false;
+  /** One reading at a time: in a full room everybody reads each message. */
+  const readChat = async () => {
+    hasNewChat = true;
+    if (isReadingChat) return;
+    isReadingChat = true;
+    while (hasNewChat) {
+      hasNewChat = false;
+      const messages = await sayNew(`webinar/chat?${new URLSearchParams(newest)}`).catch(() => []);
+      for (const { id: messageId, sender } of messages)
+        newest[asFields(sender).role === 'viewer' ? 'afterComment' : 'after'] = asText(messageId);
+    }
+    isReadingChat = false;
   };
 
   const auth = { token: accessToken, client: 'terminal' };
   const events = io(`${address}/rooms`, { transports: ['websocket'], forceNew: true, auth });
   events.on('connect', () => events.emit('join', { contributionId }, () => {}));
   events.on('changed', ({ kind }) => {
-    if (kind === 'backstage') readNew('backstage/messages').catch(() => {});
-    else if (kind === 'chat') readNew('webinar/chat').catch(() => {});
+    if (kind === 'backstage') sayNew('backstage/messages').catch(() => {});
+    else if (kind === 'chat') void readChat();
     else if (kind === 'room') report();
   });
 

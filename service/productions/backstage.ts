@@ -16,8 +16,9 @@ const readBody = (given: unknown): string => {
 
 /** The conversation of host and guests that no audience sees. */
 export const createBackstage = (store: Store) => {
-  const allowsChat = ({ inviteId }: Contribution): boolean =>
-    store.find('invites', inviteId)?.allowBackstageChat === true;
+  /** The link for everybody in a webinar allows it, for those who are brought on stage. */
+  const allowsChat = ({ inviteId, webinar }: Contribution): boolean =>
+    webinar?.role !== 'attendee' && store.find('invites', inviteId)?.allowBackstageChat === true;
   const isInside = (contribution: Contribution): boolean =>
     contribution.admissionStatus === 'approved' && !contribution.endReason;
 

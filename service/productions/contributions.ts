@@ -1,4 +1,5 @@
 import { type Account, type Accounts, newId } from '../accounts/accounts';
+import type { SignedIn } from '../accounts/signIns';
 import { asFields, asNumber, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Invites, needNickname } from './invites';
@@ -25,6 +26,10 @@ const oneOf = <Word extends string>(words: readonly Word[], given: unknown, refu
   return found;
 };
 
+/** Of one account by one link: nobody fills a room alone. */
+const MOST_PLACES = 3;
+type Device = { deviceId: string; signInId: string };
+
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
 /** Who was turned away from an earlier webinar of this host may come to the next. */
@@ -43,24 +48,34 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     store.put('contributions', { ...contribution, ...changes });
 
   const end = async (contribution: Contribution, endReason: EndReason): Promise<Contribution> => {
-    const ended = change(contribution, { endReason, tallyState: 'idle' });
+    const ended = change(contribution, { endReason, endedAt: new Date().toISOString(), tallyState: 'idle' });
     presence.forget(ended.id);
     await streams.cut(ended);
     return ended;
   };
 
-  /** Somebody who was inside a moment ago comes back to the same place, admitted or not, as before. */
-  const findPlace = (invite: Invite, account: Account, deviceId: string): Contribution | undefined =>
-    of(invite.productionId).find(
-      (one) =>
-        one.inviteId === invite.id &&
-        one.userId === account.id &&
-        !one.endReason &&
-        (one.deviceId === deviceId || presence.isSilent(one)),
+  const placesOf = (invite: Invite, account: Account): Contribution[] =>
+    of(invite.productionId).filter((one) => one.inviteId === invite.id && one.userId === account.id && !one.endReason);
+  /**
+   * Somebody who was inside a moment ago comes back to the same place, admitted or not, as before. On another computer they
+   * take the place of the first only where there is no other.
+   */
+  const findPlace = (invite: Invite, account: Account, device: Device): Contribution | undefined => {
+    const places = placesOf(invite, account);
+    const silent = places.filter(presence.isSilent);
+    return (
+      places.find(({ deviceId }) => deviceId === device.deviceId) ??
+      silent.find(({ signInId }) => signInId === device.signInId) ??
+      (invites.statusOf(invite) === 'used' ? silent[0] : undefined)
     );
+  };
 
   /** Finds the production of an invite, or says in plain words why this person cannot join by it. */
-  const checkInvite = (invite: Invite, account: Account, deviceId = ''): Production => {
+  const checkInvite = (
+    invite: Invite,
+    account: Account,
+    device: Device = { deviceId: '', signInId: '' },
+  ): Production => {
     const production = store.find('productions', invite.productionId);
     if (!production || production.endedAt) throw new Refusal(410, 'This production has ended.', { code: 'ENDED' });
     const status = invites.statusOf(invite);
@@ -73,7 +88,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       throw new Refusal(403, 'The host has removed you. Ask for a new invite.', { code: 'INVITE_FORBIDDEN' });
     if (earlier.some((one) => one.declinedForGood && isOfThisRoom(one, production)))
       throw new Refusal(403, 'The host has declined your request to join.', { code: 'INVITE_FORBIDDEN' });
-    if (status === 'used' && !findPlace(invite, account, deviceId))
+    if (status === 'used' && !findPlace(invite, account, device))
       throw new Refusal(409, 'This invite is already in use. Ask the host for a new one.', { code: 'INVITE_USED' });
     return production;
   };
@@ -112,27 +127,30 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     checkInvite,
     change,
     findPresent,
-    join: (invite: Invite, account: Account, given: Fields): Contribution => {
+    join: (invite: Invite, { account, signIn }: SignedIn, given: Fields): Contribution => {
       needNickname(account, 'before you join');
       const sourceType = oneOf(['camera', 'screen'], given.sourceType, 'Guests share their camera or their screen.');
       const deviceId = asText(given.deviceId).slice(0, 160);
-      const production = checkInvite(invite, account, deviceId);
+      const device = { deviceId, signInId: signIn.id };
+      const production = checkInvite(invite, account, device);
       const label = asText(given.label).slice(0, 80) || account.fullName || account.nickname;
-      const client = asText(given.client);
-      const place = findPlace(invite, account, deviceId);
+      const client = asText(given.client).slice(0, 40);
+      const place = findPlace(invite, account, device);
+      if (!place && placesOf(invite, account).length >= MOST_PLACES)
+        throw new Refusal(409, 'You have joined on three devices already. Leave on one of them first.');
       const earlier = of(production.id).filter(({ userId }) => userId === account.id);
       const declined = earlier.filter(
         (one) => one.endReason === 'declined' && (!one.webinar || isOfThisRoom(one, production)),
       );
       const autoApproved = letsIn(invite);
       const contribution = place
-        ? change(place, { deviceId, label, sourceType, client })
+        ? change(place, { ...device, label, sourceType, client })
         : store.put('contributions', {
             id: newId(),
             productionId: production.id,
             inviteId: invite.id,
             userId: account.id,
-            deviceId,
+            ...device,
             label,
             sourceType,
             client,
@@ -222,6 +240,14 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     revoke: async (production: Production, id: string): Promise<Contribution> => {
       const contribution = store.find('contributions', id);
       if (contribution?.productionId !== production.id) throw new Refusal(404, 'This guest was not found.');
+      const invite = store.find('invites', contribution.inviteId);
+      // One of the audience may have filled more than one place.
+      const others = invite?.webinarRole
+        ? of(production.id).filter(
+            (one) => one.userId === contribution.userId && one !== contribution && !one.endReason,
+          )
+        : [];
+      await Promise.all(others.map((other) => end(other, 'revoked')));
       return end(contribution, 'revoked');
     },
 
@@ -230,6 +256,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const {
         deviceId: _deviceId,
         declinedForGood: _declinedForGood,
+        signInId: _signInId,
+        endedAt: _endedAt,
         client,
         endReason,
         webinar,

@@ -78,7 +78,7 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
       owner: Account,
       production: Production,
       given: Fields,
-      expiresAt?: string,
+      { signInId, expiresAt }: { signInId?: string; expiresAt?: string } = {},
     ): { invite: Invite; invitee?: Account } => {
       if (production.endedAt) throw new Refusal(409, 'This production has ended.', { code: 'ENDED' });
       needNickname(owner, 'before you invite guests');
@@ -102,6 +102,7 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
         createdAt: new Date().toISOString(),
         expiresAt: expiresAt ?? later(minutes * 60 * 1000),
         revokedAt: null,
+        signInId,
         invitee: invitee
           ? {
               userId: invitee.id,
@@ -154,11 +155,11 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
 
     /** As the host's list shows it: codes and links are told once, when the invite is made. */
     shown: (invite: Invite) => {
-      const { code: _code, autoApprove: _autoApprove, reserveSeats: _reserveSeats, ...shown } = invite;
+      const { code: _code, autoApprove: _auto, reserveSeats: _seats, signInId: _signInId, ...shown } = invite;
       return { ...shown, status: statusOf(invite), useCount: countUses(invite) };
     },
     /** With code and links. */
-    created: (invite: Invite, userAddress: string) => ({
+    created: ({ signInId: _signInId, ...invite }: Invite, userAddress: string) => ({
       ...invite,
       status: statusOf(invite),
       useCount: 0,

@@ -1,31 +1,46 @@
 import type { Broadcasts } from '../mediaApi/broadcasts';
 import type { Rooms } from '../realtime/rooms';
 import type { Production } from './records';
+import { isRoomOpen } from './webinars';
 
 /** A Studio whose network stumbles keeps the lead. */
 const KEPT_MS = 10_000;
 /** Without any Studio of its host a show is over for its guests. */
 const GONE_AFTER_MS = 60_000;
+/** The audience of a webinar waits for a host who has to start a computer again. */
+const ROOM_WAITS_MS = 10 * 60_000;
 
 type Given = { rooms: Pick<Rooms, 'holds'>; findLive: Broadcasts['findLive'] };
 type Lead = { signInId: string; heardAt: number };
 
 /**
  * An account may have several Studios open, and one production. Only one of them tells guests where they are seen and
- * sends them the show: the one on air, else the first that has asked for the guests.
+ * sends them the show: the one on air, else the first that has asked for the guests. A webinar is led by the one that has
+ * opened its doors whenever that is there, wherever the account goes on air; by another one only meanwhile.
  */
 export const createLeads = ({ rooms, findLive }: Given) => {
   const leads = new Map<string, Lead>();
   // After a restart every host has the time to come back.
   const startedAt = performance.now();
+  /** When somebody was last there who can hold the show. */
   const heardAt = new Map<string, number>();
 
-  const find = ({ id, accountId }: Production): string | undefined => {
+  const hasOpened = (production: Production, signInId: string): boolean =>
+    isRoomOpen(production) && production.webinar?.openedBy === signInId;
+  const findFirst = (production: Production): string | undefined => {
+    if (!isRoomOpen(production)) return findLive(production.accountId)?.signInId;
+    const { openedBy = '' } = production.webinar ?? {};
+    return rooms.holds({ productionId: production.id }, openedBy) ? openedBy : undefined;
+  };
+
+  const find = (production: Production): string | undefined => {
+    const { id } = production;
     const now = performance.now();
-    const onAir = findLive(accountId)?.signInId;
-    const lead = onAir ? { signInId: onAir, heardAt: now } : leads.get(id);
+    const first = findFirst(production);
+    const lead = first ? { signInId: first, heardAt: now } : leads.get(id);
     if (lead && rooms.holds({ productionId: id }, lead.signInId)) lead.heardAt = now;
-    if (lead) heardAt.set(id, lead.heardAt);
+    // A Studio that has the production open beside its own show holds no webinar.
+    if (lead && (first || !isRoomOpen(production))) heardAt.set(id, lead.heardAt);
     if (lead && now - lead.heardAt < KEPT_MS) leads.set(id, lead);
     else leads.delete(id);
     return leads.get(id)?.signInId;
@@ -33,16 +48,19 @@ export const createLeads = ({ rooms, findLive }: Given) => {
 
   return {
     find,
-    /** A Studio has asked for something of its production. */
-    isLeading: (production: Production, signInId: string): boolean => {
-      const isLeading = (find(production) ?? signInId) === signInId;
+    /** A Studio has asked for something of its production. `hasStage`: a webinar is on its canvas. */
+    isLeading: (production: Production, signInId: string, hasStage = false): boolean => {
+      const isOpener = hasOpened(production, signInId);
+      const isLeading = isOpener || (find(production) ?? signInId) === signInId;
       if (isLeading) leads.set(production.id, { signInId, heardAt: performance.now() });
-      heardAt.set(production.id, performance.now());
+      if (isOpener || hasStage || !isRoomOpen(production)) heardAt.set(production.id, performance.now());
       return isLeading;
     },
-    isHostGone: (production: Production): boolean => {
+    /** For how long the show has been over without its host; 0 while they are there, or may come back in time. */
+    hostGoneForMs: (production: Production): number => {
       find(production);
-      return performance.now() - (heardAt.get(production.id) ?? startedAt) > GONE_AFTER_MS;
+      const waitsMs = isRoomOpen(production) ? ROOM_WAITS_MS : GONE_AFTER_MS;
+      return Math.max(0, performance.now() - (heardAt.get(production.id) ?? startedAt) - waitsMs);
     },
   };
 };

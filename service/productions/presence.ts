@@ -10,18 +10,21 @@ export type Sign = { status: (typeof REPORTED)[number]; metrics: Record<string, 
 export const createPresence = () => {
   // After a restart everybody has the time to report again.
   const startedAt = performance.now();
-  const signs = new Map<string, Sign & { at: number }>();
+  const signs = new Map<string, Sign & { at: number; since: number }>();
   const lastSeenAt = (id: string): number => signs.get(id)?.at ?? startedAt;
   const isSilent = ({ id }: Contribution): boolean => performance.now() - lastSeenAt(id) > SILENT_AFTER_MS;
 
   return {
     see: (id: string, sign: Sign): void => {
-      signs.set(id, { ...sign, at: performance.now() });
+      const now = performance.now();
+      signs.set(id, { ...sign, at: now, since: signs.get(id)?.since ?? now });
     },
     forget: (id: string): void => {
       signs.delete(id);
     },
     isSilent,
+    /** For how long they have been here. */
+    hereForMs: ({ id }: Contribution): number => performance.now() - (signs.get(id)?.since ?? startedAt),
     isAway: ({ id }: Contribution): boolean => performance.now() - lastSeenAt(id) > AWAY_AFTER_MS,
     statusOf: (contribution: Contribution): Sign['status'] | 'revoked' => {
       if (contribution.endReason === 'revoked') return 'revoked';

@@ -4,13 +4,13 @@ import type { DataFile } from '../data/dataFile';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Broadcasts } from '../mediaApi/broadcasts';
-import { type Rooms, type RoomTarget, roomOf } from '../realtime/rooms';
+import type { Rooms } from '../realtime/rooms';
 import { createBackstage } from './backstage';
 import { createContributions } from './contributions';
 import { createInvites } from './invites';
 import { createLeads } from './leads';
 import { createPresence } from './presence';
-import type { Contribution, Production } from './records';
+import type { Contribution, EndReason, Production } from './records';
 import { createRoomChat } from './roomChat';
 import { type Content, createStore } from './store';
 import { createStreams } from './streams';
@@ -51,32 +51,67 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   };
 
   const told = new Map<string, string>();
-  /** Compares with what the rooms know. `isChange` is false when nothing may have happened. */
+  /** `isChange` is false when nothing may have happened. */
+  const isNews = (key: string, state: string, isChange: boolean): boolean => {
+    const before = told.get(key);
+    told.set(key, state);
+    return before !== state && (isChange || before !== undefined);
+  };
+  /** What their program and the host's list say of one guest. Gives whether the host has to look. */
+  const tellGuest = (guest: Contribution, productionState: string, isChange: boolean): boolean => {
+    const state = JSON.stringify(contributions.shown(guest));
+    const [ofGuest, inList] = [`room ${guest.id}`, `people ${guest.id}`];
+    if (isNews(ofGuest, state + productionState, isChange)) rooms.tellRoom({ contributionId: guest.id }, 'room');
+    const isNewToHost = isNews(inList, state, isChange);
+    // Of whoever has gone nothing is new any more.
+    if (guest.endReason) for (const key of [ofGuest, inList]) told.delete(key);
+    return isNewToHost;
+  };
+  const stateOf = (production: Production): string => JSON.stringify(shown(production));
+
+  /** Compares with what the rooms know. */
   const tellNews = (production: Production, isChange = true): void => {
-    const tellIfNew = (target: RoomTarget, kind: string, shown: unknown): void => {
-      const [key, state] = [`${kind} ${roomOf(target)}`, JSON.stringify(shown)];
-      const before = told.get(key);
-      told.set(key, state);
-      if (before !== state && (isChange || before !== undefined)) rooms.tellRoom(target, kind);
-    };
     const productionId = production.id;
-    const guests = contributions.of(productionId).map(contributions.shown);
-    tellIfNew({ productionId }, 'room', [production, leads.find(production)]);
-    tellIfNew({ productionId }, 'people', guests);
-    tellIfNew({ productionId }, 'invites', invites.list(productionId).map(invites.shown));
-    const talking = roomChat.talkingIn(productionId);
-    for (const guest of guests) tellIfNew({ contributionId: guest.id }, 'room', [guest, production, talking]);
+    const tell = (kind: string) => rooms.tellRoom({ productionId }, kind);
+    const guests = contributions.of(productionId).filter(({ id, endReason }) => !endReason || told.has(`people ${id}`));
+    const state = stateOf(production);
+    const isNewToHost = guests.map((guest) => tellGuest(guest, state, isChange)).includes(true);
+    const turnedAway = contributions.listed(production).filter(({ endReason }) => endReason);
+    const others = JSON.stringify(turnedAway.map(({ id, admissionStatus }) => [id, admissionStatus]));
+    if (isNews(`turned away ${productionId}`, others, isChange) || isNewToHost) tell('people');
+    const leadingState = JSON.stringify([production, leads.find(production)]);
+    if (isNews(`room ${productionId}`, leadingState, isChange)) tell('room');
+    const invited = JSON.stringify(invites.list(productionId).map(invites.shown));
+    if (isNews(`invites ${productionId}`, invited, isChange)) tell('invites');
+  };
+
+  /** The doors have closed. Guests of the Studio are its guests again, and what was said is for nobody who comes later. */
+  const emptyRoom = async ({ id }: Production, reason: EndReason): Promise<void> => {
+    for (const one of contributions.of(id).filter(({ endReason }) => !endReason)) {
+      const hasComeForIt = store.find('invites', one.inviteId)?.webinarRole !== undefined;
+      if (hasComeForIt) await contributions.end(one, reason);
+      else if (one.webinar) streams.applyControls(contributions.change(one, { webinar: undefined }));
+    }
+    veroComments.forget(id);
+    roomChat.forget(id);
   };
 
   // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
       const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
-      const isHostGone = present.length > 0 && leads.isHostGone(production);
+      const hostGoneForMs = leads.hostGoneForMs(production);
+      // Whoever has come since waits at the door, and rings when the host is back.
+      const isLeftAlone = (guest: Contribution) => hostGoneForMs > 0 && presence.hereForMs(guest) >= hostGoneForMs;
       for (const contribution of present)
-        if (isHostGone || presence.isAway(contribution))
-          contributions.end(contribution, isHostGone ? 'host-gone' : 'away').catch(console.error);
-      tellNews(production, false);
+        if (isLeftAlone(contribution) || presence.isAway(contribution))
+          contributions.end(contribution, isLeftAlone(contribution) ? 'host-gone' : 'away').catch(console.error);
+      // Nobody comes into a room that its host has left open.
+      if (hostGoneForMs > 0 && isRoomOpen(production)) {
+        webinars.configure(production, { state: 'closed' }, '');
+        emptyRoom(production, 'host-gone').catch(console.error);
+      }
+      tellNews(find(production.id), false);
     }
   }, LOOK_EVERY_MS);
   clock.unref();
@@ -95,9 +130,10 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   };
 
   const shown = (production: Production) => {
-    const { id, title, streamId, hostMicMuted, endedAt } = production;
+    const { id, title, hostMicMuted, endedAt } = production;
     const webinar = webinars.shown(production);
-    const status = endedAt ? 'ended' : streamId ? 'vero' : 'draft';
+    const isLive = broadcasts.findLive(production.accountId) !== undefined || isRoomOpen(production);
+    const status = endedAt ? 'ended' : isLive ? 'vero' : 'draft';
     const talking = roomChat.talkingIn(id);
     return { id, title, status, hostMicMuted, endedAt, ...(webinar && { webinar: { ...webinar, talking } }) };
   };
@@ -105,6 +141,19 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   const tellGuests = ({ id: productionId }: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
     for (const { id, endReason, admissionStatus } of contributions.of(productionId))
       if (!endReason && admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
+  };
+
+  const end = async (production: Production): Promise<{ production: Production; terminated: number }> => {
+    const ended = store.put('productions', {
+      ...production,
+      endedAt: production.endedAt ?? new Date().toISOString(),
+    });
+    const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
+    await Promise.all(inside.map((contribution) => contributions.end(contribution, 'production-ended')));
+    await streams.cutPicture(production.id);
+    veroComments.forget(production.id);
+    roomChat.forget(production.id);
+    return { production: ended, terminated: inside.length };
   };
 
   return {
@@ -117,6 +166,19 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     roomChat,
     streams,
     tellNews,
+    /** A guest reports every two seconds, and in a full room fifty do so each second. */
+    tellNewsOf: (production: Production, guest: Contribution): void => {
+      if (tellGuest(guest, stateOf(production), true)) rooms.tellRoom({ productionId: production.id }, 'people');
+    },
+    emptyRoom,
+    /** The Studio that is on air has the account's usual production: its show would go to the webinar's audience. */
+    checkNotLiveElsewhere: ({ accountId }: Production, signInId: string): void => {
+      const live = broadcasts.findLive(accountId);
+      if (live && live.signInId !== signInId)
+        throw new Refusal(409, 'You are live on another computer. End that broadcast first.', {
+          code: 'LIVE_ELSEWHERE',
+        });
+    },
     find,
     /** For its host. */
     findOwn: (account: Account, id: string): Production => {
@@ -139,17 +201,22 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       const title = asText(given.title).slice(0, LONGEST_TITLE) || open.title || 'VarNelo Studio Production';
       return store.put('productions', { ...open, title, streamId: asText(given.streamId) || open.streamId });
     },
-    end: async (production: Production): Promise<{ production: Production; terminated: number }> => {
-      const ended = store.put('productions', {
-        ...production,
-        endedAt: production.endedAt ?? new Date().toISOString(),
-      });
+    /**
+     * What one Studio of the account ends. While another one has guests of its own there, they stay, and the production is
+     * over for this Studio alone.
+     */
+    endFor: async (production: Production, signInId: string) => {
+      const makerOf = ({ inviteId }: Contribution) => store.find('invites', inviteId)?.signInId ?? signInId;
       const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
-      await Promise.all(inside.map((contribution) => contributions.end(contribution, 'production-ended')));
-      await streams.cutPicture(production.id);
-      veroComments.forget(production.id);
-      roomChat.forget(production.id);
-      return { production: ended, terminated: inside.length };
+      const isElsewhere = (guest: Contribution) =>
+        makerOf(guest) !== signInId && rooms.holds({ productionId: production.id }, makerOf(guest));
+      if (!inside.some(isElsewhere)) return end(production);
+      const own = inside.filter((guest) => !isElsewhere(guest));
+      await Promise.all(own.map((guest) => contributions.end(guest, 'production-ended')));
+      for (const invite of invites.list(production.id)) if (invite.signInId === signInId) invites.revoke(invite);
+      if (isRoomOpen(production) && production.webinar?.openedBy === signInId)
+        await emptyRoom(webinars.configure(production, { state: 'closed' }, signInId), 'production-ended');
+      return { production: { ...find(production.id), endedAt: new Date().toISOString() }, terminated: own.length };
     },
     /** Everybody in the room hears of it. */
     tellTalk: (production: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
@@ -171,9 +238,9 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       return { ...contributions.shown(contribution), ...presence.lastSign(contribution), preview };
     },
     /** As one of its host's Studios reads it. */
-    shownToHost: (production: Production, signInId: string) => ({
+    shownToHost: (production: Production, signInId: string, hasStage = false) => ({
       ...shown(production),
-      isLeading: leads.isLeading(production, signInId),
+      isLeading: leads.isLeading(production, signInId, hasStage),
     }),
     /** Whether an open webinar hangs on this sign-in, or a part in somebody's show. */
     isInShow: ({ id, accountId }: SignIn): boolean =>

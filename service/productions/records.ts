@@ -8,6 +8,8 @@ export const ROOM_SWITCHES = [
 export type WebinarRoom = Record<(typeof ROOM_SWITCHES)[number], boolean> & {
   state: 'rehearsal' | 'open' | 'closed';
   openedAt: string | null;
+  /** The sign-in of the Studio that has opened the doors, while they are open. */
+  openedBy?: string | undefined;
   /** Of one that was planned ahead. */
   scheduledFor: string | null;
   durationMinutes: number | null;
@@ -52,6 +54,8 @@ export type Invite = {
   maxUses: number;
   /** What those who come by it are in a webinar. */
   webinarRole?: WebinarRole;
+  /** Of the Studio that has made it. */
+  signInId?: string | undefined;
   createdAt: string;
   expiresAt: string;
   revokedAt: string | null;
@@ -66,11 +70,14 @@ export type Contribution = {
   inviteId: string;
   userId: string;
   deviceId: string;
+  /** The place is that of the program that joined last. */
+  signInId?: string;
   label: string;
   sourceType: 'camera' | 'screen';
   client: string;
   createdAt: string;
   endReason: EndReason | null;
+  endedAt?: string;
   admissionStatus: 'pending' | 'approved' | 'declined';
   autoApproved: boolean;
   /** How often this person was declined before. */
@@ -82,9 +89,9 @@ export type Contribution = {
   /** What the guest does. */
   videoMuted: boolean;
   mirrored: boolean;
-  /** Their part in a webinar. */
+  /** Their part in a webinar. A guest of the Studio has no role there until the host gives them one. */
   webinar?: {
-    role: WebinarRole;
+    role?: WebinarRole | undefined;
     permissions: Record<'canUnmute' | 'canCamera' | 'canShare', boolean>;
     isMicOpen: boolean;
     /** By the host, and their program has not followed yet. */

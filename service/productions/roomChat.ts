@@ -5,6 +5,8 @@ import { Refusal } from '../http/refusal';
 const LONGEST_TEXT = 2000;
 const MOST_MESSAGES = 300;
 const MOST_QUESTIONS = 200;
+/** Each message is read by everybody in the room. */
+const MOST_WRITTEN = { messages: 10, withinMs: 10_000 };
 const COUNTED_FOR_MS = 60_000;
 /** A word that everybody knows, as "clap", or an emoji, which may have several parts. */
 const REACTION =
@@ -12,7 +14,7 @@ const REACTION =
 const STATUSES = ['open', 'answered', 'dismissed'] as const;
 
 type Person = { userId: string; name: string; role: 'owner' | 'guest'; pictureUrl: string };
-type Message = { id: string; createdAt: string; sender: Person; body: string; reactions: Record<string, string[]> };
+type Message = { id: string; createdAt: string; sender: Person; body: string; reactions: Map<string, string[]> };
 type Question = {
   id: string;
   asker: Person;
@@ -44,16 +46,24 @@ export const createRoomChat = () => {
   };
   const shownMessage = ({ reactions, ...message }: Message) => ({
     ...message,
-    reactions: Object.entries(reactions).map(([reaction, by]) => ({ reaction, by, count: by.length })),
+    reactions: [...reactions].map(([reaction, by]) => ({ reaction, by, count: by.length })),
   });
   const shownQuestion = ({ voters, ...question }: Question) => ({ ...question, upvotes: voters.length });
 
   return {
-    messages: (productionId: string) => of(productionId).messages.map(shownMessage),
+    /** All, or those that came after one of them. */
+    messages: (productionId: string, after = '') => {
+      const { messages } = of(productionId);
+      return messages.slice(messages.findIndex(({ id }) => id === after) + 1).map(shownMessage);
+    },
     write: (productionId: string, sender: Person, body: unknown) => {
       const talk = of(productionId);
+      const isRecent = ({ createdAt }: Message) => Date.now() - Date.parse(createdAt) < MOST_WRITTEN.withinMs;
+      const own = talk.messages.filter((message) => message.sender.userId === sender.userId && isRecent(message));
+      if (sender.role === 'guest' && own.length >= MOST_WRITTEN.messages)
+        throw new Refusal(429, 'You are writing very fast. Wait a moment, then go on.');
       const createdAt = new Date().toISOString();
-      const message: Message = { id: newId(), createdAt, sender, body: readText(body), reactions: {} };
+      const message: Message = { id: newId(), createdAt, sender, body: readText(body), reactions: new Map() };
       talk.messages = [...talk.messages, message].slice(-MOST_MESSAGES);
       return shownMessage(message);
     },
@@ -61,10 +71,10 @@ export const createRoomChat = () => {
     reactTo: (productionId: string, messageId: string, reaction: string, by: string) => {
       const message = of(productionId).messages.find(({ id }) => id === messageId);
       if (!message) throw new Refusal(404, 'This message was not found.');
-      const before = message.reactions[reaction] ?? [];
+      const before = message.reactions.get(reaction) ?? [];
       const after = before.includes(by) ? before.filter((other) => other !== by) : [...before, by];
-      const { [reaction]: _before, ...others } = message.reactions;
-      message.reactions = after.length > 0 ? { ...others, [reaction]: after } : others;
+      if (after.length > 0) message.reactions.set(reaction, after);
+      else message.reactions.delete(reaction);
       return shownMessage(message);
     },
 
@@ -99,9 +109,9 @@ export const createRoomChat = () => {
     reactions: (productionId: string) => {
       const talk = of(productionId);
       talk.reactions = talk.reactions.filter(({ at }) => Date.now() - Date.parse(at) < COUNTED_FOR_MS);
-      const counts: Record<string, number> = {};
-      for (const { reaction } of talk.reactions) counts[reaction] = (counts[reaction] ?? 0) + 1;
-      return { counts, recent: talk.reactions };
+      const counts = new Map<string, number>();
+      for (const { reaction } of talk.reactions) counts.set(reaction, (counts.get(reaction) ?? 0) + 1);
+      return { counts: Object.fromEntries(counts), recent: talk.reactions };
     },
     talkingIn: (productionId: string): string => talks.get(productionId)?.talking ?? '',
     setTalking: (productionId: string, name: string): void => {

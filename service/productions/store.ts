@@ -43,11 +43,15 @@ export const createStore = (openFile: (initial: Content) => DataFile<Content>) =
           ({ endedAt }) => !endedAt || Date.now() - Date.parse(endedAt) < ENDED_KEPT_MS,
         );
         const isKept = ({ productionId }: { productionId: string }) => Object.hasOwn(productions, productionId);
+        // A production may last for years. Whom its host has removed stays out.
+        const isOver = ({ endedAt, endReason }: Contribution) =>
+          (endReason === 'left' || endReason === 'away' || endReason === 'host-gone') &&
+          Date.now() - Date.parse(endedAt ?? '') > ENDED_KEPT_MS;
         return {
           ...content,
           productions,
           invites: keep(content.invites, isKept),
-          contributions: keep(content.contributions, isKept),
+          contributions: keep(content.contributions, (one) => isKept(one) && !isOver(one)),
           messages: keep(content.messages, isKept),
         };
       }),

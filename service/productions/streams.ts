@@ -39,8 +39,11 @@ export const createStreams = ({ store, media }: Given) => {
   /** By contribution: its guest's connections to the shared picture. */
   const watching = new Map<string, Set<string>>();
 
-  const tokenFor = (side: 'host' | 'guest', { id }: Contribution): string =>
-    createHmac('sha256', store.streamSecret()).update(`${side} ${id}`).digest('base64url');
+  /** Whoever goes on from another computer sends alone: the first one could not connect again. */
+  const tokenFor = (side: 'host' | 'guest', { id, signInId = '' }: Contribution): string =>
+    createHmac('sha256', store.streamSecret())
+      .update(side === 'guest' ? `guest ${id} ${signInId}` : `host ${id}`)
+      .digest('base64url');
 
   const audienceToken = (productionId: string): string =>
     createHmac('sha256', store.streamSecret()).update(`audience ${productionId}`).digest('base64url');

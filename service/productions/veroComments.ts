@@ -28,11 +28,15 @@ export const createVeroComments = () => {
       return unknown.size;
     },
     /** The newest, as the guests of a webinar read them among their own. */
-    messages: (productionId: string) =>
-      [...(kept.get(productionId) ?? [])].slice(-MOST_READ).map(([id, { authorName, platform, text, createdAt }]) => ({
-        ...{ id, createdAt, body: text },
-        sender: { name: `${asText(authorName) || 'Viewer'} (${asText(platform) || 'unknown'})`, role: 'viewer' },
-      })),
+    messages: (productionId: string, after = '') => {
+      const newest = [...(kept.get(productionId) ?? [])].slice(-MOST_READ);
+      return newest
+        .slice(newest.findIndex(([id]) => id === after) + 1)
+        .map(([id, { authorName, platform, text, createdAt }]) => ({
+          ...{ id, createdAt, body: text },
+          sender: { name: `${asText(authorName) || 'Viewer'} (${asText(platform) || 'unknown'})`, role: 'viewer' },
+        }));
+    },
     forget: (productionId: string): void => {
       kept.delete(productionId);
     },

@@ -44,7 +44,7 @@ export const createWebinars = (store: Store) => {
     store.put('productions', { ...production, title, webinar: { ...NEW_ROOM, ...production.webinar, ...changes } });
 
   return {
-    configure: (production: Production, given: Fields): Production => {
+    configure: (production: Production, given: Fields, signInId: string): Production => {
       if (production.endedAt) throw new Refusal(409, 'This production has ended.', { code: 'ENDED' });
       const switches = ROOM_SWITCHES.flatMap((name) =>
         typeof given[name] === 'boolean' ? [[name, given[name]] as const] : [],
@@ -52,7 +52,11 @@ export const createWebinars = (store: Store) => {
       const state = STATES.find((known) => known === given.state) ?? production.webinar?.state ?? 'rehearsal';
       // A plan that was opened too early can be opened again.
       const openedAt = state === 'open' ? (production.webinar?.openedAt ?? new Date().toISOString()) : null;
-      return change(production, { ...Object.fromEntries(switches), state, openedAt });
+      const openedBy = isRoomOpen(production) ? production.webinar?.openedBy : signInId;
+      return change(production, {
+        ...Object.fromEntries(switches),
+        ...{ state, openedAt, openedBy: state === 'open' ? openedBy : undefined },
+      });
     },
     plan: (account: Account, given: Fields): Production => {
       const { title = 'Webinar', room } = readPlan(given);
@@ -78,26 +82,32 @@ export const createWebinars = (store: Store) => {
     /** Whoever comes by the link for everybody, before the doors are open. */
     checkOpen: (production: Production): void => {
       if (isRoomOpen(production)) return;
+      if (production.endedAt) throw new Refusal(410, 'This webinar has ended or was called off.', { code: 'ENDED' });
       const startsAt = production.webinar?.scheduledFor;
       const when = startsAt ? `It begins at ${new Date(startsAt).toUTCString()}.` : 'Try again in a moment.';
       throw new Refusal(409, `This webinar is not open yet. ${when}`, { code: 'WEBINAR_NOT_OPEN' });
     },
-    shown: ({ webinar }: Production) => webinar && { ...webinar, enabled: webinar.state !== 'closed' },
+    shown: ({ webinar }: Production) => {
+      if (!webinar) return undefined;
+      const { openedBy: _openedBy, ...shown } = webinar;
+      return { ...shown, enabled: webinar.state !== 'closed' };
+    },
   };
 };
 
 const ROLES = ['attendee', 'speaker', 'cohost'] as const;
 type Part = NonNullable<Contribution['webinar']>;
 const NEW_PART: Part = {
-  role: 'attendee',
   permissions: { canUnmute: false, canCamera: false, canShare: false },
   ...{ isMicOpen: false, isMicClosed: false, handRaisedAt: null, shareRequestedAt: null },
   asked: {},
 };
+/** Of a guest of the Studio, who can be heard already. What is decided about them alone brings them nowhere. */
+const GUEST_PART: Part = { ...NEW_PART, isMicOpen: true };
 
 /** In a meeting nobody only watches. */
 const roleIn = (role: Part['role'], { webinar }: Production): Part['role'] =>
-  webinar?.everyoneOnStage && role === 'attendee' ? 'speaker' : role;
+  webinar?.everyoneOnStage && role !== 'cohost' ? 'speaker' : role;
 
 export const startPart = (role: Part['role'], production: Production): Part => ({
   ...NEW_PART,
@@ -106,7 +116,7 @@ export const startPart = (role: Part['role'], production: Production): Part => (
 });
 
 /** Whoever is there when the room becomes a meeting. When it ends, nobody is sent off the stage by itself. */
-export const withMeeting = (part: Part = NEW_PART, production: Production): Part => {
+export const withMeeting = (part: Part = GUEST_PART, production: Production): Part => {
   const role = roleIn(part.role, production);
   return role === part.role ? part : { ...part, role, handRaisedAt: null };
 };
@@ -122,7 +132,7 @@ export const withMicrophone = (part: Part, wantsOpen: boolean, production: Produ
 };
 
 /** What the host or a co-host decides about one person. */
-export const withDecision = (part: Part = NEW_PART, given: Fields): Part => {
+export const withDecision = (part: Part = GUEST_PART, given: Fields): Part => {
   const now = new Date().toISOString();
   const { permissions, asked } = part;
   const flag = (name: keyof Part['permissions'], before = permissions[name]) =>
@@ -149,7 +159,7 @@ export const withDecision = (part: Part = NEW_PART, given: Fields): Part => {
 };
 
 /** What a guest asks for. */
-export const withRequest = (part: Part = NEW_PART, { handRaised, wantsToShare }: Fields): Part => {
+export const withRequest = (part: Part = GUEST_PART, { handRaised, wantsToShare }: Fields): Part => {
   const now = new Date().toISOString();
   return {
     ...part,

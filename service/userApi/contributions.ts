@@ -26,6 +26,10 @@ export const contributionRoutes = ({
     production: productions.shown(production),
     contribution: contributions.shown(contribution),
   });
+  /** Somebody has gone on from another computer. The first one hears that it has lost the place, and ends nothing. */
+  const isTakenOver = (call: Call, { signInId }: Contribution): boolean =>
+    signInId !== undefined && signInId !== signIns.signedIn(call).signIn.id;
+  const lost = { status: 'disconnected', endedReason: 'away' };
   const invited = (call: Call) => {
     const { account } = signIns.signedIn(call);
     const invite = invites.findWaiting(account, call.params.inviteId ?? '');
@@ -62,22 +66,25 @@ export const contributionRoutes = ({
       };
     },
     'POST productions/contributions/join': (call) => {
-      const { account } = signIns.signedIn(call);
+      const signedIn = signIns.signedIn(call);
       const invite = invites.findByCode(call.body.inviteCode);
       if (invite.webinarRole) webinars.checkOpen(productions.find(invite.productionId));
-      const contribution = contributions.join(invite, account, call.body);
+      const contribution = contributions.join(invite, signedIn, call.body);
       const production = productions.find(contribution.productionId);
       productions.tellNews(production);
       return { ...shown(production, contribution), ingest: streams.forGuest(contribution, mediaAddress) };
     },
     'POST productions/contributions/:contributionId/heartbeat': (call) => {
       const { production, contribution } = own(call);
+      const told = shown(production, contribution);
+      if (isTakenOver(call, contribution)) return { ...told, contribution: { ...told.contribution, ...lost } };
       const seen = contributions.heartbeat(contribution, call.body);
-      productions.tellNews(production);
+      productions.tellNewsOf(production, seen);
       return shown(production, seen);
     },
     'POST productions/contributions/:contributionId/disconnect': async (call) => {
       const { production, contribution } = own(call);
+      if (isTakenOver(call, contribution)) return shown(production, contribution);
       const left = await contributions.leave(contribution);
       productions.tellNews(production);
       return shown(production, left);

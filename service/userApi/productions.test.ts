@@ -139,6 +139,11 @@ test('a show whose host is gone for a minute has ended for its guests', async ()
   const isTold = async () =>
     expect((await guest.heartbeat()).body.contribution).toMatchObject({ endedReason: 'host-gone' });
   await vi.waitFor(isTold, 3000);
+  // Who comes while the host is still away waits at the door.
+  const early = await arrive();
+  laterBy(30_000);
+  await new Promise((looked) => setTimeout(looked, 1200));
+  expect((await early.heartbeat()).body.contribution).toMatchObject({ endedReason: null, admissionStatus: 'pending' });
   clock.mockRestore();
 });
 
@@ -166,21 +171,42 @@ test('a link that lets everybody in asks for each, once somebody who came by it 
   expect(await comeBy(await invite({ autoApprove: true }))).toMatchObject({ admissionStatus: 'approved' });
 });
 
-test('of two Studios the first leads until it has gone, and the one on air always does', async () => {
+/** Two Studios of one account, each with its own sign-in. */
+const openTwoStudios = async () => {
   const { email, password, accessToken } = (await service.steer('accounts')).body;
   const login = { email, token: await service.encrypt(String(password)) };
   const [first, second] = [accessToken, (await service.user('POST', 'auth/login', login)).body.accessToken].map(String);
   const { id: productionId } = asFields((await service.user('POST', 'productions', {}, first)).body.production);
-  const isLeading = async (token = '') => {
-    const { body } = await service.user('GET', `productions/${productionId}/contributions`, undefined, token);
-    return asFields(body.production).isLeading;
+  const path = `productions/${productionId}`;
+  const target = { platformType: 'custom', serverURL: 'rtmp://127.0.0.1/app/', streamKey: 'secret' };
+  const selectedDestinations = [{ ...target, key: 'Backup', platform: 'Custom RTMP', destinationName: 'Backup' }];
+  return {
+    first: first ?? '',
+    second: second ?? '',
+    path,
+    isLeading: async (token = '') =>
+      asFields((await service.user('GET', `${path}/contributions`, undefined, token)).body.production).isLeading,
+    /** Follows the production, as a Studio does while it runs. */
+    follow: async (token = '') => {
+      const socket = service.connect(`${service.addresses.user}/rooms`, { auth: { token } });
+      expect(await socket.emitWithAck('join', { productionId })).toMatchObject({ ok: true });
+      return socket;
+    },
+    goLive: async (token = '') => {
+      const { body } = await service.mediaApi('POST', 'webrtc/owner-ingest', { selectedDestinations }, token);
+      const { whipUrl, authorization } = asFields(body.ingest);
+      await connectTo({ url: whipUrl, token: asFields(authorization).token });
+    },
   };
+};
+
+test('of two Studios the first leads until it has gone, and the one on air always does', async () => {
+  const { first, second, isLeading, follow, goLive } = await openTwoStudios();
   const startedAt = performance.now();
   const clock = vi.spyOn(performance, 'now');
   const pass = (seconds: number) => clock.mockReturnValue(startedAt + seconds * 1000);
 
-  const socket = service.connect(`${service.addresses.user}/rooms`, { auth: { token: first } });
-  expect(await socket.emitWithAck('join', { productionId })).toMatchObject({ ok: true });
+  const socket = await follow(first);
   pass(60);
   expect([await isLeading(second), await isLeading(first)]).toEqual([false, true]);
   const left = nextEvent(socket, 'disconnect');
@@ -190,13 +216,59 @@ test('of two Studios the first leads until it has gone, and the one on air alway
   expect(await isLeading(second)).toBe(false);
   pass(75);
   expect([await isLeading(second), await isLeading(first)]).toEqual([true, false]);
-
-  const target = { platformType: 'custom', serverURL: 'rtmp://127.0.0.1/app/', streamKey: 'secret' };
-  const selectedDestinations = [{ ...target, key: 'Backup', platform: 'Custom RTMP', destinationName: 'Backup' }];
-  const { body } = await service.mediaApi('POST', 'webrtc/owner-ingest', { selectedDestinations }, first);
-  const { whipUrl, authorization } = asFields(body.ingest);
-  await connectTo({ url: whipUrl, token: asFields(authorization).token });
+  await goLive(first);
   expect([await isLeading(second), await isLeading(first)]).toEqual([false, true]);
+  clock.mockRestore();
+});
+
+test('whoever has opened the doors of a webinar leads it, also after a break, and wherever the account goes on air', async () => {
+  const { first, second, path, isLeading, follow, goLive } = await openTwoStudios();
+  await follow(first);
+  expect(await isLeading(first)).toBe(true);
+  await service.user('PATCH', `${path}/webinar`, { state: 'open' }, second);
+  expect([await isLeading(first), await isLeading(second)]).toEqual([false, true]);
+  const startedAt = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(startedAt + 12_000);
+  expect(await isLeading(first)).toBe(true);
+  expect([await isLeading(second), await isLeading(first)]).toEqual([true, false]);
+  clock.mockRestore();
+  await goLive(first);
+  expect([await isLeading(second), await isLeading(first)]).toEqual([true, false]);
+
+  await service.user('PATCH', `${path}/webinar`, { state: 'closed' }, second);
+  expect(await service.user('PATCH', `${path}/webinar`, { state: 'open' }, second)).toMatchObject({
+    status: 409,
+    body: { message: 'You are live on another computer. End that broadcast first.' },
+  });
+});
+
+test('what one Studio ends sends home its own guests, and not those of another one', async () => {
+  const { first, second, path, follow } = await openTwoStudios();
+  await follow(first);
+  const inviteBy = async (token: string) =>
+    asFields((await service.user('POST', `${path}/invites`, {}, token)).body.invite);
+  await join(await inviteBy(first), await newAccount(), { label: 'Ada' });
+  await join(await inviteBy(second), await newAccount(), { label: 'Ben' });
+  const { body } = await service.user('POST', `${path}/end`, undefined, second);
+  expect(body).toMatchObject({ production: { status: 'ended' }, terminatedContributions: 1 });
+  const list = await service.user('GET', `${path}/contributions`, undefined, first);
+  expect(list.body).toMatchObject({ production: { status: 'draft' }, contributions: [{ label: 'Ada' }] });
+  await service.user('POST', `${path}/end`, undefined, first);
+  expect((await service.user('GET', `${path}/contributions`, undefined, first)).body.contributions).toEqual([]);
+});
+
+test('who goes on from another computer keeps the place, and the first one hears that it has lost it', async () => {
+  const { first, second } = await openTwoStudios();
+  const link = await invite();
+  const placeOf = ({ body }: Awaited<ReturnType<typeof join>>) => String(asFields(body.contribution).id);
+  const place = placeOf(await join(link, first, { deviceId: 'laptop' }));
+  const clock = laterBy(11_000);
+  expect(placeOf(await join(link, second, { deviceId: 'desktop' }))).toBe(place);
+  const tell = async (token: string, what: string) =>
+    (await service.user('POST', `productions/contributions/${place}/${what}`, { status: 'vero' }, token)).body;
+  expect(await tell(first, 'heartbeat')).toMatchObject({ contribution: { endedReason: 'away' } });
+  await tell(first, 'disconnect');
+  expect(await tell(second, 'heartbeat')).toMatchObject({ contribution: { status: 'vero', endedReason: null } });
   clock.mockRestore();
 });
 

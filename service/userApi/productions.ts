@@ -7,12 +7,16 @@ import type { UserServices } from './services';
 export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: UserServices): Routes => {
   const { invites, contributions, backstage, streams } = productions;
   const shownProduction = (call: Call, production: Production) => ({
-    production: productions.shownToHost(production, signIns.signedIn(call).signIn.id),
+    production: productions.shownToHost(
+      production,
+      signIns.signedIn(call).signIn.id,
+      call.query.get('system') === 'varbinar',
+    ),
   });
   const shownContribution = (contribution: Contribution) => productions.shownGuest(contribution, mediaAddress);
   const own = (call: Call) => {
-    const { account } = signIns.signedIn(call);
-    return { account, production: productions.findOwn(account, call.params.productionId ?? '') };
+    const { account, signIn } = signIns.signedIn(call);
+    return { account, signInId: signIn.id, production: productions.findOwn(account, call.params.productionId ?? '') };
   };
   /** A decision about one guest. Everybody whom it concerns hears of it. */
   const decide =
@@ -31,8 +35,9 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
       return shownProduction(call, productions.open(account, call.body));
     },
     'POST productions/:productionId/end': async (call) => {
-      const { production, terminated } = await productions.end(own(call).production);
-      productions.tellNews(production);
+      const { production: asked, signInId } = own(call);
+      const { production, terminated } = await productions.endFor(asked, signInId);
+      productions.tellNews(productions.find(asked.id));
       return { ...shownProduction(call, production), terminatedContributions: terminated, ...enforced };
     },
 
@@ -41,8 +46,8 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
       return { ...shownProduction(call, production), invites: invites.list(production.id).map(invites.shown) };
     },
     'POST productions/:productionId/invites': (call) => {
-      const { account, production } = own(call);
-      const { invite, invitee } = invites.create(account, production, call.body);
+      const { account, signInId, production } = own(call);
+      const { invite, invitee } = invites.create(account, production, call.body, { signInId });
       productions.tellNews(production);
       if (invitee) rooms.tellAccount(invitee.id, 'changed', { kind: 'invitations' });
       return {

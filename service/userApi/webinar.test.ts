@@ -147,6 +147,12 @@ test('what people write, ask and send reaches host and guests, who hear of it at
     { body: 'Welcome', sender: { role: 'owner' } },
   ]);
 
+  // They say what they have read, and nobody fills the room with words.
+  expect((await ben.say('GET', `/chat?after=${message?.id}`)).body.messages).toMatchObject([{ body: 'Welcome' }]);
+  const written = [];
+  for (let count = 0; count < 11; count += 1) written.push((await ben.say('POST', '/chat', { body: 'Hey' })).status);
+  expect(written.slice(-2)).toEqual([200, 429]);
+
   await ana.say('POST', '/questions', { body: 'When is lunch?' });
   await ana.say('POST', '/questions', { body: 'Will there be slides?' });
   await ben.say('POST', '/questions', { body: 'will there be slides?' });
@@ -208,4 +214,81 @@ test.each([
   if (typeof expected === 'string') return expect(saved.body.message).toBe(expected);
   expect(saved.body.profile).toMatchObject(expected);
   expect((await ask('GET', 'users/public-profile')).body.profile).toMatchObject(expected);
+});
+
+test('a webinar that is over or called off says so, and the next one begins without the words of the last', async () => {
+  const { id, room, code } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  await ana.say('POST', '/chat', { body: 'Goodbye' });
+  await ask('POST', `${room}/chat`, { body: 'Thank you' });
+  await ask('PATCH', room, { state: 'closed' });
+  await ask('PATCH', room, { state: 'open' });
+  const ben = await join(code, 'Ben');
+  expect((await ben.say('GET', '/chat')).body.messages).toEqual([]);
+  await ask('POST', `productions/${id}/end`);
+  expect(await join(code, 'Cy')).toMatchObject({ status: 410, message: 'This webinar has ended or was called off.' });
+});
+
+test('the audience reads nothing of the backstage chat, and whoever comes on stage does', async () => {
+  const { id, room } = await openRoom({ waitingRoom: false });
+  const link = { webinarRole: 'attendee', maxUses: 99, allowBackstageChat: true };
+  const { code } = asFields((await ask('POST', `productions/${id}/invites`, link)).body.invite);
+  await ask('POST', `productions/${id}/backstage/messages`, { body: 'Who is this?' });
+  const ana = await join(code);
+  const read = async () =>
+    (await ask('GET', `productions/contributions/${ana.id}/backstage/messages`, undefined, ana.token)).status;
+  expect(await read()).toBe(403);
+  await ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, { role: 'speaker' });
+  expect(await read()).toBe(200);
+  await ask('PATCH', room, { state: 'closed' });
+});
+
+test('guests of the Studio have a part in a webinar only when the host gives them one, and for as long as it is open', async () => {
+  const { id, room, people } = await openRoom();
+  const { code } = asFields((await ask('POST', `productions/${id}/invites`, {})).body.invite);
+  const ana = await join(code);
+  const decide = (given: object) => ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, given);
+  await ana.say('PATCH', '', { handRaised: true });
+  await decide({ closeMic: true });
+  const roles = async () => (await people()).map(({ webinarRole }) => webinarRole);
+  expect(await roles()).toEqual([undefined]);
+  await decide({ role: 'speaker' });
+  expect(await roles()).toEqual(['speaker']);
+  await ask('PATCH', room, { state: 'closed' });
+  expect(await people()).toMatchObject([{ label: 'Ana', status: 'connecting' }]);
+  expect(await roles()).toEqual([undefined]);
+});
+
+test('an open webinar waits ten minutes for its host, and then nobody comes in', async () => {
+  const { code, people } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  const startedAt = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  /** Ana reports all the while. */
+  const reasonAfter = async (seconds: number) => {
+    clock.mockReturnValue(startedAt + seconds * 1000);
+    return (await ana.beat(false)).endedReason;
+  };
+  for (let seconds = 50; seconds < 600; seconds += 50) expect(await reasonAfter(seconds)).toBeNull();
+  await vi.waitFor(async () => expect(await reasonAfter(610)).toBe('host-gone'), 3000);
+  expect([(await join(code, 'Ben')).status, await people()]).toEqual([409, []]);
+  clock.mockRestore();
+});
+
+test('nobody fills a room alone, and whoever is removed leaves all their places', async () => {
+  const { id, code, people } = await openRoom({ waitingRoom: false });
+  const token = await newAccount();
+  const joinFrom = (deviceId: string) =>
+    ask(
+      'POST',
+      'productions/contributions/join',
+      { inviteCode: code, sourceType: 'camera', deviceId, client: 'x'.repeat(500) },
+      token,
+    );
+  const joined = [];
+  for (const device of ['a', 'b', 'c', 'd']) joined.push((await joinFrom(device)).status);
+  expect(joined).toEqual([200, 200, 200, 409]);
+  const [first] = await people();
+  await ask('POST', `productions/${id}/contributions/${first?.id}/revoke`);
+  expect(await people()).toEqual([]);
 });

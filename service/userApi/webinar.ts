@@ -2,8 +2,16 @@ import type { Account } from '../accounts/accounts';
 import { asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
+import { needNickname } from '../productions/invites';
 import type { Production } from '../productions/records';
-import { audienceSeesVero, withDecision, withMeeting, withRequest } from '../productions/webinars';
+import {
+  audienceSeesVero,
+  isPlanned,
+  isRoomOpen,
+  withDecision,
+  withMeeting,
+  withRequest,
+} from '../productions/webinars';
 import type { UserServices } from './services';
 
 /** The link for everybody outlasts a webinar that begins late. */
@@ -43,7 +51,8 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
 
   return {
     'POST productions/webinars': (call) => {
-      const { account } = signIns.signedIn(call);
+      const { account, signIn } = signIns.signedIn(call);
+      needNickname(account, 'before you invite guests');
       const production = webinars.plan(account, call.body);
       const { scheduledFor, durationMinutes } = production.webinar ?? {};
       const endsAt = Date.parse(scheduledFor ?? '') + (durationMinutes ?? 0) * 60_000;
@@ -51,7 +60,7 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
         account,
         production,
         { name: 'Webinar', webinarRole: 'attendee', maxUses: 99, reserveSeats: false, allowBackstageChat: true },
-        new Date(endsAt + LINK_OUTLASTS_MS).toISOString(),
+        { signInId: signIn.id, expiresAt: new Date(endsAt + LINK_OUTLASTS_MS).toISOString() },
       );
       return planned(call, production);
     },
@@ -62,8 +71,12 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
     'PATCH productions/:productionId/webinar/schedule': (call) =>
       planned(call, webinars.changePlan(own(call).production, call.body)),
 
-    'PATCH productions/:productionId/webinar': (call) => {
-      const production = webinars.configure(own(call).production, call.body);
+    'PATCH productions/:productionId/webinar': async (call) => {
+      const { production: before, signIn } = own(call);
+      const isOpening = call.body.state === 'open' && !isRoomOpen(before);
+      if (isOpening && !isPlanned(before)) productions.checkNotLiveElsewhere(before, signIn.id);
+      const production = webinars.configure(before, call.body, signIn.id);
+      if (production.webinar?.state === 'closed') await productions.emptyRoom(production, 'production-ended');
       const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
       if (call.body.everyoneOnStage === true)
         for (const one of present) contributions.change(one, { webinar: withMeeting(one.webinar, production) });
@@ -125,10 +138,14 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       productions.tellNews(production);
       return { contribution: contributions.shown(changed) };
     },
+    /** Ninety-nine people read each message: they say what they have. */
     'GET productions/contributions/:contributionId/webinar/chat': (call) => {
       const { production } = inside(call);
-      const comments = audienceSeesVero(production) ? productions.veroComments.messages(production.id) : [];
-      return { messages: [...roomChat.messages(production.id), ...comments] };
+      const known = (name: string) => call.query.get(name) ?? '';
+      const comments = audienceSeesVero(production)
+        ? productions.veroComments.messages(production.id, known('afterComment'))
+        : [];
+      return { messages: [...roomChat.messages(production.id, known('after')), ...comments] };
     },
     'POST productions/contributions/:contributionId/webinar/chat': (call) => {
       const { production, person } = inside(call);

@@ -54,6 +54,19 @@ test('to the webinar and back, canvas, Vero, faders, scenes and undo are as they
   expect(store.getState().screenShares.map(({ id }) => id)).toEqual(['poll']);
 });
 
+test('a look at the webinar is no TAKE: guests go on seeing Preview until the first one', () => {
+  const { store } = canvasWith({ screenShares: [screen('slides')] });
+  const takes = createTakes({ store, isSeen: () => false, trace: () => {}, addLog: () => {} });
+  const { switchSystem } = createSystems({ store, program: takes, addLog: () => {} }).actions;
+  switchSystem('varbinar');
+  switchSystem('studio');
+  expect(store.getState().programTakeEpoch).toBe(0);
+  takes.actions.takeProgram();
+  switchSystem('varbinar');
+  switchSystem('studio');
+  expect(store.getState().programTakeEpoch).toBeGreaterThan(0);
+});
+
 test('guests are heard in both, and stay muted', () => {
   const { store, switchSystem } = openStudio();
   const channels = { ...store.getState().channels, Deck: { gain: 50, muted: false }, [GUEST]: guest };

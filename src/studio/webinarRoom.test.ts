@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PlannedWebinar } from '../../bridge/production';
 import { patch } from '../store';
 import { createTestProduction } from './guests/testProduction';
 import type { StudioSystem } from './runtime';
@@ -25,8 +26,9 @@ const openWebinar = async () => {
   };
   switchSystem('varbinar');
   await settle();
+  const due: PlannedWebinar[] = [];
   const room = createRoom({
-    ...{ store, guests, switchSystem, plansChanged: () => {} },
+    ...{ store, guests, switchSystem, plansChanged: () => {}, duePlan: () => due[0] },
     settings: createWebinarSettings(noStorage, ''),
     cancelPlan: async () => {
       throw new Error('The service is away.');
@@ -35,7 +37,7 @@ const openWebinar = async () => {
   });
   return {
     ...studio,
-    ...{ room, switchSystem },
+    ...{ room, switchSystem, due },
     people: createPeopleActions({ store, guests }),
     link: () => room.linkOf(store.getState()),
     system: () => store.getState().system,
@@ -138,6 +140,56 @@ test('a room outlives the end of a broadcast, and opens no second one beside it'
   });
 });
 
+test.each([
+  { answer: 'answerQuestion', opened: 'the planned one', isPlanned: true, rooms: 1 },
+  { answer: 'declineQuestion', opened: 'a new one', isPlanned: false, rooms: 1 },
+  { answer: 'dropQuestion', opened: 'none', isPlanned: false, rooms: 0 },
+] as const)('near the time of a planned webinar its link is offered first; $answer opens $opened', async (given) => {
+  const { room, world, due, countOf } = await openWebinar();
+  due.push({ production: { id: 'planned', title: 'Harbour talk' }, link: null });
+  void room.actions.copyInvite().catch(() => {});
+  await settle();
+  expect([room.store.getState().question?.about, countOf('configureWebinar')]).toEqual(['instead', 0]);
+  await room.actions[given.answer]();
+  await settle();
+  expect(room.store.getState()).toMatchObject({ question: null, isAnswering: false });
+  expect(countOf('configureWebinar')).toBe(given.rooms);
+  expect(world.log.some((line) => line.includes('opened the scheduled webinar'))).toBe(given.isPlanned);
+});
+
+test('the link of the own webinar opens nothing before the host says so', async () => {
+  const { room, countOf, switchSystem, system } = await openWebinar();
+  switchSystem('studio');
+  room.actions.requestOpen({ production: { id: 'planned' }, link: null });
+  await settle();
+  expect([system(), countOf('configureWebinar')]).toEqual(['studio', 0]);
+  await room.actions.answerQuestion();
+  expect([system(), countOf('configureWebinar')]).toEqual(['varbinar', 1]);
+});
+
+test('guests of the Studio who are in the way of a planned webinar are named, and sent home with one press', async () => {
+  const { room, comeIn, countOf } = await openWebinar();
+  await comeIn('ana', { webinarRole: undefined });
+  await room.actions.openPlanned({ production: { id: 'planned' }, link: null });
+  expect(room.store.getState().question?.about).toBe('clear');
+  expect(countOf('end')).toBe(0);
+  await room.actions.answerQuestion();
+  expect([countOf('end'), countOf('configureWebinar')]).toEqual([1, 1]);
+});
+
+test('whoever has come to a rehearsal goes home with the doors, and the planned webinar stays', async () => {
+  const { room, store, comeIn, countOf, world, system } = await openWebinar();
+  // The service sends home whoever is inside when the doors close.
+  world.webinar = { scheduledFor: new Date(Date.now() + 3_600_000).toISOString() } as typeof world.webinar;
+  await room.actions.copyInvite().catch(() => {});
+  await comeIn('ana');
+  room.actions.requestLeave();
+  await room.actions.answerQuestion();
+  expect([system(), countOf('end'), world.webinar?.state, store.getState().remoteProduction?.id]).toEqual([
+    ...['studio', 0, 'closed', 'p2'],
+  ]);
+});
+
 test('a webinar that is followed by its link while recording opens nothing, and says why', async () => {
   const { room, store, countOf } = await openWebinar();
   store.update((state) => ({ ...withSystem(state, 'studio'), isRecordingLocal: true }));
@@ -161,6 +213,28 @@ test('people come on stage once, and whom the operator hides stays hidden', asyn
   people.moveToAttendees('production:ana');
   await settle();
   expect([layers(), relay('ana')?.webinarRole]).toEqual([[], 'attendee']);
+});
+
+test('off air is picture and sound, also while the service is away, and "On stage" brings both back', async () => {
+  const { people, layers, comeIn, store, world } = await openWebinar();
+  const isMuted = () => store.getState().channels['guest:ana']?.muted;
+  await comeIn('ana', { webinarRole: 'speaker', status: 'vero', webClient: true });
+  for (const call of ['setContributionTally', 'setParticipantWebinar'] as const) world.failing.set(call, 'Away.');
+  people.moveToAttendees('production:ana');
+  expect([layers(), isMuted()]).toEqual([['ana hidden'], true]);
+  await settle();
+  world.failing.clear();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([layers(), isMuted()]).toEqual([['ana hidden'], true]);
+  people.bringOnStage('production:ana');
+  await settle();
+  expect([layers(), isMuted()]).toEqual([['ana shown'], false]);
+
+  // When the service has agreed, she may open her microphone in the audience, and is heard.
+  people.moveToAttendees('production:ana');
+  await vi.advanceTimersByTimeAsync(2000);
+  const { channels, restingChannels } = store.getState();
+  expect([layers(), (channels['guest:ana'] ?? restingChannels['guest:ana'])?.muted]).toEqual([[], false]);
 });
 
 test('one press undoes all that the host has closed, and a refusal stands with the person', async () => {

@@ -334,6 +334,39 @@ test('the host who turns the camera off and on behind the break picture stays th
   expect(orderedLayerIds(store.getState())).toEqual(['desk', 'break']);
 });
 
+test("guests of the Studio wait off a webinar's stage until the host brings them there, and keep their place at home", async () => {
+  const { store, arrive, change, relay, guests, picture, take } = await openStage();
+  store.update((state) => withSystem(state, 'studio'));
+  arrive('dan');
+  await pass();
+  await guests.actions.setGuestAdmission('production:dan', 'approved');
+  store.update((state) => ({
+    ...state,
+    remoteSources: state.remoteSources.map((layer) => ({ ...layer, x: 5, y: 6, visible: true })),
+  }));
+  take();
+  await pass();
+  expect(relay('dan')?.stage).toBe('program');
+  change('dan', CAMERA);
+  const atHome = () => store.getState().remoteSources.map(({ name, x, y }) => [name, Math.round(x), y]);
+
+  store.update((state) => withSystem(state, 'varbinar'));
+  take();
+  await pass();
+  expect([names(picture()), relay('dan')?.stage]).toEqual([['desk'], 'hidden']);
+  for (const [role, seen] of [
+    ['speaker', ['desk', 'dan']],
+    ['attendee', ['desk']],
+  ] as const) {
+    await guests.actions.setParticipantWebinar('production:dan', { role });
+    await pass();
+    expect(names(picture())).toEqual(seen);
+  }
+  store.update((state) => withSystem(state, 'studio'));
+  await pass();
+  expect(atHome()).toEqual([['dan', 5, 6]]);
+});
+
 test('somebody of the audience is seen for as long as they are in the spotlight', async () => {
   const { arrive, come, leave, picture, toggleSpotlight, clearSpotlight, choices, store } = await openStage();
   await come('ben');

@@ -1,5 +1,5 @@
 import type { UnknownRecord } from '../composition';
-import { totalViewers, type ViewCount } from '../destinations';
+import { totalViewers, type ViewCount, type ViewerSample } from '../destinations';
 import type { ChatItem } from '../program';
 import type { StudioState } from '../runtime';
 import { type ChatEvent, countOf } from './chatEvent';
@@ -64,6 +64,16 @@ export const withoutDeparted = (
   return staying.length === entries.length ? viewCount : Object.fromEntries(staying);
 };
 
+/** Half as many, which say the same of how long how many have watched. */
+const thinned = (samples: readonly ViewerSample[]): ViewerSample[] =>
+  samples.flatMap((one, index) => {
+    const [other, next] = samples.slice(index + 1);
+    if (index % 2 === 1) return next ? [] : [one];
+    if (!other || !next || next.at === one.at) return [one];
+    const watched = one.count * (other.at - one.at) + other.count * (next.at - other.at);
+    return [{ at: one.at, count: watched / (next.at - one.at) }];
+  });
+
 /** A sample is kept only of what somebody has counted. */
 export const withViewers = (
   { sessionAnalytics }: Pick<Audience, 'sessionAnalytics'>,
@@ -71,12 +81,13 @@ export const withViewers = (
   at: number,
 ): Pick<Audience, 'viewCount' | 'sessionAnalytics'> => {
   const count = totalViewers(viewCount);
+  const samples = [...sessionAnalytics.viewerSamples, { at, count }];
   return {
     viewCount,
     sessionAnalytics: {
       ...sessionAnalytics,
       peakViewers: Math.max(sessionAnalytics.peakViewers, count),
-      viewerSamples: [...sessionAnalytics.viewerSamples, { at, count }].slice(-MOST_SAMPLES),
+      viewerSamples: samples.length > MOST_SAMPLES ? thinned(samples) : samples,
     },
   };
 };

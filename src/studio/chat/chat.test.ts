@@ -158,6 +158,23 @@ test('the newest report of viewers holds, and a destination takes its own along'
   expect([viewers(), state().sessionAnalytics.peakViewers]).toEqual([0, 50]);
 });
 
+test('a long show keeps all the time that was watched, up to its end', () => {
+  const { hear, store, state } = openChat({ isVero: true });
+  for (let report = 0; report < 4000; report += 1) {
+    hear({ viewerCount: 100 + (report % 2) * 20 });
+    vi.advanceTimersByTime(2900);
+  }
+  vi.advanceTimersByTime(3_600_000);
+  patch(store, { isVero: false });
+  const samples = state().sessionAnalytics.viewerSamples;
+  const watched = samples.reduce(
+    (total, { at, count }, index) => total + ((samples[index + 1]?.at ?? at) - at) * count,
+    0,
+  );
+  expect(watched / 3_600_000).toBeCloseTo((110 * 4000 * 3) / 3600 + 120, 0);
+  expect(samples.length).toBeLessThan(1801);
+});
+
 test('reactions are counted by the service, or else by the Studio', () => {
   const { hear, state } = openChat();
   const heart = (id: number) => ({ id, reaction: '❤️' });

@@ -1,7 +1,7 @@
 import { Button, Chip, Facts, Lamp } from '../../ui';
 import { useStudio } from '../runtime';
 import { useContributor } from './createContributor';
-import { hostOf, outputFigures, statusOf, titleOf } from './figures';
+import { hostDecisionOf, hostOf, outputFigures, statusOf, titleOf } from './figures';
 import { LeaveButton } from './Leaving';
 
 const LEAVE = {
@@ -19,7 +19,8 @@ export const ContributorRail = () => {
   const metrics = useStudio((state) => state.contributorMetrics);
   const { phase } = session;
   const isWrong = phase === 'error';
-  const words = isWrong || phase === 'disconnecting' ? session.message : phase === 'recovering' && RECONNECTING;
+  const connection = isWrong || phase === 'disconnecting' ? session.message : phase === 'recovering' && RECONNECTING;
+  const words = connection || hostDecisionOf(session);
   return (
     <section className="rail" aria-label="Contributor output" data-phase={phase}>
       <header>

@@ -18,7 +18,7 @@ const Request = ({ invitation }: { invitation: Invitation }) => {
     onDecline: () => actions.declineInvitation(invitation),
     onApprove: () => void actions.approveInvitation(invitation, { remembers }),
     aside: {
-      label: 'Answer later',
+      label: 'Close',
       tip: 'Close without an answer',
       onPress: () => actions.closeInvitation(invitation),
     },

@@ -1,6 +1,9 @@
+import { Mic } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
 import { AppModal, Button, Dialog, Facts, TextField } from '../../ui';
+import { displayNameOf } from '../account';
 import { noContribution, useStudio } from '../runtime';
+import { MICROPHONE_CHANNEL, useSound } from '../sound';
 import { useContributor } from './createContributor';
 import { hostOf, titleOf } from './figures';
 import { parseInviteCode } from './parseInviteCode';
@@ -25,7 +28,10 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   const session = useStudio((state) => state.contributorSession);
   const { actions } = useContributor();
   const [invite, setInvite] = useState(session.inviteCode);
-  const [label, setLabel] = useState(noContribution.label);
+  const ownName = useStudio(({ user }) => displayNameOf(user));
+  const [label, setLabel] = useState(ownName || noContribution.label);
+  const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
+  const { updateChannel } = useSound().actions;
   const [isCancelling, setCancelling] = useState(false);
   const { phase, message, inviteCode, production } = session;
   // A link that is opened meanwhile brings its own code.
@@ -117,6 +123,15 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
           <p className="note">
             Studio sends the composed Vero output and Master Mix. Destinations remain under the host’s control.
           </p>
+          <p className="note">You will not hear the show here. Call the host, or open the show on another device.</p>
+          {isMuted && (
+            <p className="join__muted" role="status">
+              Your microphone is muted.
+              <Button size="s" icon={Mic} onClick={() => updateChannel(MICROPHONE_CHANNEL, { muted: false })}>
+                Unmute
+              </Button>
+            </p>
+          )}
         </>
       )}
       {isBusy && (

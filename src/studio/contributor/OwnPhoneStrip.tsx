@@ -2,6 +2,7 @@ import { Smartphone } from 'lucide-react';
 import { Button, Icon } from '../../ui';
 import { type ContributorSession, isContributing, useStudio } from '../runtime';
 import { useContributor } from './createContributor';
+import { hostDecisionOf } from './figures';
 import { LeaveButton } from './Leaving';
 
 const LEAVE = {
@@ -30,7 +31,7 @@ export const OwnPhoneStrip = () => {
       <Icon of={Smartphone} />
       <p className="grow cut">
         <strong>{headlineOf(session)}</strong>{' '}
-        <span className="note">This computer's Vero goes to your phone as a guest.</span>
+        <span className="note">{hostDecisionOf(session) || "This computer's Vero goes to your phone as a guest."}</span>
       </p>
       {isWrong && <Button onClick={retryProductionContribution}>Try again</Button>}
       <LeaveButton question={LEAVE}>Leave</LeaveButton>

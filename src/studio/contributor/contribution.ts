@@ -1,4 +1,4 @@
-import type { ContributionRecord } from '../../../bridge/production';
+import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
 import type { WhipIngest } from '../../../bridge/stream';
 import type { AskProduction, Guests } from '../guests';
 import { patch, type RunningAttempt, type Store, type StudioState } from '../runtime';
@@ -38,9 +38,17 @@ export const runContribution = (given: Given, attempt: RunningAttempt, { contrib
   const session = () => store.getState().contributorSession;
   let isMuted = false;
 
-  const take = (told: ContributionRecord) => {
-    const { tallyState = session().tallyState } = told;
-    if (tallyState !== session().tallyState) patchSession(store, { tallyState });
+  const take = (told: ContributionRecord, production?: ProductionRecord) => {
+    const { tallyState = session().tallyState, admissionStatus, controls } = told;
+    const decided = {
+      tallyState,
+      isWaitingAtDoor: admissionStatus === 'pending',
+      isMutedByHost: isMutedByHost(told),
+      isCameraHeld: controls?.videoMuted === true,
+      isHostLive: production ? production.status === 'vero' : session().isHostLive,
+    };
+    const names = Object.keys(decided) as (keyof typeof decided)[];
+    if (names.some((name) => decided[name] !== session()[name])) patchSession(store, decided);
     if (isMutedByHost(told) === isMuted) return;
     isMuted = !isMuted;
     sending.setMuted(isMuted);

@@ -7,6 +7,7 @@ import { createDialogs, createNotices, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { SilentServer } from '../webrtc';
 import { createContributor } from './createContributor';
+import { hostDecisionOf } from './figures';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -122,10 +123,11 @@ const launch = () => {
 test('the host sees the picture, mutes it on the same connection, and the leave ends it at once', async () => {
   const studio = launch();
   await studio.join();
-  expect(studio.session()).toMatchObject({ phase: 'vero', label: 'Studio Vero', production: { title: 'Harbour' } });
+  expect(studio.session()).toMatchObject({ phase: 'vero', label: 'Ada', production: { title: 'Harbour' } });
   studio.world.told = { tallyState: 'program', remoteAudioMuted: true };
   await studio.pass(2100);
   expect([studio.session().tallyState, studio.sound.enabled]).toEqual(['program', false]);
+  expect(hostDecisionOf(studio.session())).toBe('The host has muted you.');
   studio.world.told = { tallyState: 'program', remoteAudioMuted: false };
   await studio.pass(2100);
   expect([studio.sound.enabled, studio.world.publications]).toEqual([true, 1]);
@@ -282,6 +284,31 @@ test('an invitation is offered once, and declined by its own button only', async
     undefined,
     ['decline'],
   ]);
+});
+
+test('an approval that does not get through leaves the invitation there', async () => {
+  const studio = launch();
+  studio.world.pending = [invitation('1')];
+  await studio.pass(4000);
+  const asked = studio.invitation.getState();
+  if (!asked) throw new Error('Nobody is asked.');
+  studio.world.answers.accept = async () => ({ ok: false, status: 0 });
+  await studio.actions.approveInvitation(asked);
+  await studio.pass(100);
+  expect([studio.invitation.getState()?.id, studio.session().phase]).toEqual([asked.id, 'idle']);
+  delete studio.world.answers.accept;
+  await studio.actions.approveInvitation(asked);
+  expect([studio.invitation.getState(), studio.session().phase]).toEqual([undefined, 'ready']);
+});
+
+test("the link of the Studio's own production leads nowhere, unless another Studio of the account leads it", async () => {
+  const studio = launch();
+  const own = (isLeading: boolean) => patch(studio.store, { remoteProduction: { id: 'p', isLeading } });
+  own(true);
+  await studio.actions.resolveContributionInvite('abc123');
+  expect(studio.refusal()).toBe('This is your own production. Send the link to your guest.');
+  own(false);
+  expect(studio.refusal()).toBe('');
 });
 
 test('an invitation that could not be read is asked for again, events or not', async () => {

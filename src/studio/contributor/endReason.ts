@@ -5,6 +5,7 @@ const ENDED = 'The live you joined has ended.';
 const REASONS = {
   'production-ended': ENDED,
   'host-gone': ENDED,
+  declined: 'The host did not let you in.',
   revoked: 'The host ended your part in this live.',
   away: 'You were disconnected from the live for too long, so your part in it ended.',
 };
@@ -20,7 +21,8 @@ export const reasonInAnswer = ({ status, endedReason }: ContributionRecord): End
 };
 export const reasonInRefusal = (failure: unknown): EndReason | undefined => {
   if (!(failure instanceof RefusedCall) || failure.status !== FORBIDDEN) return undefined;
-  return /production has ended/i.test(failure.message) ? 'production-ended' : 'revoked';
+  if (/production has ended/i.test(failure.message)) return 'production-ended';
+  return /not let you in/i.test(failure.message) ? 'declined' : 'revoked';
 };
 
 export const veroEndedNotice = (reason: EndReason) => ({ title: 'Vero ended', text: REASONS[reason] });

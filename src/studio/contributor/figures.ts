@@ -10,17 +10,28 @@ export const titleOf = ({ production }: ContributorSession): string =>
   production?.title?.trim() || 'Untitled production';
 export const hostOf = ({ owner }: ContributorSession): string => owner?.name?.trim() || 'Host unavailable';
 
+/** What the host has decided, in words. Whoever is not in the picture may be heard all the same: the service does not tell. */
+export const hostDecisionOf = (session: ContributorSession): string => {
+  const { phase, tallyState, isWaitingAtDoor, isMutedByHost, isCameraHeld } = session;
+  if (phase !== 'vero') return '';
+  if (isWaitingAtDoor) return 'The host has not let you in yet.';
+  if (isMutedByHost) return 'The host has muted you.';
+  if (isCameraHeld) return 'The host has turned your picture off. You may still be heard.';
+  return tallyState === 'program' ? '' : 'You are not in the picture. You may still be heard.';
+};
+
 const STATUS: Partial<Record<ContributorPhase, string>> = {
   vero: 'Connected',
   joining: 'Joining',
   disconnecting: 'Leaving',
 };
-export const statusOf = ({ phase, retryAttempt }: ContributorSession): string =>
-  phase === 'recovering'
-    ? `Reconnecting ${Math.max(1, retryAttempt)}/${MOST_ATTEMPTS}`
-    : (STATUS[phase] ?? 'Needs attention');
+export const statusOf = ({ phase, retryAttempt, isWaitingAtDoor }: ContributorSession): string => {
+  if (phase === 'recovering') return `Reconnecting ${Math.max(1, retryAttempt)}/${MOST_ATTEMPTS}`;
+  if (phase === 'vero' && isWaitingAtDoor) return 'Waiting for host';
+  return STATUS[phase] ?? 'Needs attention';
+};
 
-const TALLIES = { program: 'Vero', preview: 'In Preview', idle: 'Waiting for host' };
+const TALLIES = { program: 'Vero', preview: 'In Preview', idle: 'Not in the picture' };
 
 type Metrics = ContributorMetrics | null;
 
@@ -40,11 +51,12 @@ const networkOf = (metrics: Metrics): string => {
 
 /** What is sent, and what the host makes of it. */
 export const outputFigures = (
-  { tallyState }: Pick<ContributorSession, 'tallyState'>,
+  { tallyState, isHostLive }: Pick<ContributorSession, 'tallyState' | 'isHostLive'>,
   metrics: Metrics,
 ): Record<string, string> => ({
   Output: 'Studio Vero',
   'Host tally': TALLIES[tallyState],
+  'Host is': isHostLive ? 'Live' : 'Not live yet',
   Bitrate: isKnown(metrics?.bitrateKbps) ? `${written(Math.max(0, metrics.bitrateKbps))} kbps` : NOT_REPORTED,
   Video: videoOf(metrics),
   Network: networkOf(metrics),

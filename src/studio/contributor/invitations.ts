@@ -6,6 +6,7 @@ import {
   createStore,
   isBroadcasting,
   isContributing,
+  isHoldingWebinar,
   type Notices,
   type Store,
   type StudioState,
@@ -15,6 +16,7 @@ import { joinsPhoneFromHere, setJoinsPhoneFromHere } from './phoneChoice';
 
 const ASK_EVERY_MS = 4000;
 const AFTER_DEADLINE_MS = 1000;
+const NOT_REACHED = 'The service did not answer. The invitation is still open: approve it again.';
 const UNANSWERED = 'This invitation is no longer available.';
 
 /** Somebody wants this account in their show. */
@@ -45,7 +47,7 @@ export const readInvitations = (given: readonly unknown[]): Invitation[] =>
   );
 
 const isWelcome = (state: StudioState): boolean =>
-  state.user !== null && !isBroadcasting(state) && !isContributing(state);
+  state.user !== null && !isBroadcasting(state) && !isContributing(state) && !isHoldingWebinar(state);
 const hasHandle = ({ user }: StudioState): boolean =>
   trimmedText(user?.nickname) !== '' && trimmedText(user?.category) !== '';
 
@@ -119,7 +121,15 @@ export const createInvitations = (given: Given) => {
       await given.resolve(answer.inviteCode);
       return;
     }
-    const text = (answer?.ok === false && answer.message) || UNANSWERED;
+    // Nobody has refused: the invitation is still open at the service.
+    if (!answer || (!answer.ok && !answer.status && !answer.authInvalid)) {
+      done.delete(invitation.id);
+      void read();
+      // A phone that need not ask is joined by itself as soon as the service answers.
+      if (!invitation.autoJoin) notices.showNoticeModal({ title: 'Not joined yet', text: NOT_REACHED });
+      return;
+    }
+    const text = (answer.ok === false && answer.message) || UNANSWERED;
     if (asksForNickname(text)) askForHandle(invitation);
     // Another computer was faster, and nobody has pressed anything here.
     else if (isAsked) notices.showNoticeModal({ title: 'Cannot join', text });

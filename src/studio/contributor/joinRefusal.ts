@@ -1,6 +1,7 @@
 import type { Composition } from '../composition';
 import { buildProgramLayers } from '../drawing';
 import type { Feeds } from '../feeds';
+import { leadsProduction } from '../guests';
 import { isBroadcasting, type StudioState } from '../runtime';
 
 /** All that goes out is announced as a camera. */
@@ -16,10 +17,13 @@ type Given = { state: StudioState; onAir: Composition; captured: Captured; isOwn
 
 /** Why the Studio cannot send to the production that it has found; empty when it can. */
 export const joinRefusal = ({ state, onAir, captured, isOwnPhone }: Given): string => {
-  const { supportedSources } = state.contributorSession;
+  const { supportedSources, production } = state.contributorSession;
   if (isBroadcasting(state)) return 'End the current owner broadcast before joining another production.';
   // Its people would lose picture and sound, and their host.
   if (state.system === 'varbinar') return 'Leave the webinar before joining another production.';
+  // Another Studio of the account may join: this one would wait at its own door.
+  if (production && production.id === state.remoteProduction?.id && leadsProduction(state))
+    return 'This is your own production. Send the link to your guest.';
   if (supportedSources.length > 0 && !supportedSources.includes(SENT_AS))
     return 'Studio Vero is not supported by this production.';
   // In somebody else's show the first edit, which is Preview as it stands, is sent with the join.

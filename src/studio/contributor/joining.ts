@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ProductionRecord } from '../../../bridge/production';
+import { displayNameOf } from '../account';
 import { type AskProduction, asksForNickname, type InviteNeeds, wordsOf } from '../guests';
 import { isBroadcasting, isContributing, type RunningAttempt, type Store, type StudioState } from '../runtime';
 import type { Joined } from './contribution';
@@ -106,7 +107,7 @@ export const createJoining = (given: Given) => {
     if (session().phase !== 'ready') return;
     const message = refusal();
     if (message) return patchSession(store, { message });
-    const label = given.trim().slice(0, LONGEST_LABEL) || session().label;
+    const label = given.trim().slice(0, LONGEST_LABEL) || displayNameOf(store.getState().user) || session().label;
     const attempt = begin();
     patchSession(store, { phase: 'joining', label, message: '' });
     try {

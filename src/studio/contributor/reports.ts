@@ -1,4 +1,4 @@
-import type { ContributionRecord } from '../../../bridge/production';
+import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
 import { within } from '../broadcast';
 import { type AskProduction, wordsOf } from '../guests';
 import type { RunningAttempt, Store, StudioState } from '../runtime';
@@ -15,7 +15,7 @@ type Given = {
   contributionId: string;
   isMuted: () => boolean;
   /** What the service says of the contribution now. */
-  onTold: (contribution: ContributionRecord) => void;
+  onTold: (contribution: ContributionRecord, production?: ProductionRecord) => void;
   /** The service has ended it. */
   onEnded: (reason: EndReason) => void;
   addLog: (line: string) => void;
@@ -39,7 +39,7 @@ export const keepReporting = ({ store, ask, attempt, contributionId, isMuted, on
     problem = '';
     const reason = reasonInAnswer(answer.contribution);
     if (reason) onEnded(reason);
-    else onTold(answer.contribution);
+    else onTold(answer.contribution, answer.production);
   };
   const onFailure = (failure: unknown) => {
     if (signal.aborted) return;

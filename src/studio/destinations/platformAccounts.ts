@@ -4,7 +4,8 @@ import { patch, type Store, watch } from '../../store';
 import { isBroadcasting, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { offersById } from './accounts/offers';
 import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './accounts/reconciliation';
-import { applySavedSelection } from './accounts/savedDestinations';
+import { applySavedSelection, type SavedDestinations } from './accounts/savedDestinations';
+import { type ServerFlags, serverFlagsOf, withNewFlags } from './accounts/serverFlags';
 import { connectionNotice } from './platformConnection';
 import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
 import { accountHasVeroDestination, accountMatchesDestination, isUsableAccount } from './records/accounts';
@@ -19,8 +20,7 @@ type Given = {
   addLog: (line: string) => void;
   onTokenRefused: () => void;
   canConnect: boolean;
-  /** What was selected when the Studio last ended. */
-  savedSelection: readonly string[];
+  saved: Pick<SavedDestinations, 'selectedStableDestinationIds' | 'serverFlags'>;
 };
 
 type Outcome =
@@ -37,7 +37,9 @@ const outcomeOf = (answer: PlatformAccountsAnswer | undefined): Outcome => {
 /** The connected accounts as the service last listed them, and what follows from them for the destinations. */
 export const createPlatformAccounts = (given: Given) => {
   const { store, bridge, session, notices, addLog } = given;
-  let waitingSelection = given.savedSelection;
+  /** What was selected when the Studio last ended, until a list of accounts has arrived. */
+  let waitingSelection = given.saved.selectedStableDestinationIds;
+  let { serverFlags } = given.saved;
   /** Of ended connections: what the operator has been told is left out. */
   let toldEnded = new Set<string>();
   let running: Promise<boolean> | undefined;
@@ -60,6 +62,7 @@ export const createPlatformAccounts = (given: Given) => {
     state: StudioState,
     given: Exclude<Outcome, { outcome: 'auth-invalid' }>,
     savedSelection: readonly string[],
+    knownFlags: ServerFlags,
   ): StudioState => {
     const isOk = given.outcome === 'ok';
     const { accounts, destinations } = reconcilePlatformAccounts({
@@ -83,8 +86,9 @@ export const createPlatformAccounts = (given: Given) => {
       destination.type !== 'platform' ||
       !isApiPlatform(destination.platform) ||
       offers.has(stableDestinationId(destination));
+    const told = withNewFlags(accounts, knownFlags);
     const selected = isOk
-      ? applySavedSelection(mergeServerSelectedDestinations(destinations, accounts), accounts, savedSelection).map(
+      ? applySavedSelection(mergeServerSelectedDestinations(destinations, told), told, savedSelection).map(
           (destination) =>
             destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
         )
@@ -132,8 +136,11 @@ export const createPlatformAccounts = (given: Given) => {
 
   const refresh = async (token: string, refreshCredentials: boolean): Promise<boolean> => {
     patch(store, { platformLoading: true, platformLoadingKey: null, platformError: null });
+    const before = store.getState().platformAccounts;
     const answered = await ask(token, refreshCredentials);
     if (isDisposed) return false;
+    // An account was connected or disconnected meanwhile, and the answer may be older.
+    if (before !== store.getState().platformAccounts) return refresh(session().token, false);
     if (answered.outcome === 'auth-invalid') {
       // On air the Studio stays for a while.
       patch(store, { platformLoading: false });
@@ -141,10 +148,14 @@ export const createPlatformAccounts = (given: Given) => {
       return false;
     }
     const selection = waitingSelection;
-    if (answered.outcome === 'ok') waitingSelection = [];
+    const knownFlags = serverFlags;
+    if (answered.outcome === 'ok') {
+      waitingSelection = [];
+      serverFlags = serverFlagsOf(answered.accounts);
+    }
     keepEndedSelection(answered, selection);
     isOutstanding = answered.outcome === 'ok' && isBroadcasting(store.getState());
-    store.update((state) => adopt(state, answered, selection));
+    store.update((state) => adopt(state, answered, selection, knownFlags));
     if (answered.outcome === 'transient') {
       addLog(
         `[platforms] could not reach platform services - last-known accounts kept (Temporarily unavailable). ${answered.message}`.trim(),
@@ -222,8 +233,7 @@ export const createPlatformAccounts = (given: Given) => {
   return {
     refreshPlatformAccounts,
     logoutPlatformAccount,
-    /** Selected earlier, and not applied yet because no account list has arrived in this launch. */
-    waitingSelection: () => waitingSelection,
+    toSave: () => ({ selectedStableDestinationIds: [...waitingSelection], serverFlags }),
     dispose: () => {
       stopWatching();
       isDisposed = true;

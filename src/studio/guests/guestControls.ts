@@ -6,10 +6,13 @@ import { type AskProduction, contributionOf, wordsOf } from './productionCalls';
 
 type Controls = { audioMuted?: boolean; videoMuted?: boolean };
 
+/** What somebody has said before the service closed their microphone has arrived by then. */
+const HEARD_LATE_MS = 1000;
+
 type Given = {
   list: GuestList;
   ask: AskProduction;
-  sound: { desk: { channels: Pick<Sound['desk']['channels'], 'update'> } };
+  sound: { desk: { channels: Pick<Sound['desk']['channels'], 'recall' | 'setMuted' | 'update'> } };
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -87,6 +90,20 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
   };
 
   return {
+    /**
+     * For a microphone that its guest may open again. They are unheard from the press on, and stay so when the service
+     * refuses the decision.
+     */
+    closeMicrophone: async (relayId: string, decide: () => Promise<void>): Promise<void> => {
+      const { channels } = sound.desk;
+      const name = list.find(relayId)?.audioChannelName ?? '';
+      const wasMuted = channels.recall(name)?.muted === true;
+      channels.setMuted(name, true);
+      await decide();
+      if (wasMuted) return;
+      await new Promise((passed) => setTimeout(passed, HEARD_LATE_MS));
+      channels.setMuted(name, false);
+    },
     setRemoteContributionAudioMuted: (relayId: string, audioMuted: boolean) => setControls(relayId, { audioMuted }),
     setRemoteContributionVideoMuted: (relayId: string, videoMuted: boolean) => setControls(relayId, { videoMuted }),
     /** The mixer's key. What fails is told where it was pressed: the guest's card may not be in sight. */

@@ -87,6 +87,15 @@ test('a guest and a message whose news cannot be read at once are found a moment
   expect([relay('ana')?.admissionStatus, guests.backstage.getState().messages.length]).toEqual(['pending', 1]);
 });
 
+test('whoever is at the door is shown, also while the service does not tell of the links', async () => {
+  const { world, arrive, relay } = await openProduction();
+  world.failing.set('listInvites', 'Not now.');
+  arrive('ana');
+  await pass(5000);
+  expect(relay('ana')).toBeDefined();
+  expect(world.log.filter((line) => line.includes('Not now.'))).toHaveLength(1);
+});
+
 test('answers that arrive after the end of their production do not bring it back', async () => {
   const { world, store, arrive, guests, hold, release } = await openProduction();
   arrive('ana');

@@ -8,7 +8,7 @@ import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { OwnProduction } from './ownProduction';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isOpenProduction } from './state';
+import { isOpenProduction, withRoomKept } from './state';
 
 const LASTS_MINUTES = 24 * 60;
 
@@ -96,7 +96,7 @@ export const createInvites = ({
     list.add(invitee ? { ...slot, inviteeName } : slot);
     store.update((state) => ({
       ...state,
-      remoteProduction: answer.production,
+      remoteProduction: withRoomKept(state, answer.production),
       remoteInvite: isShared ? invite : state.remoteInvite,
     }));
     if (!invitee) links.remember(invite);

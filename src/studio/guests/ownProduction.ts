@@ -40,7 +40,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
       ...(isVero && veroStreamId && { streamId: veroStreamId }),
     });
   };
-  const replace = (production: ProductionRecord) => {
+  const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
     if (before) removeRelaysOf(before);
     patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
@@ -87,7 +87,9 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
     removeRelaysOf(productionId);
-    patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
+    // A planned webinar may have been opened meanwhile.
+    if (store.getState().remoteProduction?.id === productionId)
+      patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
     const cleanup = enforcement?.state === 'pending' ? ' with media cleanup pending reconciler retry' : '';
     addLog(
       `[remote] production ${productionId} ended; ${terminatedContributions} contribution session(s) terminated${cleanup}.`,
@@ -115,10 +117,16 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     ensureOpen,
     /** Another one that is open at the service, too. */
     replace,
-    /** The one that was open may not be the account's usual one. */
-    askAgain: async (): Promise<void> => {
-      const { production } = await askForOpen();
-      if (!isOpenProduction(store.getState(), production.id)) replace(production);
+    /**
+     * The one that was open may not be the account's usual one. While the service is away there is none, and `keepOpen` goes
+     * on asking.
+     */
+    backToUsual: async (): Promise<void> => {
+      const production = await askForOpen().then(
+        (answer) => answer.production,
+        () => null,
+      );
+      if (!production || !isOpenProduction(store.getState(), production.id)) replace(production);
     },
     /** For a list that could not be read. Guests stay unless the service itself has another production for them. */
     replaceIfForgotten: async (failure: unknown): Promise<never> => {

@@ -1,6 +1,6 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/production';
 import type { InviteLinks } from '../remote';
-import { entriesLike, type StatePart } from '../runtime';
+import { entriesLike, type StatePart, type StudioState } from '../runtime';
 
 /** The link that the operator shares, with all that the service said of it when it was made. */
 export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
@@ -34,8 +34,12 @@ export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
 export const isOpenProduction = (state: GuestsState, productionId: string): boolean =>
   isProductionOpen(state) && state.remoteProduction?.id === productionId;
 
-/** Of several Studios that have it open, one tells guests where they are seen, and sends them the show. */
-export const leadsProduction = ({ remoteProduction }: GuestsState): boolean => remoteProduction?.isLeading !== false;
+/**
+ * Of several Studios that have it open, one tells guests where they are seen, and sends them the show. The people of an open
+ * webinar get it from one that has the webinar on its canvas, or from nobody.
+ */
+export const leadsProduction = (state: GuestsState & Pick<StudioState, 'system'>): boolean =>
+  state.remoteProduction?.isLeading !== false && (state.system === 'varbinar' || !isWebinarOpen(state));
 
 export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';

@@ -165,6 +165,12 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
   const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);
   const groups = new Map<string, string>();
+  const setChannel = (name: string, fields: object) =>
+    store.update((state) => {
+      const changed = (channels: StudioState['channels']) =>
+        channels[name] ? { ...channels, [name]: { ...channels[name], ...fields } } : channels;
+      return { ...state, channels: changed(state.channels), restingChannels: changed(state.restingChannels) };
+    });
   const guests = createGuests({
     store,
     changeHistory: () => {},
@@ -190,11 +196,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
       },
       desk: {
         channels: {
-          update: (name, fields) =>
-            store.update((state) => {
-              const channel = state.channels[name];
-              return channel ? { ...state, channels: { ...state.channels, [name]: { ...channel, ...fields } } } : state;
-            }),
+          recall: (name) => store.getState().channels[name] ?? store.getState().restingChannels[name],
+          update: setChannel,
+          setMuted: (name, muted) => setChannel(name, { muted }),
         },
       },
       guestGroups: {

@@ -11,7 +11,7 @@ type Given = {
   store: Store<StudioState>;
   list: GuestList;
   ask: AskProduction;
-  production: Pick<OwnProduction, 'ensureOpen' | 'askAgain' | 'replace'>;
+  production: Pick<OwnProduction, 'ensureOpen' | 'backToUsual' | 'replace'>;
   /** The doors are open: somebody may come at any moment. */
   expectGuest: () => void;
   addLog: (line: string) => void;
@@ -106,10 +106,16 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
     },
     /** Back to the usual production, which earlier guest links lead to. */
     closeWebinarRoom: async (): Promise<void> => {
-      const { webinar } = store.getState().remoteProduction ?? {};
-      if (!isProductionOpen(store.getState()) || !webinar?.enabled) return;
-      await configureWebinar({ state: 'closed' });
-      if (webinar.scheduledFor) await production.askAgain().catch(() => {});
+      const state = store.getState();
+      const { webinar } = state.remoteProduction ?? {};
+      // In a rehearsal guests of the Studio may have been brought on stage.
+      const hasParts = state.relays.some(({ webinarRole }) => webinarRole);
+      if (!isProductionOpen(state) || !(webinar?.enabled || hasParts)) return;
+      await configureWebinar({ state: 'closed' }).catch((failure) => {
+        // Doors that were not open need no closing.
+        if (isWebinarOpen(state)) throw failure;
+      });
+      if (webinar?.scheduledFor) await production.backToUsual();
     },
   };
 };

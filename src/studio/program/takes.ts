@@ -12,7 +12,10 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
-export const showsNothing = (composition: Composition): boolean => buildProgramLayers(composition).length === 0;
+/** Neither to the eye nor to the ear: music alone is a scene, too. */
+export const showsNothing = (composition: Composition): boolean =>
+  buildProgramLayers(composition).length === 0 &&
+  !composition.mediaSources.some(({ visible, enabled }) => visible === true && enabled !== false);
 
 type Given = {
   store: Store<StudioState>;
@@ -56,7 +59,10 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   /** Another production is on the canvas, and Vero gets what it had there. */
   const changeProduction = (state: StudioState, { setAside }: StudioState) => {
     newSceneId = undefined;
-    replaceProgram(setAside?.onAir ?? (isSingle() ? editOf : nothingOf)(state), 'cut', 0, performance.now());
+    const taken = setAside?.onAir ?? (isSingle() ? editOf : nothingOf)(state);
+    replaceProgram(taken, 'cut', 0, performance.now());
+    // There has been no TAKE yet, and guests go on seeing Preview.
+    if (!isSingle() && taken.sceneId === '' && showsNothing(taken.composition)) patch(store, { programTakeEpoch: 0 });
   };
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
   const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());

@@ -2,10 +2,9 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/projects';
 import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
-import type { UnknownRecord } from '../composition';
-import { newMediaId } from '../media';
+import { type Composition, orderedLayerIds, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
-import { createArea, isBroadcasting, isContributing, type StudioState } from '../runtime';
+import { createArea, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
@@ -15,7 +14,7 @@ import {
   withRunningScreens,
   workspaceToPortablePreset,
 } from './presetCanvas';
-import { withOwnClips } from './presetClips';
+import { withOwnSources } from './presetSources';
 import {
   type Checked,
   checkPreset,
@@ -44,6 +43,8 @@ export type ProjectsState = {
 
 const LIVE_MESSAGE =
   'Stop the live stream before loading a preset. A preset replaces the whole workspace, including screen and camera sources, which cannot be swapped safely while you are on air.';
+const WEBINAR_MESSAGE =
+  'End the webinar before loading a preset. A preset replaces the whole workspace, and everybody in the room would see that.';
 
 type Host = Required<NonNullable<VarNeloBridge['projects']>>;
 type Given = {
@@ -54,6 +55,8 @@ type Given = {
   /** What a saved production becomes at a start. */
   restoredWorkspace: (saved: UnknownRecord) => StudioState;
   applyWorkspace: (patch: WorkspacePatch) => void;
+  /** What Vero shows. */
+  onAir?: () => Composition;
   isFileThere?: (filePath: string) => Promise<boolean>;
   addLog: (line: string) => void;
 };
@@ -84,6 +87,7 @@ export const createProjects = ({
   stateToSave = store.getState,
   restoredWorkspace,
   applyWorkspace,
+  onAir,
   isFileThere = canBeLoaded,
   addLog,
 }: Given) => {
@@ -145,6 +149,7 @@ export const createProjects = ({
   const isLive = () => isBroadcasting(store.getState()) || isContributing(store.getState());
   const refuseLive = () => {
     if (isLive()) throw new Error(LIVE_MESSAGE);
+    if (isHoldingWebinar(store.getState())) throw new Error(WEBINAR_MESSAGE);
   };
 
   const withMissingFiles = async (loaded: WorkspacePatch): Promise<WorkspacePatch> => {
@@ -175,7 +180,7 @@ export const createProjects = ({
     const isOtherScene = state.activeScene !== sceneId;
     if (!isOtherScene && missing.some(({ source }) => source.id === id)) return;
     mending = undefined;
-    if (!isOtherScene && missing.length > 0) patch(projects, { isOpen: true });
+    if (!isOtherScene && missing.length > 0 && !isLive()) patch(projects, { isOpen: true });
   });
 
   const presetName = (presetId: string) =>
@@ -254,16 +259,25 @@ export const createProjects = ({
         run(async () => {
           const { folder } = opened();
           refuseLive();
+          const { system, activeScene } = store.getState();
           const { preset } = await call((asked) => asked.loadPreset(folder, presetId), 'Could not load the preset.');
           const { name, ...checkedPreset } = checked('preset', checkPreset(preset));
           refuseTooManyLayers(checkedPreset.workspace);
-          const workspace = withOwnClips(checkedPreset.workspace, store.getState(), newMediaId);
+          const workspace = withOwnSources(checkedPreset.workspace, store.getState(), onAir?.());
           const loaded = await readForHere(folder, workspace);
           // A broadcast may have begun since.
           refuseLive();
           const state = store.getState();
+          if (state.system !== system || state.activeScene !== activeScene)
+            throw new Error(
+              `"${name}" was not loaded: you opened another scene meanwhile. Load it again to use it here.`,
+            );
+          const guests = state.remoteSources.map(({ id }) => id);
           applyWorkspace({
             ...loaded,
+            // Guests are not part of a preset, and nobody puts them behind its background.
+            layerOrder: [...(loaded.layerOrder ?? []), ...orderedLayerIds(state).filter((id) => guests.includes(id))],
+            ...(state.streamTitle.trim() && { streamTitle: state.streamTitle }),
             ...withMixOf(state, workspace.channels),
             screenShares: withRunningScreens(loaded.screenShares ?? [], state.screenShares),
           });

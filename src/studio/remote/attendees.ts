@@ -6,9 +6,12 @@ export const isAttendee = ({ webinarRole }: GuestRelay): boolean => webinarRole 
 export const isTurnedAway = ({ webinarRole, admissionStatus }: GuestRelay): boolean =>
   Boolean(webinarRole) && admissionStatus === 'declined';
 
-/** Of those in the room of a webinar, the ones that the room may see. The host's own phone is, whatever link it took. */
-export const isOnStage = (relay: GuestRelay): boolean =>
-  !isAttendee(relay) || relay.ownerDevice === true || relay.isInSpotlight === true;
+/** On a webinar's stage belongs whom its host has brought there, and the host's own phone, whatever link it took. */
+export const isSpeaker = ({ webinarRole, ownerDevice }: GuestRelay): boolean =>
+  ownerDevice === true || webinarRole === 'speaker' || webinarRole === 'cohost';
+
+/** Of those in the room of a webinar, the ones that the room may see. Guests of the Studio wait to be brought there. */
+export const isOnStage = (relay: GuestRelay): boolean => isSpeaker(relay) || relay.isInSpotlight === true;
 
 /** An audience of hundreds must cost no channel and no connection each. */
 export const isSilentAttendee = (relay: GuestRelay): boolean => {

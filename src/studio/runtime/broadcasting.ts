@@ -14,6 +14,13 @@ export const isCanvasOnVero = (
   state: Pick<StudioState, 'studioScreenMode' | 'veroSync' | 'contributorSession'>,
 ): boolean => state.studioScreenMode === 'single' || state.veroSync || isInAnothersShow(state);
 
-/** Nobody may be taken out of the Studio: something goes out or is recorded, or the operator decides whether it goes on. */
-export const isAtWork = (state: StudioState): boolean =>
+/** Something goes out or is recorded in the quality that Settings describe, or the operator decides whether it goes on. */
+export const isOutputRunning = (state: StudioState): boolean =>
   isBroadcasting(state) || isContributing(state) || state.isRecordingLocal || state.veroFailure !== null;
+
+/** People watch the webinar of this Studio, or may come in at any moment. */
+export const isHoldingWebinar = ({ system, remoteProduction }: StudioState): boolean =>
+  system === 'varbinar' && remoteProduction?.status !== 'ended' && remoteProduction?.webinar?.state === 'open';
+
+/** Nobody may be taken out of the Studio. */
+export const isAtWork = (state: StudioState): boolean => isOutputRunning(state) || isHoldingWebinar(state);

@@ -1,6 +1,6 @@
 import { patch, type Store } from '../../store';
 import { createArea } from './areas';
-import { isBroadcasting } from './broadcasting';
+import { isBroadcasting, isHoldingWebinar } from './broadcasting';
 import { isContributing } from './contributorMode';
 import type { StudioNotice, StudioState } from './state';
 
@@ -14,7 +14,7 @@ const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
 export const createNotices = (store: Store<StudioState>) => ({
   showNoticeModal: (notice: StudioNotice) => {
     const state = store.getState();
-    const isSeen = isBroadcasting(state) || isContributing(state) || state.audiencePicture !== null;
+    const isSeen = isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
     const isInCorner = isSeen && !mustBeDecided(notice);
     patch(store, { noticeModal: { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) } });
   },

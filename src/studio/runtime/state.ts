@@ -66,6 +66,12 @@ export type ContributorSession = {
   isOwnPhone: boolean;
   contributionId: string;
   tallyState: TallyState;
+  /** What else the host has decided, as the service tells it. */
+  isWaitingAtDoor: boolean;
+  isMutedByHost: boolean;
+  isCameraHeld: boolean;
+  /** Whether the host's show has begun. */
+  isHostLive: boolean;
   retryAttempt: number;
   message: string;
 };
@@ -79,6 +85,7 @@ export const noContribution: ContributorSession = {
   isOwnPhone: false,
   contributionId: '',
   tallyState: 'idle',
+  ...{ isWaitingAtDoor: false, isMutedByHost: false, isCameraHeld: false, isHostLive: false },
   retryAttempt: 0,
   message: '',
 };

@@ -1,14 +1,14 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Segments, Select, Setting, Switch } from '../../ui';
 import { clampVideoBitrate, videoBitrates } from '../broadcast';
-import { isAtWork, useStudio } from '../runtime';
+import { isOutputRunning, useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
 
 const OUTPUT_MODES = ['Balanced', 'Quality', 'Performance'].map((value) => ({ value, label: value }));
 
 export const StreamSettings = () => {
   const quality = useStudio((state) => state.quality);
-  const isLocked = useStudio(isAtWork);
+  const isLocked = useStudio(isOutputRunning);
   const { updateQuality } = useCanvas().actions;
   // The wish stays: another resolution may allow it again.
   const videoBitrate = clampVideoBitrate(quality.videoBitrate, quality.resolution);

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { isAtWork, useStudio } from '../runtime';
+import { isOutputRunning, useStudio } from '../runtime';
 import { type OutputQuality, useCanvas } from '../scenes';
 
 /** Writes back what a section shows in place of a stored value that cannot be used; never under a running output. */
@@ -7,7 +7,7 @@ export const useCorrectedQuality = (corrected: Partial<OutputQuality>): void => 
   const { updateQuality } = useCanvas().actions;
   const isWrong = useStudio(
     (state) =>
-      !isAtWork(state) &&
+      !isOutputRunning(state) &&
       Object.entries(corrected).some(([field, value]) => state.quality[field as keyof OutputQuality] !== value),
   );
   const correct = useEffectEvent(() => updateQuality(corrected));

@@ -16,6 +16,15 @@ export const createChannelBook = (store: Store<StudioState>) => {
     /** Nothing happens to a channel that is not there. */
     update: (name: string, fields: Partial<StudioAudioChannel>) =>
       patch(store, { channels: withChannelFields(all(), name, fields) }),
+    /** Also while its source is away: it comes back so. */
+    setMuted: (name: string, muted: boolean) => {
+      const { restingChannels } = store.getState();
+      const resting = restingChannels[name];
+      patch(store, {
+        channels: withChannelFields(all(), name, { muted }),
+        ...(resting && { restingChannels: { ...restingChannels, [name]: { ...resting, muted } } }),
+      });
+    },
     put: (name: string, channel: StudioAudioChannel) =>
       patch(store, { channels: settleSolo({ ...all(), [name]: channel }) }),
     remove: (name: string) => {

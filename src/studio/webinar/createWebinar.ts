@@ -1,7 +1,7 @@
 import { onStudioRequest } from '../../config/windowEvents';
 import type { RunEvery } from '../../exactTimer';
 import { type Store, watch } from '../../store';
-import { type Guests, isWebinarOpen } from '../guests';
+import { type Guests, type InviteNeeds, isWebinarOpen } from '../guests';
 import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
 import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
@@ -11,6 +11,7 @@ import { logPeople } from './people/logPeople';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
+import { dueWebinar } from './plans/planTimes';
 import { createRoom } from './room/createRoom';
 import { createWebinarSettings, type ShareView, type StageLayout } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
@@ -18,26 +19,30 @@ import { isLayout } from './stage/options';
 import { followTalking } from './talking/followTalking';
 import { createFolds } from './workspace/folds';
 
-type Given = StageNeeds & {
-  store: Store<StudioState>;
-  guests: Guests;
-  cameras: HostCameras;
-  switchSystem: (system: StudioSystem) => boolean;
-  token: () => string;
-  userId: string;
-  addLog: (line: string) => void;
-  storage: Storage;
-  notices: Pick<Notices, 'showNoticeModal'>;
-  levels: Pick<Sound['levels'], 'activity'>;
-  runEvery: RunEvery;
-};
+type Given = StageNeeds &
+  Pick<InviteNeeds, 'askForNickname'> & {
+    store: Store<StudioState>;
+    guests: Guests;
+    cameras: HostCameras;
+    switchSystem: (system: StudioSystem) => boolean;
+    token: () => string;
+    userId: string;
+    addLog: (line: string) => void;
+    storage: Storage;
+    notices: Pick<Notices, 'showNoticeModal'>;
+    levels: Pick<Sound['levels'], 'activity'>;
+    runEvery: RunEvery;
+  };
 
 /** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */
 export const createWebinar = (given: Given) => {
   const { store, guests, switchSystem, userId, storage } = given;
   const settings = createWebinarSettings(storage, userId);
-  const plans = createPlans(guests.ask);
-  const room = createRoom({ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh });
+  const plans = createPlans({ ask: guests.ask, askForNickname: given.askForNickname });
+  const room = createRoom({
+    ...{ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh },
+    duePlan: () => dueWebinar(plans.store.getState().planned),
+  });
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });
   const folds = createFolds(storage);
@@ -57,7 +62,7 @@ export const createWebinar = (given: Given) => {
     onStudioRequest('varnelo:open-own-webinar', async ({ production }) => {
       if (!production?.id) return;
       await plans.refresh();
-      await room.actions.openPlanned(plans.find(production.id) ?? { production, link: null });
+      room.actions.requestOpen(plans.find(production.id) ?? { production, link: null });
     }),
   ];
   readPlans(store.getState().system);

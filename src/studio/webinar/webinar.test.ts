@@ -17,6 +17,7 @@ import { nextMicSlots } from './people/micSlots';
 import { groupParticipants, personInitials, raisedHandAgoText } from './people/participants';
 import {
   defaultScheduleSlot,
+  dueWebinar,
   formatScheduleLine,
   formatWebinarLength,
   scheduleTimeToIso,
@@ -140,7 +141,12 @@ test('planned webinars, in words and in order', () => {
     plan('opened', '2026-05-03T09:00:00', { openedAt: '2026-05-02T10:00:00' }),
     plan('odd', 'soon'),
   ];
-  expect(upcomingWebinars(plans, now).map(({ production }) => production.id)).toEqual(['running', 'tomorrow']);
+  const late = plan('yesterday', '2026-05-01T12:00:00');
+  expect(upcomingWebinars([...plans, late], now).map(({ production }) => production.id)).toEqual([
+    ...['over', 'running', 'opened', 'tomorrow'],
+  ]);
+  expect(dueWebinar(plans, now)?.production.id).toBe('running');
+  expect(dueWebinar([late, plan('tomorrow', '2026-05-03T10:00:00')], now)).toBeUndefined();
   expect([45, 60, 90, Number.NaN].map(formatWebinarLength)).toEqual(['45 min', '1 h', '1 h 30', '0 min']);
   expect(formatScheduleLine('2026-05-02T15:00:00', 60)).toBe('Sat 2 May · 15:00 · 1 h');
   expect(['14:10', '14:30', '23:40'].map((time) => defaultScheduleSlot(new Date(`2026-05-02T${time}`)))).toEqual([

@@ -22,8 +22,8 @@ const placeholderOf = (isVero: boolean, canPost: boolean): string => {
 };
 
 /**
- * The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. Under the pointer
- * the list rests, and what is hidden keeps its place: a press must not hit the message that comes after.
+ * The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. Under the pointer,
+ * and while a key of it has the focus, the list rests, and what is hidden keeps its place: a press must not hit the message that comes after.
  */
 export const CommunityChat = () => {
   const { actions, canPost } = useChat();
@@ -81,7 +81,13 @@ export const CommunityChat = () => {
             <span className="note">{isVero ? 'No messages yet' : 'Chat starts when you go live'}</span>
           )}
         </div>
-        <ol className="community__feed" onPointerEnter={hold} onPointerLeave={letGo}>
+        <ol
+          className="community__feed"
+          onPointerEnter={hold}
+          onPointerLeave={letGo}
+          onFocus={hold}
+          onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && letGo()}
+        >
           {shown.map((message) => (
             <ChatMessageRow key={chatItemKey(message)} message={message}>
               {actionsOf(message)}

@@ -1,18 +1,14 @@
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
-import { type StudioState, useStudio } from '../../runtime';
+import { isCanvasOnVero, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
 import { GuestFace } from './GuestFace';
 
-/** There is no TAKE between the canvas and the audience. */
-const isCanvasSeen = ({ isVero, studioScreenMode, veroSync }: StudioState): boolean =>
-  isVero && (studioScreenMode === 'single' || veroSync);
-
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const { id, name, asksAgain, isSaving, error } = guest;
-  const isSeenAtOnce = useStudio(isCanvasSeen);
+  const isSeenAtOnce = useStudio((state) => state.isVero && isCanvasOnVero(state));
   const answer = (status: 'approved' | 'declined') => () => {
     // What has failed stands in the request.
     setGuestAdmission(id, status).catch(() => {});

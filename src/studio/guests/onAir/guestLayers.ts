@@ -14,16 +14,27 @@ import {
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { beforeFirstTile, changeEveryCanvas, withLayerInFront } from '../../scenes';
+import { isWebinarOpen } from '../state';
 
-/** The audience of a webinar has no place on a canvas, and its speakers none on the Studio's own. */
-const hasPlace = (relay: RelayRecord, system: StudioState['system']): boolean =>
-  system === 'varbinar' ? isOnStage(relay) && isAdmitted(relay) : !relay.webinarRole;
+const sharerOf = ({ id }: Pick<RelayRecord, 'id'>): string => id.replace(/:share$/, '');
+
+/**
+ * On a webinar's canvas stands whoever is on its stage. Its people have no place on the Studio's own while its doors are
+ * open elsewhere; when they have closed, guests of the Studio are its guests again.
+ */
+const hasPlace = (relay: RelayRecord, state: StudioState): boolean => {
+  if (state.system !== 'varbinar') return !relay.webinarRole || !isWebinarOpen(state);
+  if (!isSharedScreen(relay)) return isOnStage(relay) && isAdmitted(relay);
+  // Whoever of the audience has been allowed to share is seen by their screen alone.
+  const sharer = state.relays.find(({ id }) => id === sharerOf(relay));
+  return !sharer || Boolean(sharer.webinarRole) || isOnStage(sharer);
+};
 
 /** Elsewhere somebody at the door is listed, too: showing them lets them in. An encoder is when the operator has added it. */
-const isListed = (relay: RelayRecord, system: StudioState['system']): boolean =>
+const isListed = (relay: RelayRecord, state: StudioState): boolean =>
   isRtmpInput(relay)
     ? relay.activated === true
-    : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, system);
+    : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, state);
 
 /** Who is on stage counts as shown, with or without a tile: they are heard, and may be seen at any moment. */
 const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
@@ -34,21 +45,25 @@ export const showsGuest = ({ remoteSources }: Pick<Composition, 'remoteSources'>
 
 /** The screen that a guest shares comes up where they themselves are seen. Who is on a webinar's stage belongs there. */
 const isSeenAtOnce = (relay: RelayRecord, state: StudioState): boolean =>
-  state.system === 'varbinar'
-    ? !isRtmpInput(relay)
-    : isSharedScreen(relay) && showsGuest(state, relay.id.replace(/:share$/, ''));
+  state.system === 'varbinar' ? !isRtmpInput(relay) : isSharedScreen(relay) && showsGuest(state, sharerOf(relay));
+
+/** Back in the audience of a webinar. Their place in the Studio's own scenes is still theirs. */
+export const hasLeftStage = (relay: RelayRecord, state: StudioState): boolean =>
+  state.system === 'varbinar' && isContributor(relay) && !isGuestGone(relay) && !hasPlace(relay, state);
 
 /**
  * The canvas with every guest on it. Whoever it was made without is listed, hidden: nobody comes on air because another
  * scene was opened.
  */
 export const withGuestsListed = (state: StudioState): StudioState => {
-  const layers = state.remoteSources.map((layer) => {
+  const layers = state.remoteSources.flatMap((layer) => {
     const relay = state.relays.find(({ id }) => id === layer.relayId);
+    if (relay && hasLeftStage(relay, state)) return [];
     return fitToPicture(layer, relay && pictureSizeOf(relay), state.orientation);
   });
-  let hasNews = layers.some((layer, index) => layer !== state.remoteSources[index]);
-  for (const relay of state.relays.filter((one) => isListed(one, state.system))) {
+  let hasNews =
+    layers.length < state.remoteSources.length || layers.some((layer, index) => layer !== state.remoteSources[index]);
+  for (const relay of state.relays.filter((one) => isListed(one, state))) {
     if (layers.some(isOf(relay.id))) continue;
     hasNews = true;
     const id = remoteLayerId(relay.id);

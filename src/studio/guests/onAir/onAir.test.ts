@@ -152,6 +152,24 @@ test.each([
   expect(studio.layers()).toEqual(layers);
 });
 
+test.each([
+  { isVero: true, afterMs: 50_000, layers: ['ada shown'] },
+  { isVero: true, afterMs: 70_000, layers: ['ada hidden'] },
+  { isVero: false, afterMs: 70_000, layers: ['ada shown'] },
+])(
+  'a camera that is turned on after $afterMs ms, on air: $isVero, gives $layers',
+  async ({ isVero, afterMs, layers }) => {
+    const studio = await openStudio();
+    patch(studio.store, { studioScreenMode: 'single', isVero });
+    await studio.letIn('ada', { videoMuted: true });
+    await vi.advanceTimersByTimeAsync(afterMs);
+    studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, videoMuted: false }));
+    studio.world.changed('people');
+    await settle();
+    expect(studio.layers()).toEqual(layers);
+  },
+);
+
 test('whom the operator has hidden again stays hidden when they turn on their camera', async () => {
   const studio = await openStudio();
   await studio.letIn('ada', { videoMuted: true });
@@ -160,6 +178,18 @@ test('whom the operator has hidden again stays hidden when they turn on their ca
   studio.world.changed('people');
   await settle();
   expect([studio.relay('ada')?.contributorVideoMuted, studio.layers()]).toEqual([false, ['ada hidden']]);
+});
+
+test('the first key on the card lets a camera go that the host has held', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  const { setRemoteContributionVideoMuted, setRelayStage } = studio.guests.actions;
+  await setRemoteContributionVideoMuted('production:ada', true);
+  await settle();
+  expect(studio.relay('ada')?.isCameraHeld).toBe(true);
+  await setRelayStage('production:ada', 'preview', { force: true });
+  await settle();
+  expect(studio.relay('ada')?.isCameraHeld).toBe(false);
 });
 
 test('the picture that all guests share is not opened anew when the first of them leaves', async () => {

@@ -1,12 +1,13 @@
 import { type Store, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, isOnStage, type RelayRecord } from '../../remote';
+import { isGuestGone, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import {
   enteringGuest,
+  hasLeftStage,
   showingGuest,
   withGuestEntered,
   withGuestHidden,
@@ -83,8 +84,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);
     for (const id of awaySince.keys()) if (!placed.has(id) || list.find(id)) awaySince.delete(id);
     for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
-    // Whoever is back in the audience has left the stage as well.
-    const hasLeft = (relay: RelayRecord) => (isGuestGone(relay) && !relay.departed) || !isOnStage(relay);
+    takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));
+    const hasLeft = (relay: RelayRecord) => isGuestGone(relay) && !relay.departed;
     const sentAway = relays.filter((relay) => hasLeft(relay) && placed.has(relay.id)).map(({ id }) => id);
     // Whoever goes before they were let in has no place to keep.
     const turnedBack = atTheDoor.filter((id) => [...relays, ...absentGuests].every((relay) => relay.id !== id));

@@ -87,7 +87,8 @@ export const publishReturnPicture = async (
   { signal, lost }: Attempt,
 ): Promise<void> => {
   const { shape, kbps, soundKbps } = (isForAudience ? audienceFormat : guestsFormat)(store.getState());
-  const open = () => program.createReturnRenderer({ bus: returnBusOf(store.getState()), ...shape });
+  let bus = returnBusOf(store.getState());
+  const open = () => program.createReturnRenderer({ bus, ...shape });
   const tap = isForAudience ? sound.tapMaster('webinar') : undefined;
   if (tap) signal.addEventListener('abort', tap.dispose);
   let renderer = open();
@@ -113,15 +114,20 @@ export const publishReturnPicture = async (
   const sender = publication.peer.getSenders().find(({ track }) => track?.kind === 'video');
   const send = (track: MediaStreamTrack) => sender?.replaceTrack(track).catch((failure) => lost(String(failure)));
   renderer.onTrackReplaced(send);
-  const stopSwapping = watch(store, returnBusOf, async () => {
+  const followBus = async () => {
+    const wanted = returnBusOf(store.getState());
+    if (wanted === bus) return;
+    bus = wanted;
     const before = renderer;
     renderer = open();
     renderer.onTrackReplaced(send);
     await send(renderer.track);
     before.stop();
     addLog("[return] the guests' picture now follows the new programme");
-  });
-  signal.addEventListener('abort', stopSwapping);
+  };
+  signal.addEventListener('abort', watch(store, returnBusOf, followBus));
+  // The first TAKE may have come while the media server was being waited for.
+  void followBus();
   const stopFollowing = program.onAir.subscribe(() => {
     const degradationPreference = preference();
     if (!sender || degradationPreference === applied) return;

@@ -197,7 +197,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   const stop = watchFields(
     store,
     [
-      ...(['relays', 'remoteProduction', 'audiencePicture'] as const),
+      ...(['relays', 'remoteProduction', 'audiencePicture', 'system'] as const),
       ...(['quality', 'studioScreenMode', 'programTakeEpoch'] as const),
     ],
     follow,

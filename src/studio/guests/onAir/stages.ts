@@ -7,18 +7,17 @@ import {
   isAttendee,
   isContributor,
   isGuestGone,
-  isOnStage,
   type RelayRecord,
   relayStageLabel,
 } from '../../remote';
-import { isInAnothersShow, type Notices, type StudioState } from '../../runtime';
+import { isCanvasOnVero, isOnAir, type Notices, type StudioState } from '../../runtime';
 import { guestBusId, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { showsGuest, withGuestShown } from './guestLayers';
+import { hasLeftStage, showsGuest, withGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -37,6 +36,8 @@ type Given = {
 
 const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 const tallyForStage = (stage: GuestStage): TallyState => (stage === 'hidden' ? 'idle' : stage);
+/** Whoever turns on their camera long after they were let in is not put on air by it. */
+const ENTERS_WITHIN_MS = 60_000;
 const HAS_GONE = /revoked|ended|not found|no longer|disconnected|left/i;
 
 /** Who hides somebody is not told that they have left. */
@@ -57,15 +58,16 @@ export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestS
 /** Where a guest stands: the tally that they see follows the pictures, and changes when the service has confirmed it. */
 export const createStages = (given: Given) => {
   const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
-  /** By relay: the scene that was open when the operator let them in, until they stand there or are placed by hand. */
-  const entering = new Map<string, string>();
+  /** By relay: where and when the operator has let them in, until they stand there or are placed by hand. */
+  const entering = new Map<string, { sceneId: string; system: StudioState['system']; letInAt: number }>();
+  const awaitEntry = (relayId: string, { activeScene, system }: StudioState) =>
+    entering.set(relayId, { sceneId: activeScene, system, letInAt: performance.now() });
   /** By the operator, and the guest has not been told yet: Vero may still show them, or the service did not answer. */
   const hiddenByHand = new Set<string>();
   /** What the operator has decided is on its way: what is seen meanwhile says nothing. */
   const deciding = new Set<string>();
   const isTwoScreen = () => store.getState().studioScreenMode !== 'single';
-  /** Whatever is put on the canvas is on Vero, too. */
-  const isSeenAtOnce = () => !isTwoScreen() || store.getState().veroSync || isInAnothersShow(store.getState());
+  const isSeenAtOnce = () => isCanvasOnVero(store.getState());
   const isOnVero = (relayId: string) => showsGuest(program.onAir.getState().composition, relayId);
 
   /** True when the service has confirmed it. Only what the operator has asked for opens a dialog. */
@@ -128,14 +130,19 @@ export const createStages = (given: Given) => {
   };
 
   const enter = (relay: RelayRecord) => {
-    const sceneId = entering.get(relay.id);
+    const entry = entering.get(relay.id);
     // Nobody needs a tile of somebody who has not turned on their camera yet.
-    if (sceneId === undefined || (relay.contributorVideoMuted && !relay.webinarRole)) return;
+    if (!entry || (relay.contributorVideoMuted && !relay.webinarRole)) return;
+    const { sceneId, system, letInAt } = entry;
+    // The other production is on the canvas now.
+    if (store.getState().system !== system) return;
     entering.delete(relay.id);
     // There the stage has a tile for them.
-    if (store.getState().system === 'varbinar') return;
+    if (system === 'varbinar') return;
     // Nobody has looked at them yet, and there is no TAKE between this canvas and the audience.
     if (relay.autoApproved && isSeenAtOnce()) return;
+    if (isOnAir(store.getState()) && isSeenAtOnce() && performance.now() - letInAt > ENTERS_WITHIN_MS)
+      return addLog(`[remote] ${nameOf(relay)} has turned on their camera - off the canvas until shown.`);
     places.enter(relay.id, sceneId);
   };
 
@@ -145,7 +152,7 @@ export const createStages = (given: Given) => {
     const { contributionId = '', ownerDevice = false } = relay;
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
     if (!group) return;
-    entering.set(relay.id, store.getState().activeScene);
+    awaitEntry(relay.id, store.getState());
     const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
     const place = showsGuest(store.getState(), relay.id) ? 'on the stage' : elsewhere;
     addLog(`[remote] ${nameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
@@ -166,7 +173,7 @@ export const createStages = (given: Given) => {
       if (deciding.has(id) || relay.tallyStatus === 'saving' || relay.tallyStatus === 'error') continue;
       const isOnPreview = showsGuest(store.getState(), id);
       // Whoever has left the spotlight is in the audience again.
-      const isHiddenByHand = hiddenByHand.has(id) || !isOnStage(relay);
+      const isHiddenByHand = hiddenByHand.has(id) || hasLeftStage(relay, store.getState());
       const seen = { isOnVero: isOnVero(id), isOnPreview, isHiddenByHand };
       if (isOnPreview || relay.tallyState === 'idle') hiddenByHand.delete(id);
       const stage = stageOf(relay.stage, isTwoScreen(), seen);
@@ -183,6 +190,12 @@ export const createStages = (given: Given) => {
       deciding.delete(relayId);
       follow();
     }
+  };
+
+  /** Lets the host's own hold go, and asks a guest who has turned the camera off by themselves. */
+  const bringCameraBack = (relay: RelayRecord) => {
+    const isDark = relay.isCameraHeld || relay.remoteVideoMuted || relay.contributorVideoMuted;
+    if (relay.contributionId && isDark) decisions.setRemoteContributionVideoMuted(relay.id, false).catch(() => {});
   };
 
   /** From the guest room: off the picture at once, also off Vero; or back where it can be prepared. */
@@ -206,6 +219,7 @@ export const createStages = (given: Given) => {
         places.takeOffAir([relayId]);
         hiddenByHand.add(relayId);
       }
+      if (force) bringCameraBack(relay);
       if (!isThere && !(await requestStage(relay, stage, true))) return;
       if (stage !== 'hidden') show(true);
     });
@@ -224,12 +238,7 @@ export const createStages = (given: Given) => {
         ...state,
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
       }));
-      if (
-        visible &&
-        relay.contributionId &&
-        (relay.isCameraHeld || relay.remoteVideoMuted || relay.contributorVideoMuted)
-      )
-        decisions.setRemoteContributionVideoMuted(relay.id, false).catch(() => {});
+      if (visible) bringCameraBack(relay);
       if (!visible && showsGuest(store.getState(), relay.id)) return;
       if (!visible && isOnVero(relay.id)) return void hiddenByHand.add(relay.id);
       const shown = isTwoScreen() && !isOnVero(relay.id) ? 'preview' : 'program';
@@ -244,10 +253,10 @@ export const createStages = (given: Given) => {
     status: 'approved' | 'declined' = 'approved',
     declineFor?: 'webinar',
   ): Promise<void> => {
-    const { activeScene } = store.getState();
+    const before = store.getState();
     await decisions.setGuestAdmission(relayId, status, declineFor);
     const relay = list.find(relayId);
-    if (status === 'approved' && relay && !isAttendee(relay)) entering.set(relayId, activeScene);
+    if (status === 'approved' && relay && !isAttendee(relay)) awaitEntry(relayId, before);
     follow();
   };
 

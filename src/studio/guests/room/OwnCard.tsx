@@ -3,13 +3,15 @@ import { trimmedText } from '../../../../bridge/reading';
 import { Icon } from '../../../ui';
 import { type ContributorSession, type StudioState, useStudio } from '../../runtime';
 
-const statusOf = ({ phase, tallyState }: ContributorSession): string => {
+const statusOf = ({ phase, tallyState, isWaitingAtDoor, isMutedByHost }: ContributorSession): string => {
   if (phase === 'recovering') return 'Recovering';
   if (phase === 'disconnecting') return 'Leaving';
   if (phase === 'error') return 'Attention';
+  if (phase === 'vero' && isWaitingAtDoor) return 'Waiting for host';
+  if (phase === 'vero' && isMutedByHost) return 'Muted by the host';
   if (tallyState === 'program') return 'On Vero';
-  if (tallyState === 'preview') return 'In Preview';
-  return phase === 'vero' ? 'Backstage' : 'Connecting';
+  // The groups of the mixer decide who is heard, and only the host sees them.
+  return phase === 'vero' ? 'Not in the picture · may be heard' : 'Connecting';
 };
 const tallyOf = ({ phase, tallyState }: ContributorSession) => {
   if (phase === 'error') return 'alert';

@@ -32,7 +32,7 @@ const DefaultWorkspace = () => {
       name="Default workspace"
       note={
         isLocked
-          ? 'Locked until the current broadcast or recording ends: choosing a scene would show it at once.'
+          ? 'Locked until the current broadcast, webinar or recording ends: choosing a scene would show it at once.'
           : 'Opened automatically when Studio starts.'
       }
     >

@@ -72,6 +72,15 @@ test('a link for the stage puts nobody on air whom the operator has not let in',
   expect(hearing()).toMatchObject({ 'ada Audio': 'monitor', 'bo Audio': 'master guest:ada monitor' });
 });
 
+test("who has let themselves in is heard as soon as the host has brought them on a webinar's stage", () => {
+  const ada = phone('ada', { autoApproved: true });
+  const { store, groups, hearing } = studioWith([ada]);
+  groups.welcome('guest:ada', false);
+  expect(hearing()).toMatchObject({ 'ada Audio': 'monitor' });
+  patch(store, { relays: [{ ...ada, webinarRole: 'speaker' }] });
+  expect(hearing()).toMatchObject({ 'ada Audio': 'master monitor' });
+});
+
 test.each([true, false])('an exception of an earlier show (on air: %s) changes no source when a guest comes', (was) => {
   const { store, groups, hearing } = studioWith([], { Piano: { ...open, type: 'manual-external' } });
   patch(store, { channels: { ...store.getState().channels, Mic: { ...open, sends: [] } } });

@@ -27,7 +27,9 @@ export const guestBusesByGroup = (
     const relay = relays.find((one) => busKeyOf(one) === guestId);
     if (!guestId || (relay && (!isAdmitted(relay) || isSilentAttendee(relay)))) return [];
     const belongsOnStage = relay?.webinarRole || (userId && relay?.contributorUserId === userId);
-    if (belongsOnStage && !groups.assigned[bus]) return { bus, group: STAGE_GROUP_ID };
+    // Who lets themselves in is put backstage by the Studio. The host has brought them on a webinar's stage since.
+    const isAssigned = groups.assigned[bus] && !(relay?.autoApproved && relay.webinarRole);
+    if (belongsOnStage && !isAssigned) return { bus, group: STAGE_GROUP_ID };
     // The group of a link is for those whom the operator lets in. Whom nobody has looked at is heard backstage only.
     const linkKeys = relay?.autoApproved ? [] : [relay?.inviteId, relay?.inviteUrl, relay?.webUrl];
     return { bus, group: resolveGuestGroup(groups, bus, linkKeys) };

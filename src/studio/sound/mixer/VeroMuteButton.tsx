@@ -7,7 +7,8 @@ import { useSound } from '../createSound';
 
 export const VeroMuteButton = () => {
   const isMuted = useStudio((state) => state.channels[MASTER_CHANNEL]?.muted === true);
-  const isHidden = useStudio(isInAnothersShow);
+  // There the host mutes the Studio. A Master that is still muted from before would keep it silent unseen.
+  const isHidden = useStudio(isInAnothersShow) && !isMuted;
   const { updateChannel } = useSound().actions;
   if (isHidden) return null;
   const label = isMuted ? 'Unmute Vero audio' : 'Mute Vero audio';
@@ -18,7 +19,7 @@ export const VeroMuteButton = () => {
       icon={isMuted ? VolumeX : Volume2}
       aria-label={label}
       data-tip={label}
-      aria-pressed={isMuted}
+      data-lit={isMuted || undefined}
       onClick={() => updateChannel(MASTER_CHANNEL, { muted: !isMuted })}
     >
       <span>{isMuted ? 'Unmute Vero' : 'Mute Vero'}</span>

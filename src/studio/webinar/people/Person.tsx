@@ -10,16 +10,24 @@ import { useSpotlight } from './spotlight';
 
 const ROLE_WORDS: Partial<Record<ParticipantRole, string>> = { host: 'HOST', cohost: 'CO-HOST', speaker: 'SPEAKER' };
 
-const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWebinar>['actions']): MenuEntry[] => {
-  const choice = (label: string, note: string, own: ParticipantRole, run: (id: string) => void): MenuEntry[] => [
-    { label, isOneOfSeveral: true, isChecked: role === own, onSelect: () => role !== own && run(id) },
+const roleChoices = (
+  { id, role, isHidden }: Participant,
+  actions: ReturnType<typeof useWebinar>['actions'],
+): MenuEntry[] => {
+  const choice = (label: string, note: string, isChecked: boolean, run: (id: string) => void): MenuEntry[] => [
+    { label, isOneOfSeveral: true, isChecked, onSelect: () => !isChecked && run(id) },
     { note },
   ];
   return [
     { group: 'Role' },
-    ...choice('Guest', 'Watches; no microphone or camera', 'attendee', actions.moveToAttendees),
-    ...choice('On stage', 'Seen and heard by the room, with microphone and camera', 'speaker', actions.bringOnStage),
-    ...choice('Co-host', 'Runs the room with you', 'cohost', actions.makeCohost),
+    ...choice('Guest', 'Watches; no microphone or camera', role === 'attendee', actions.moveToAttendees),
+    ...choice(
+      'On stage',
+      'Seen and heard by the room, with microphone and camera',
+      role === 'speaker' && !isHidden,
+      actions.bringOnStage,
+    ),
+    ...choice('Co-host', 'Runs the room with you', role === 'cohost', actions.makeCohost),
   ];
 };
 
@@ -83,13 +91,13 @@ const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn } }: { person: Part
     <>
       <IconButton
         icon={isMicOn ? Mic : MicOff}
-        isOn={isMicOn}
+        isLit={isMicOn}
         label={isMicOn ? `Turn off ${name}'s microphone` : `Ask ${name} to turn on their microphone`}
         onClick={() => (isMicOn ? actions.mute(id) : actions.askToUnmute(id))}
       />
       <IconButton
         icon={isCameraOn ? Camera : CameraOff}
-        isOn={isCameraOn}
+        isLit={isCameraOn}
         label={isCameraOn ? `Turn off ${name}'s camera` : `Ask ${name} to turn on their camera`}
         onClick={() => (isCameraOn ? actions.stopCamera(id) : actions.askCamera(id))}
       />

@@ -1,4 +1,4 @@
-import { type GuestProfile, isAttendee, isContributor, isRemoteCameraOff, type RelayRecord } from '../../remote';
+import { type GuestProfile, isContributor, isRemoteCameraOff, type RelayRecord } from '../../remote';
 
 export type ParticipantRole = 'host' | 'cohost' | 'speaker' | 'attendee';
 
@@ -10,6 +10,8 @@ export type Participant = {
   role: ParticipantRole;
   presence: 'in-room' | 'waiting' | 'blocked';
   isOnStage: boolean;
+  /** They have a part on the stage, and the host has taken them off the picture. */
+  isHidden: boolean;
   isMicOn: boolean;
   isCameraOn: boolean;
   handRaisedAt: number | null;
@@ -32,8 +34,7 @@ const timeOf = (value: unknown): number | null => {
 const roleOf = (relay: RelayRecord): ParticipantRole => {
   if (relay.ownerDevice) return 'host';
   if (relay.webinarRole === 'cohost') return 'cohost';
-  const isSpeaker = relay.webinarRole === 'speaker' || (!isAttendee(relay) && relay.stage === 'program');
-  return isSpeaker ? 'speaker' : 'attendee';
+  return relay.webinarRole === 'speaker' ? 'speaker' : 'attendee';
 };
 
 const presenceOf = ({ admissionStatus }: RelayRecord): Participant['presence'] => {
@@ -65,6 +66,7 @@ const participantOf = (relay: RelayRecord, isMutedHere: boolean): Participant | 
     role,
     presence,
     isOnStage: presence === 'in-room' && role !== 'attendee',
+    isHidden: relay.stage === 'hidden',
     isMicOn: !relay.remoteAudioMuted && !relay.contributorSelfMuted && !isMutedHere,
     isCameraOn: !isRemoteCameraOff(relay, { nameOnly: true }),
     handRaisedAt: timeOf(relay.handRaisedAt),

@@ -1,6 +1,6 @@
 import type { Store } from '../../../store';
 import type { Guests } from '../../guests';
-import { isAdmitted, isAttendee, isContributor, isSilentAttendee, type RelayRecord } from '../../remote';
+import { isAdmitted, isContributor, isSilentAttendee, isSpeaker, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 
 type Given = { store: Store<StudioState>; guests: { actions: Guests['actions'] } };
@@ -19,11 +19,20 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
 
   const mute = (id: string) =>
     told(
-      actions.setParticipantWebinar(id, { closeMic: true }),
+      actions.closeMicrophone(id, () => actions.setParticipantWebinar(id, { closeMic: true })),
       // A browser follows, and its guest may open the microphone again. Others are held back here.
       ...(find(id)?.webClient ? [] : [actions.setRemoteContributionAudioMuted(id, true)]),
     );
-  const bringOnStage = (id: string) => told(actions.setParticipantWebinar(id, { role: 'speaker' }));
+  const isHidden = (id: string) =>
+    store.getState().remoteSources.some(({ relayId, visible }) => relayId === id && visible === false);
+  /** Also back there, whoever was taken off while the service did not answer. */
+  const bringOnStage = (id: string) =>
+    told(
+      actions.setParticipantWebinar(id, { role: 'speaker' }).then(async () => {
+        if (!isHidden(id)) return;
+        await Promise.all([actions.setRelayStage(id, 'program'), actions.setRemoteContributionAudioMuted(id, false)]);
+      }),
+    );
   const admit = (id: string) => told(actions.setGuestAdmission(id, 'approved'));
 
   return {
@@ -44,19 +53,20 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
     stopCamera: (id: string) => told(actions.setRemoteContributionVideoMuted(id, true)),
     askCamera: (id: string) => {
       const relay = find(id);
-      if (relay && isAttendee(relay)) return bringOnStage(id);
+      if (relay && !isSpeaker(relay)) return bringOnStage(id);
       told(
         actions.setParticipantWebinar(id, { canCamera: true, askCamera: true }),
         actions.setRemoteContributionVideoMuted(id, false),
       );
     },
     bringOnStage,
-    /** Off air first, whatever the service answers. */
+    /** Off air first, picture and sound, whatever the service answers. */
     moveToAttendees: (id: string) =>
       told(
-        actions
-          .setRelayStage(id, 'hidden')
-          .then(() => actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true })),
+        actions.closeMicrophone(id, async () => {
+          await actions.setRelayStage(id, 'hidden');
+          await actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true });
+        }),
       ),
     makeCohost: (id: string) => told(actions.setParticipantWebinar(id, { role: 'cohost' })),
     allowShare: (id: string, canShare: boolean) => told(actions.setParticipantWebinar(id, { canShare })),

@@ -1,9 +1,12 @@
 import type { PlannedWebinar } from '../../../../bridge/production';
 import { createStore, patch } from '../../../store';
-import { type Guests, oneMore } from '../../guests';
+import { asksForNickname, type Guests, type InviteNeeds, oneMore, wordsOf } from '../../guests';
+
+type Given = { ask: Guests['ask']; askForNickname: InviteNeeds['askForNickname'] };
+type Plan = { title: string; scheduledFor: string; durationMinutes: number };
 
 /** Webinars that are planned ahead, as the service has them. */
-export const createPlans = (ask: Guests['ask']) => {
+export const createPlans = ({ ask, askForNickname }: Given) => {
   const plans = createStore<{ planned: readonly PlannedWebinar[] }>({ planned: [] });
   const refresh = oneMore(async () => {
     const { webinars } = await ask('listScheduledWebinars', {});
@@ -18,8 +21,14 @@ export const createPlans = (ask: Guests['ask']) => {
       await ask('end', { productionId: production.id });
     },
     /** Gives the link that can be sent right away. */
-    schedule: async (plan: { title: string; scheduledFor: string; durationMinutes: number }): Promise<string> => {
-      const { link } = await ask('scheduleWebinar', plan);
+    schedule: async (plan: Plan): Promise<string> => {
+      const { link } = await ask('scheduleWebinar', plan).catch(async (failure) => {
+        if (!asksForNickname(wordsOf(failure, ''))) throw failure;
+        await new Promise<void>((onReady, cancelled) =>
+          askForNickname({ actionLabel: 'Schedule', onReady, onCancel: () => cancelled(failure) }),
+        );
+        return ask('scheduleWebinar', plan);
+      });
       void refresh().catch(() => {});
       if (!link) throw new Error('The webinar could not be scheduled. Try again.');
       return link.universalLink;

@@ -7,12 +7,20 @@ const startOf = ({ production }: PlannedWebinar): number => Date.parse(productio
 const endOf = (plan: PlannedWebinar): number =>
   startOf(plan) + (plan.production.webinar?.durationMinutes || USUAL_LENGTH) * 60_000;
 
-/** Those that have not been opened and are not over, the next one first. */
+/** How long the link of a webinar works after its time, for one that begins late. */
+const LINK_OUTLASTS_MS = 24 * 60 * 60_000;
+const IS_DUE_BEFORE_MS = 60 * 60_000;
+
+/** Those whose link works, the next one first: also one that is late, or runs without its host. */
 export const upcomingWebinars = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar[] =>
   plans
-    .filter(({ production }) => production.status !== 'ended' && !production.webinar?.openedAt)
-    .filter((plan) => endOf(plan) > now)
+    .filter(({ production }) => production.status !== 'ended')
+    .filter((plan) => endOf(plan) + LINK_OUTLASTS_MS > now)
     .sort((a, b) => startOf(a) - startOf(b));
+
+/** The one that begins within the hour, or should be running. */
+export const dueWebinar = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar | undefined =>
+  upcomingWebinars(plans, now).find((plan) => startOf(plan) - IS_DUE_BEFORE_MS <= now && now < endOf(plan));
 
 /** "45 min", "1 h", "1 h 30". */
 export const formatWebinarLength = (given: number): string => {

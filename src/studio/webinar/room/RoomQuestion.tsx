@@ -1,21 +1,65 @@
+import type { PlannedWebinar } from '../../../../bridge/production';
 import { useStore } from '../../../store';
 import { AskDialog, Button } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
-import { countGuests, type RoomQuestion as Question } from './createRoom';
+import { formatScheduleLine } from '../plans/planTimes';
+import { guestsInside, isBeforeItsTime, type RoomQuestion as Question } from './createRoom';
 
 const STILL_LIVE = ' Going live to your destinations is separate - it keeps running until you end it in Destinations.';
 
-const wordsFor = (question: Question, hasGuests: boolean, isLive: boolean) => {
+type Words = { title: string; text: string; no: string; yes: string };
+
+/** "Ana, Ben and 3 more". */
+const written = (names: readonly string[]): string => {
+  const [first = 'Somebody', second, ...others] = names;
+  if (!second) return first;
+  if (others.length === 0) return `${first} and ${second}`;
+  return `${first}, ${second} and ${others.length} more`;
+};
+
+const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: PlannedWebinar, guests: string[]): Words => {
+  const { title = 'Webinar', webinar } = plan.production;
+  const start = formatScheduleLine(webinar?.scheduledFor);
+  switch (about) {
+    case 'cancel':
+      return {
+        title: 'Cancel this webinar?',
+        text: `“${title}” is called off and its link stops working.`,
+        no: 'No, keep it',
+        yes: 'Yes, cancel it',
+      };
+    case 'open':
+      return {
+        title: `Open “${title}” now?`,
+        text: 'People with the link can come in, and see and hear you.',
+        no: 'Not now',
+        yes: 'Open',
+      };
+    case 'instead':
+      return {
+        title: `Open “${title}”?`,
+        text: `It is planned for ${start}. Those who have its link come in there. A new room has another link.`,
+        no: 'Open a new room',
+        yes: `Open “${title}”`,
+      };
+    case 'clear':
+      return {
+        title: 'Guests are still with you',
+        text: `${written(guests)} came by a guest link. To open “${title}”, send them home first.`,
+        no: 'Not now',
+        yes: 'Send them home and open',
+      };
+  }
+};
+
+/** `isEarly`: a planned webinar is only being rehearsed. */
+type Room = { guests: string[]; isLive: boolean; isEarly: boolean };
+
+const wordsFor = (question: Question, { guests, isLive, isEarly }: Room): Words => {
+  if ('plan' in question) return aboutPlan(question.about, question.plan, guests);
   const suffix = isLive ? STILL_LIVE : '';
-  if (question.about === 'cancel')
-    return {
-      title: 'Cancel this webinar?',
-      text: `“${question.plan.production.title || 'Webinar'}” is called off and its link stops working.`,
-      no: 'No, keep it',
-      yes: 'Yes, cancel it',
-    };
   if (question.about === 'end')
     return {
       title: 'End the webinar for everyone?',
@@ -23,7 +67,14 @@ const wordsFor = (question: Question, hasGuests: boolean, isLive: boolean) => {
       no: 'No, keep it open',
       yes: 'Yes, end webinar',
     };
-  if (hasGuests)
+  if (isEarly)
+    return {
+      title: 'Leave the webinar?',
+      text: `${guests.length > 0 ? 'Everyone in the room is sent home' : 'The room closes'}. The link works again when you open the webinar.${suffix}`,
+      no: 'Stay',
+      yes: 'Leave and close',
+    };
+  if (guests.length > 0)
     return {
       title: 'People are still in the webinar',
       text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected.${suffix}`,
@@ -38,27 +89,29 @@ const wordsFor = (question: Question, hasGuests: boolean, isLive: boolean) => {
   };
 };
 
-/** Before people are sent home. It stays until the service has agreed, unless the host needs what lies beneath. */
+/** Before people are sent home or let in. It stays until the service has agreed, unless the host needs what lies beneath. */
 export const RoomQuestion = () => {
   const { room, actions } = useWebinar();
   const { question, isAnswering, error } = useStore(room, (now) => now);
-  const hasGuests = useStudio((state) => countGuests(state) > 0);
+  const relays = useStudio((state) => state.relays);
   const isLive = useStudio(isBroadcasting);
+  const isEarly = useStudio(isBeforeItsTime);
   if (!question) return null;
-  const { title, text, no, yes } = wordsFor(question, hasGuests, isLive);
+  const { title, text, no, yes } = wordsFor(question, { guests: guestsInside({ relays }), isLive, isEarly });
+  const isHarmless = question.about === 'open' || question.about === 'instead';
   return (
     <AskDialog
       title={title}
       text={text}
       onClose={actions.dropQuestion}
-      {...(isAnswering && { closeLabel: 'Close' })}
+      {...((isAnswering || question.about === 'instead') && { closeLabel: 'Close' })}
       isTopmost
       foot={
         <>
-          <Button data-first-focus disabled={isAnswering} onClick={actions.dropQuestion}>
+          <Button data-first-focus disabled={isAnswering} onClick={actions.declineQuestion}>
             {no}
           </Button>
-          <Button kind="danger" isBusy={isAnswering} onClick={actions.answerQuestion}>
+          <Button kind={isHarmless ? 'main' : 'danger'} isBusy={isAnswering} onClick={actions.answerQuestion}>
             {yes}
           </Button>
         </>

@@ -17,7 +17,12 @@ const LINK_KEPT_MS = 24 * 60 * 60_000;
 /** Decided for people who have gone: nobody who comes to the next room is on its stage unasked. */
 const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
 
-export type RoomQuestion = { about: 'end' } | { about: 'leave' } | { about: 'cancel'; plan: PlannedWebinar };
+/**
+ * `open`: somebody has followed the link of a planned webinar. `instead`: its time has come, and a new room would have
+ * another link. `clear`: guests of the Studio are in its way.
+ */
+export type RoomQuestion =
+  { about: 'end' | 'leave' } | { about: 'cancel' | 'open' | 'instead' | 'clear'; plan: PlannedWebinar };
 export type RoomState = {
   isOpening: boolean;
   question: RoomQuestion | null;
@@ -34,6 +39,8 @@ type Given = {
   /** Calls a planned webinar off. */
   cancelPlan: (plan: PlannedWebinar) => Promise<void>;
   plansChanged: () => void;
+  /** A planned webinar that begins soon, or should have begun. */
+  duePlan: () => PlannedWebinar | undefined;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
@@ -49,11 +56,25 @@ const isForEverybody = (relay: RelayRecord, productionId: string | undefined): b
 
 const expiryOf = ({ inviteExpiresAt = '' }: RelayRecord): number => Date.parse(inviteExpiresAt) || 0;
 
-/** How many people would be sent home. */
-export const countGuests = ({ relays }: Pick<StudioState, 'relays'>): number => relays.filter(isPresent).length;
+/** Who would be sent home. */
+export const guestsInside = ({ relays }: Pick<StudioState, 'relays'>): string[] =>
+  relays.filter(isPresent).map(({ guestName, name }) => guestName || name);
+/** The link of a planned webinar outlives its rehearsals. */
+export const isBeforeItsTime = ({ remoteProduction }: StudioState): boolean =>
+  Date.parse(remoteProduction?.webinar?.scheduledFor ?? '') > Date.now();
+
+const STILL_SO: Record<RoomQuestion['about'], string> = {
+  end: 'The webinar is still open',
+  leave: 'The webinar is still open',
+  cancel: 'The webinar was not called off',
+  open: 'The webinar could not be opened',
+  instead: 'The webinar could not be opened',
+  clear: 'The webinar could not be opened',
+};
 
 /** Opens the doors of a webinar, hands out the one link, and closes them again. All of it counts when the service agrees. */
-export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, plansChanged, notices }: Given) => {
+export const createRoom = (given: Given) => {
+  const { store, guests, settings, switchSystem, cancelPlan, plansChanged, duePlan, notices } = given;
   const room = createStore<RoomState>({ isOpening: false, question: null, isAnswering: false, error: '' });
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
@@ -72,10 +93,9 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
   const open = async () => {
     const { entry } = settings.store.getState();
     const wasOpen = isWebinarOpen(store.getState());
-    await actions.configureWebinar({
-      ...{ state: 'open', ...entry, attendeesCanCamera: false },
-      ...(!wasOpen && LAST_ROOM_OVER),
-    });
+    // Another Studio may have opened it: what holds there is not changed by asking for its link.
+    if (!wasOpen)
+      await actions.configureWebinar({ state: 'open', ...entry, attendeesCanCamera: false, ...LAST_ROOM_OVER });
     // A link works for a day: that of yesterday's room would end in the middle of today's.
     if (hasLeft() || (wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
     await actions.createRemoteCameraSlot({
@@ -104,23 +124,77 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
     });
   };
   const leave = async () => {
-    const blocker = switchBlockerOf(store.getState());
+    const state = store.getState();
+    const blocker = switchBlockerOf(state);
     if (blocker) throw new Error(blocker);
-    if (isWebinarOpen(store.getState()) && countGuests(store.getState()) > 0) await actions.endRemoteProduction();
-    else await actions.closeWebinarRoom();
-    switchSystem('studio');
+    // Whoever has come to a rehearsal is sent home by the doors that close, and the link goes on.
+    const endsWithGuests = isWebinarOpen(state) && guestsInside(state).length > 0 && !isBeforeItsTime(state);
+    await (endsWithGuests ? actions.endRemoteProduction() : actions.closeWebinarRoom());
   };
-  const ask = (question: RoomQuestion) => patch(room, { question, error: '' });
+
+  /** Tells whoever waits for it which room the operator wants; nothing when they want none. */
+  let choose: (wantsPlanned?: boolean) => void = () => {};
+  const ask = (question: RoomQuestion | null) => {
+    choose();
+    patch(room, { question, error: '' });
+  };
+  const wantsPlanned = (plan: PlannedWebinar): Promise<boolean | undefined> => {
+    ask({ about: 'instead', plan });
+    return new Promise((resolve) => {
+      choose = resolve;
+    });
+  };
+
+  /** Everything that could be refused is looked at before anything changes. */
+  const openPlanned = async (plan: PlannedWebinar): Promise<void> => {
+    const { production, link } = plan;
+    const blocker = store.getState().system === 'studio' ? switchBlockerOf(store.getState()) : undefined;
+    if (blocker) return notices.showNoticeModal({ title: 'The webinar cannot be opened now', text: blocker });
+    if (!actions.openWebinarProduction(production)) {
+      if (!isWebinarOpen(store.getState())) return ask({ about: 'clear', plan });
+      const text = 'End the webinar running now before opening another one.';
+      return notices.showNoticeModal({ title: 'A webinar is running', text });
+    }
+    const expiresAt = new Date(Date.now() + LINK_KEPT_MS).toISOString();
+    if (link) links.remember({ id: plannedLinkId(production.id), ...link, expiresAt });
+    switchSystem('varbinar');
+    try {
+      await ensureOpen();
+    } catch (failure) {
+      const text = wordsOf(failure, 'The service did not answer. Try again.');
+      notices.showNoticeModal({ title: 'The webinar could not be opened', text });
+    }
+    plansChanged();
+  };
+
+  const carryOut = async (question: RoomQuestion) => {
+    if (question.about === 'cancel') return cancelPlan(question.plan);
+    if (question.about === 'leave') return leave();
+    if (question.about === 'end' || question.about === 'clear') return actions.endRemoteProduction();
+  };
+  /** The answer was lost, and what it was about has happened. */
+  const isDoneAnyway = ({ about }: RoomQuestion) =>
+    (about === 'end' || about === 'leave') && !isWebinarOpen(store.getState());
 
   return {
     store: room,
     linkOf,
     actions: {
-      /** Puts the link on the clipboard, and opens the room first when it is closed. Fails with the reason. */
-      copyInvite: async (): Promise<void> => {
+      /**
+       * Puts the link on the clipboard, and opens the room first when it is closed. Fails with the reason. False when the
+       * operator has thought better of it.
+       */
+      copyInvite: async (): Promise<boolean> => {
+        const plan = isWebinarOpen(store.getState()) ? undefined : duePlan();
+        if (plan && plan.production.id !== store.getState().remoteProduction?.id) {
+          const isWanted = await wantsPlanned(plan);
+          if (isWanted) await openPlanned(plan);
+          if (isWanted === undefined || (isWanted && !isWebinarOpen(store.getState()))) return false;
+        }
         await ensureOpen();
-        if (hasLeft()) return;
+        if (hasLeft()) return false;
         await copyTextToClipboard(linkOf(store.getState()));
+        return true;
       },
       /** What holds for all: shown when it is so, and kept for the next room. */
       setEntry: async (name: keyof EntrySettings, isOn: boolean): Promise<void> => {
@@ -146,44 +220,40 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
         if (switchSystem('studio')) void closeBehind();
       },
       requestCancel: (plan: PlannedWebinar) => ask({ about: 'cancel', plan }),
-      dropQuestion: () => patch(room, { question: null }),
+      /** Its link has been followed, perhaps by a page that wants the host on air: nobody comes in before the answer. */
+      requestOpen: (plan: PlannedWebinar) => {
+        const { id } = store.getState().remoteProduction ?? {};
+        if (isWebinarOpen(store.getState()) && id === plan.production.id) void openPlanned(plan);
+        else ask({ about: 'open', plan });
+      },
+      dropQuestion: () => ask(null),
+      /** No. Of two rooms, that is the new one. */
+      declineQuestion: () => {
+        choose(false);
+        ask(null);
+      },
       /** Yes. What the service refuses has not happened, and the question stays with the reason. */
       answerQuestion: async (): Promise<void> => {
         const { question, isAnswering } = room.getState();
         if (!question || isAnswering) return;
+        if (question.about === 'instead') choose(true);
         patch(room, { isAnswering: true, error: '' });
         try {
-          if (question.about === 'cancel') await cancelPlan(question.plan);
-          else await (question.about === 'end' ? actions.endRemoteProduction() : leave());
+          await carryOut(question).catch((failure) => {
+            if (!isDoneAnyway(question)) throw failure;
+          });
           patch(room, { isAnswering: false, question: null });
+          if (question.about === 'leave') switchSystem('studio');
+          if (question.about === 'open' || question.about === 'clear') await openPlanned(question.plan);
           plansChanged();
         } catch (failure) {
           const error = wordsOf(failure, 'The service did not answer. Try again.');
           patch(room, { isAnswering: false, error });
-          const title = question.about === 'cancel' ? 'The webinar was not called off' : 'The webinar is still open';
-          if (room.getState().question !== question) notices.showNoticeModal({ title, text: error });
+          if (room.getState().question !== question)
+            notices.showNoticeModal({ title: STILL_SO[question.about], text: error });
         }
       },
-
-      /** Everything that could be refused is looked at before anything changes. */
-      openPlanned: async ({ production, link }: PlannedWebinar): Promise<void> => {
-        const blocker = store.getState().system === 'studio' ? switchBlockerOf(store.getState()) : undefined;
-        if (blocker) return notices.showNoticeModal({ title: 'The webinar cannot be opened now', text: blocker });
-        if (!actions.openWebinarProduction(production)) {
-          const text = 'End the webinar running now before opening another one.';
-          return notices.showNoticeModal({ title: 'A webinar is running', text });
-        }
-        const expiresAt = new Date(Date.now() + LINK_KEPT_MS).toISOString();
-        if (link) links.remember({ id: plannedLinkId(production.id), ...link, expiresAt });
-        switchSystem('varbinar');
-        try {
-          await ensureOpen();
-        } catch (failure) {
-          const text = wordsOf(failure, 'The service did not answer. Try again.');
-          notices.showNoticeModal({ title: 'The webinar could not be opened', text });
-        }
-        plansChanged();
-      },
+      openPlanned,
     },
   };
 };

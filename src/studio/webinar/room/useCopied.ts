@@ -14,10 +14,11 @@ export const useCopied = () => {
   return {
     isCopied: (key = 'link') => outcome.key === key && !outcome.error,
     error: outcome.error,
+    /** `copy` gives false when the operator has thought better of it. */
     run: async (copy: () => Promise<unknown>, key = 'link') => {
       setOutcome({ key: '', error: '', number: 0 });
       try {
-        await copy();
+        if ((await copy()) === false) return;
         setOutcome(({ number }) => ({ key, error: '', number: number + 1 }));
       } catch (failure) {
         const error = wordsOf(failure, 'The link could not be copied.');

@@ -2,7 +2,7 @@ import { createStore, patch, type Store, watch, watchFields } from '../../../sto
 import { ownCameraOf, type StagePlan } from '../../composition';
 import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
-import { isAttendee, PLAIN_TILES } from '../../remote';
+import { isSpeaker, PLAIN_TILES } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { Canvas } from '../../scenes';
 import type { WebinarSettingsStore } from '../settings';
@@ -28,7 +28,7 @@ const EMPTY_STAGE: OnStage = {
 const withSpotlight = (state: StudioState, spotlight: readonly PersonId[]): StudioState => {
   let hasNews = false;
   const relays = state.relays.map((relay) => {
-    const isInSpotlight = isAttendee(relay) && spotlight.includes(relay.id);
+    const isInSpotlight = !isSpeaker(relay) && spotlight.includes(relay.id);
     if ((relay.isInSpotlight ?? false) === isInSpotlight) return relay;
     hasNews = true;
     return { ...relay, isInSpotlight };

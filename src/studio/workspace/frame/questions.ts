@@ -1,8 +1,10 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { OVERLAY_NAMES } from '../../composition';
 import type { Confirmation } from '../../desk';
+import { OVERLAY_KEYS } from '../../drawing';
 import { type Guests, isWebinarOpen } from '../../guests';
 import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen } from '../../remote';
-import { isBroadcasting, isCanvasOnVero, isContributing, type StudioState } from '../../runtime';
+import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
@@ -53,6 +55,7 @@ const endVeroConfirmation = (state: StudioState): Question => {
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [
     isBroadcasting(state) && 'your broadcast on every destination',
+    isHoldingWebinar(state) && 'the webinar for everybody in it',
     isContributing(state) && 'your part in the production that you have joined',
     state.isRecordingLocal && 'the local recording',
   ].filter(Boolean);
@@ -107,6 +110,9 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
     const source = state[list].find(({ id }) => selectionKey === `${kind}:${id}`);
     if (source) return { name: source.name || 'Image', undoable, remove: ({ canvas }) => canvas[action](source.id) };
   }
+  const overlay = OVERLAY_KEYS.find((key) => selectionKey === `overlay:${key}` && state.sources[key]?.enabled);
+  if (overlay)
+    return { name: OVERLAY_NAMES[overlay], undoable: true, remove: ({ canvas }) => canvas.removeSource(overlay) };
   return deletableGuestOf(state, selectionKey);
 };
 
