@@ -5,10 +5,13 @@ import { createSignal, type Listen } from './signal';
 import type { Displays, Rectangle } from './x11/displays';
 import type { NativeWindow, WindowState } from './x11/nativeWindows';
 
+type Size = { width: number; height: number };
+
 export type WindowOptions = {
   /** Without a position the window is centred on the primary display. */
   bounds: { width: number; height: number; x?: number; y?: number };
-  minimumSize?: { width: number; height: number };
+  /** In pixels of the page. */
+  minimumSize?: Size;
   maximized?: boolean;
   backgroundColor: string;
   /** The window whose page opens this one: both then share a process, and what one holds the other can show. */
@@ -32,6 +35,8 @@ export type StudioWindow = {
   setAlwaysOnTop: (above: boolean) => void;
   setBounds: (bounds: Rectangle) => void;
   bounds: () => Rectangle;
+  /** How many pixels of the display one of its page takes. */
+  scale: () => number;
   /** The bounds that the window returns to when it is no longer maximized. */
   normalBounds: () => Rectangle;
   isMaximized: () => boolean;
@@ -50,7 +55,6 @@ export type StudioWindow = {
   onBoundsChanged: Listen;
 };
 
-type BrowserBounds = { left: number; top: number; width: number; height: number; windowState: WindowState };
 type Surface = OpenedWindow & { windowId: number; native: NativeWindow; isShown: boolean };
 
 type Given = { browser: Browser; server: PageServer; displays: Displays };
@@ -63,6 +67,8 @@ export type StudioWindows = {
 
 const OPENING_PATH = '/opening/';
 const CHANGES_WITHIN_MS = 50;
+/** Of the window manager, above the page. */
+const TITLE_BAR_HEIGHT = 40;
 
 const centred = (size: { width: number; height: number }, area: Rectangle | undefined): Rectangle => {
   if (!area) return { x: 0, y: 0, ...size };
@@ -90,6 +96,15 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     for (const { lose } of windows.values()) lose();
   });
 
+  /** A desktop does not maximize a window whose smallest size has no room on it. */
+  const smallestOnDisplay = ({ width, height }: Size, scale: number): Size => {
+    const areas = displays.list().map(({ workArea }) => workArea);
+    return {
+      width: Math.min(width * scale, ...areas.map((area) => area.width)),
+      height: Math.min(height * scale, ...areas.map((area) => area.height - TITLE_BAR_HEIGHT)),
+    };
+  };
+
   const open = (options: WindowOptions): StudioWindow => {
     const { x, y, ...size } = options.bounds;
     const close = createSignal<[CloseQuestion]>();
@@ -113,6 +128,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     let isOnTop = false;
     let destroyed = false;
     let surface: Promise<Surface> | undefined;
+    let scale = 1;
     let isOpen = false;
     let isReadingDue = false;
 
@@ -129,8 +145,10 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       });
       return !kept;
     };
-    const setBrowserBounds = (wanted: Partial<BrowserBounds>) =>
-      withSurface(({ devtools, windowId }) => devtools.send('Browser.setWindowBounds', { windowId, bounds: wanted }));
+    const setState = (windowState: WindowState) =>
+      withSurface(({ devtools, windowId }) =>
+        devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState } }),
+      );
 
     const readBounds = async ({ native, isShown }: Surface) => {
       if (!isShown) return;
@@ -167,7 +185,8 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       ]);
       const { minimumSize, backgroundColor } = options;
       native.setDark(backgroundColor);
-      if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);
+      scale = await page.readScale();
+      if (minimumSize) native.setMinimumSize(smallestOnDisplay(minimumSize, scale));
       const made: Surface = { ...opened, windowId, isShown: false };
       native.onChanged(() => readBoundsSoon(made));
       devtools.onEvent(({ method, params }) => {
@@ -222,10 +241,10 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       focus: () => withSurface(({ native }) => native.focus()),
       restore: () => {
         if (state === 'fullscreen') withSurface(({ native }) => native.setFullScreen(false));
-        else setBrowserBounds({ windowState: 'normal' });
+        else setState('normal');
       },
       maximize: () => {
-        if (visible) setBrowserBounds({ windowState: 'maximized' });
+        if (visible) setState('maximized');
         else state = 'maximized';
       },
       setFullScreen: (full) => {
@@ -237,15 +256,14 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
         if (visible) withSurface(({ native }) => native.setAlwaysOnTop(above));
       },
       setBounds: (wanted) => {
-        if (visible) {
-          const { x: left, y: top, width, height } = wanted;
-          setBrowserBounds({ left, top, width, height });
-        } else {
+        if (visible) withSurface(({ native }) => native.setBounds(wanted));
+        else {
           normalBounds = wanted;
           bounds = wanted;
         }
       },
       bounds: () => bounds,
+      scale: () => scale,
       normalBounds: () => normalBounds,
       isMaximized: () => state === 'maximized',
       isMinimized: () => state === 'minimized',

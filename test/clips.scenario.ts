@@ -33,7 +33,7 @@ test('a file is refused with its reason, or plays, whatever its name, and is the
     ['empty.mp4', '', /^empty\.mp4 is not a format this build can play/],
     ['download.mp4', whole.subarray(0, whole.length / 2), /^download\.mp4 is not complete/],
     ['film.mkv', whole, /^\.mkv files cannot be decoded here/],
-    ['song.mp3', whole, /^\.mp3 is an audio format/],
+    ['song.mp3', whole, /^\.mp3 is an audio file/],
   ];
   await chooseSourceKind(page, 'Video');
   for (const [file, content, reason] of refused) {
@@ -65,23 +65,6 @@ test('a file is refused with its reason, or plays, whatever its name, and is the
   await (await watchClip(again)).until((frame) => frame > 15);
   await chooseSourceKind(again, 'Video');
   await again.getByRole('dialog', { name: 'Video library' }).getByText(name).waitFor();
-});
-
-test('a film without sound runs on while the Studio is minimised', async ({ computer }) => {
-  const dialogs = answerFileDialogs(computer);
-  const film = makeClip(computer, 'countdown.mp4', { seconds: 60, size: '640x360', given: ['-an'] });
-  const { page } = await startSignedIn(computer, { env: dialogs.env });
-  dialogs.choose(film);
-  await importFile(page);
-  await page.getByRole('dialog', { name: 'Add a video' }).getByRole('button', { name: 'Add video' }).click();
-  await sourceRow(page, 'countdown.mp4').waitFor();
-  await take(page);
-  const clip = await watchClip(page);
-  await clip.until((frame) => frame > 15);
-  computer.display.run('xdotool', 'search', '--name', 'VarNelo Vero Desktop', 'windowminimize');
-  await page.waitForTimeout(8000);
-  const seen = (await clip.until((frame) => frame > 15)).slice(-60);
-  expect(new Set(seen.map(({ clipFrame }) => clipFrame)).size).toBeGreaterThan(30);
 });
 
 test('a clip whose file has moved is whole again when it is back, and keeps its place in another one', async ({

@@ -12,7 +12,7 @@ const figure = (page: Page, name: string) =>
 const isBlue = ([red = 0, , blue = 0]: readonly number[]) => blue > 100 && red < 80;
 
 test('a link leads into the show of another Studio, which decides what is on air', async ({ computer }) => {
-  const { page, service } = await startSignedIn(computer);
+  const { page, service } = await startSignedIn(computer, {}, { fullName: 'Omar Operator' });
   const host = await startSecondStudio(service, { fullName: 'Hanna Host' });
   const hosting = await runtimeOf(host.page);
   const link = await createGuestLink(hosting, 2, { allowBackstageChat: true });
@@ -35,7 +35,7 @@ test('a link leads into the show of another Studio, which decides what is on air
   await joinProduction(page, `${code.slice(0, 4)}-${code.slice(4)}`.toLowerCase());
 
   await host.page
-    .getByRole('dialog', { name: 'Studio Vero wants to join' })
+    .getByRole('dialog', { name: 'Omar Operator wants to join' })
     .getByRole('button', { name: 'Approve' })
     .click();
   await figure(page, 'Host tally').getByText('In Preview').waitFor();

@@ -76,8 +76,9 @@ test('when the sound server has started again, everything is heard again', async
   ] as const) {
     await addHummingGuest(page, name, hertz, { isConnected: true });
     await press(page, `${name}: Broadcast - off air`);
+    await page.getByRole('slider', { name: `${name} gain` }).fill('50');
   }
-  const heard = { 440: SILENT, 600: -12, 1000: -10, 1400: -12, 1800: -12 };
+  const heard = { 440: SILENT, 600: -12, 1000: -10, 1400: -32, 1800: -32 };
   await expectMaster(page, heard);
 
   sound.crash();

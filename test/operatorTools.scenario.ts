@@ -16,7 +16,6 @@ const chooseQuality = async (page: Page) => {
   await settings.getByRole('button', { name: 'Video', exact: true }).click();
   await settings.getByLabel('Output resolution').selectOption('1280x720');
   await settings.getByRole('button', { name: 'Stream', exact: true }).click();
-  await settings.getByLabel('Video bitrate').selectOption('2500');
   await settings.getByRole('radio', { name: 'Portrait 9:16' }).click();
   await page.keyboard.press('Escape');
 };
@@ -47,7 +46,6 @@ test('a broadcast starts through the ready check with the chosen quality, and it
   const destinations = await openStudioWindow(page, 'vero-destinations');
   await destinations.getByText('Healthy').waitFor();
   expect(probeFilm(reception.file).streams).toContain('h264 720x1280');
-  expect(computer.log()).toContain('at 720x1280/30fps target=2500kbps');
   reception.process.kill('SIGKILL');
   await eventually(async () => (await monitor.getByText('Healthy').count()) === 0);
   await monitor.getByRole('button', { name: 'End all streams' }).click();

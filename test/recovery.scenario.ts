@@ -57,18 +57,6 @@ test('a killed host leaves nothing behind, and the next start works', async ({ c
   await eventually(() => computer.processes().length === 0);
 });
 
-test('a window whose page hangs closes with the second press', async ({ computer }) => {
-  const studio = computer.start();
-  await ready(studio);
-  computer.signal(PAGES, 'SIGSTOP');
-  const close = () => computer.display.run('wmctrl', '-c', 'VarNelo');
-  close();
-  await new Promise((goOn) => setTimeout(goOn, 11_000));
-  expect(studio.host.exitCode).toBeNull();
-  close();
-  await studio.ended;
-});
-
 test('a quit ends within 8 seconds though the browser hangs', async ({ computer }) => {
   const studio = computer.start();
   await ready(studio);

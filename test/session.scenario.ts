@@ -72,7 +72,9 @@ test('an operator signs in once, and neither a restart nor a lost answer asks ag
   expect(written).not.toContain(account.password);
 });
 
-test('who has forgotten the password signs in with the one that comes by mail', async ({ computer }) => {
+test('who has forgotten the password signs in with the one that comes by mail, and leaves at once though the service is silent', async ({
+  computer,
+}) => {
   const studio = start(computer);
   const page = await studio.page();
   await page.getByLabel('Email').fill(account.email);
@@ -84,6 +86,13 @@ test('who has forgotten the password signs in with the one that comes by mail', 
   await page.getByRole('button', { name: 'Back to login' }).click();
   await signIn(studio, await service.nextCode(account.email));
   await isInside(studio);
+
+  await service.hang({ path: 'auth/logout', times: 1 });
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  // Before the call to the service is given up, after 20 seconds.
+  await page.getByLabel('Password').waitFor({ timeout: 10_000 });
   await end(studio);
 });
 

@@ -10,7 +10,9 @@ const freePorts = async () => ({
   VARNELO_BROWSER_PORT: String(await freePort()),
 });
 
-test('npm start opens a Studio for the account that it offers, and Ctrl+C ends everything', async ({ computer }) => {
+test('npm start opens a Studio for the account that it offers, beside the one for browsers; each ends without the other', async ({
+  computer,
+}) => {
   const env = await freePorts();
   const studio = computer.start({ script: 'scripts/start.mjs', env });
   const offered = await eventually(() => /new account: (\S+), password (\S+)/.exec(studio.output()));
@@ -25,7 +27,11 @@ test('npm start opens a Studio for the account that it offers, and Ctrl+C ends e
   const address = await eventually(() => /open at (\S+)/.exec(browsers.output())?.[1]);
   expect(await (await fetch(address)).text()).toContain(env.VARNELO_LOCAL_USER_PORT);
 
-  for (const each of [browsers, studio]) each.host.kill('SIGINT');
+  // The service belongs to the Studio's start, and stays for as long as the browsers need it.
+  studio.host.kill('SIGINT');
   expect(await studio.ended).toBe(0);
+  const answer = await fetch(`http://127.0.0.1:${env.VARNELO_LOCAL_USER_PORT}/auth/get-varnelo-key`);
+  expect(answer.headers.get('content-type')).toContain('json');
+  browsers.host.kill('SIGINT');
   await eventually(() => computer.processes().length === 0);
 });

@@ -80,6 +80,15 @@ export const parseByteRange = (header = '', size: number): { start: number; end:
   return start < size && end >= start ? { start, end } : undefined;
 };
 
+/**
+ * A media element reads ahead, stops in the middle of a long answer, and keeps its connection. The browser has six of
+ * them for all that the page loads. After a short answer it asks for the rest when it needs it. With shorter ones than
+ * this, films stumble on a busy computer.
+ */
+const ELEMENTS = ['audio', 'video'];
+const ELEMENT_GETS_BYTES = 2 ** 22;
+const READS_BYTES = 2 ** 18;
+
 const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };
 
 /** Each copy's name begins with the time of copying, so it is the same picture wherever the library's folder has gone. */
@@ -103,7 +112,10 @@ export const createLocalMediaHandler = (
     if (!stats) return NOT_FOUND;
 
     const range = parseByteRange(headers.range, stats.size);
-    const { start, end } = range ?? { start: 0, end: stats.size - 1 };
+    const isForElement = range && ELEMENTS.includes(String(headers['sec-fetch-dest']));
+    const start = range?.start ?? 0;
+    const asked = range?.end ?? stats.size - 1;
+    const end = isForElement ? Math.min(asked, start + ELEMENT_GETS_BYTES - 1) : asked;
     const answerHeaders = {
       ...corsHeaders,
       'Content-Type': MIME_BY_EXTENSION[extensionOf(path)] ?? 'application/octet-stream',
@@ -117,7 +129,7 @@ export const createLocalMediaHandler = (
       return {
         status: range ? 206 : 200,
         headers: answerHeaders,
-        body: createReadStream('', { fd: file, start, end }),
+        body: createReadStream('', { fd: file, start, end, highWaterMark: READS_BYTES }),
       };
     } catch (error) {
       log.warn('local-file', `[${LOCAL_FILE_SCHEME}] could not read ${path}: ${(error as Error).message}`);

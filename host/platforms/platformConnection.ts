@@ -39,7 +39,7 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
     const { key, signal } = connection;
     const proof = await browser.agreeToConnect({ provider, baseConnectionId, ...connection });
     signal.throwIfAborted();
-    // The operator may have taken minutes, and the token that was asked with may have run out.
+    // The operator may have taken minutes, in which the token was renewed.
     const token = tokenFromPayload({}) || connection.token;
     const { data } = await clients.userAxios('auth/studio-connect-platform', {
       ...{ method: 'POST', token, signal },
@@ -58,7 +58,12 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
     const { key, token, signal } = connection;
     let connectionId = '';
     for (const provider of grants) {
-      connectionId = await grant(provider, connection, connectionId);
+      try {
+        connectionId = await grant(provider, connection, connectionId);
+      } catch (failure) {
+        // The first page has connected the account already; the second only widens what it may do.
+        if (!connectionId || signal.aborted || !isCancelledLogin(failure)) throw failure;
+      }
       signal.throwIfAborted();
     }
     // The service has the connection by now, whatever becomes of the list.

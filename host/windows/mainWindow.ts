@@ -15,9 +15,10 @@ import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './wind
 export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };
 const READY_WITHIN_MS = Number(process.env.VARNELO_READY_TIMEOUT) || 45_000;
-/** A page that is only busy has answered by then. */
-const HANGS_AFTER_MS = 10_000;
 const SAVE_AFTER_MS = 400;
+const ASKS_EVERY_MS = 5000;
+/** Half a minute: on a starved computer a page may need many seconds for an answer. */
+const UNANSWERED_AT_MOST = 6;
 
 type Given = {
   openWindow: (options: WindowOptions) => StudioWindow;
@@ -69,7 +70,9 @@ export const createMainWindow = (given: Given): MainWindow => {
   let clearWatchdog = () => {};
 
   const persistWindowState = (window: StudioWindow) => {
-    if (!window.isDestroyed()) writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
+    // Minimised says nothing about how it stood.
+    if (window.isDestroyed() || window.isMinimized()) return;
+    writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
   };
 
   const create = () => {
@@ -91,9 +94,6 @@ export const createMainWindow = (given: Given): MainWindow => {
     let pendingSave: NodeJS.Timeout | undefined;
     let pendingReload: NodeJS.Timeout | undefined;
     const nextRecovery = createRecoveryLadder();
-    /** When the page was asked whether the window may close. A page that hangs shows no question: the next press closes. */
-    let silentSince: number | undefined;
-    const isHanging = () => silentSince !== undefined && performance.now() - silentSince > HANGS_AFTER_MS;
 
     const showStartupFailure = (reason: string) => {
       if (failureShown || window.isDestroyed()) return;
@@ -111,6 +111,14 @@ export const createMainWindow = (given: Given): MainWindow => {
       if (!rendererUiReady) showStartupFailure('renderer-ready signal timed out after 45 seconds');
     }, READY_WITHIN_MS);
     clearWatchdog = () => clearTimeout(watchdog);
+
+    // The browser closes a page that hangs only when no host is attached to it.
+    const stopHanging = () => {
+      if (!rendererUiReady || given.isDev || page.isGone() || page.askForLife() < UNANSWERED_AT_MOST) return;
+      log.error('crash', 'the Studio page has not answered for half a minute and is stopped');
+      page.crash();
+    };
+    const lifeWatch = setInterval(stopHanging, ASKS_EVERY_MS).unref();
 
     const reload = async () => {
       if (window.isDestroyed()) return;
@@ -139,7 +147,6 @@ export const createMainWindow = (given: Given): MainWindow => {
       log.error('crash', `renderer process gone - reason=${reason} exitCode=${exitCode}`);
       // Nobody is left who could answer whether the window may close.
       rendererUiReady = false;
-      silentSince = undefined;
       pageGone.emit(reason || 'unknown');
       if (hasBeenReady) recover(reason);
       else showStartupFailure(`renderer process exited during startup (${reason})`);
@@ -150,7 +157,6 @@ export const createMainWindow = (given: Given): MainWindow => {
     page.onNavigated(() => {
       // Another document answers no question about closing until it has said that it is drawn.
       rendererUiReady = false;
-      silentSince = undefined;
       pageNavigated.emit();
     });
     page.onWindowRequested(given.openExternal);
@@ -169,17 +175,13 @@ export const createMainWindow = (given: Given): MainWindow => {
       clearTimeout(pendingSave);
       persistWindowState(window);
       // Only a page that runs and hears can ask the operator; any other one would keep the window open for ever.
-      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isDeaf() || isHanging()) return;
+      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isDeaf()) return;
       keepOpen();
       given.askToClose();
-      if (silentSince !== undefined) return;
-      silentSince = performance.now();
-      void page.answers().then(() => {
-        silentSince = undefined;
-      });
     });
     window.onClosed(() => {
       clearWatchdog();
+      clearInterval(lifeWatch);
       clearTimeout(pendingSave);
       clearTimeout(pendingReload);
       if (mainWindow === window) mainWindow = undefined;

@@ -98,15 +98,9 @@ export const installAccountScopedStorage = async (): Promise<void> => {
     const tellHost = (accountId: string | null) => {
       varnelo?.studioConfig?.setAccount?.(accountId).catch(() => {});
     };
-    scoping = scopeStorageByAccount({
-      Storage,
-      localStorage,
-      kept,
-      reload: () => window.location.reload(),
-      tellHost,
-    });
-    // A full disk may have kept the host from remembering it the last time.
-    if (account) tellHost(account);
+    scoping = scopeStorageByAccount({ Storage, localStorage, kept, reload: () => window.location.reload(), tellHost });
+    // A full disk may have kept the host from noting the last change.
+    tellHost(scoping.account());
   } catch {
     // The browser refuses this page a storage. Preferences then last as long as the page.
   }

@@ -56,6 +56,7 @@ const GROUPS = {
 const SOUND = {
   guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
   groupGuests: () => [],
+  heard: createStore({}),
 };
 
 /** A state, and as much of the services as what is drawn asks for. Every other operation is missing. */

@@ -21,7 +21,7 @@ type Given = {
   store: Store<StudioState>;
   host: VarNeloBridge['media'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
-  feeds: Pick<Feeds, 'setTrack'>;
+  feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   desk: Sound['desk'];
   changeHistory: Canvas['changeHistory'];
   notices: Notices;

@@ -50,6 +50,8 @@ import { createScreenSound } from './screen/screenSound';
 import type { SoundOfShare } from './screen/screenSoundOwner';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
+const STILL_THE_OTHER =
+  'This microphone could not be opened. It may be in use as another source. The one before is still on.';
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
 const LETTING_GO = ['pointerup', 'pointercancel'];
 
@@ -98,7 +100,7 @@ export const createSound = (given: Given) => {
   const computerSound = createComputerSound({ ...desk, capture });
   const reconcile = mix.reconcileBroadcastSources;
   const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, soundOfShare, reconcile });
-  const processing = followAudioProcessing({ ...desk, page, mix, microphone });
+  const processing = followAudioProcessing({ ...desk, page, mix, microphone, deviceChannels });
 
   // Each production has channels of its own, and what feeds them may have come or gone meanwhile.
   const stopFollowingSystem = watch(
@@ -117,10 +119,9 @@ export const createSound = (given: Given) => {
     screenSound.followDevices();
   });
   const stopEndingPulled = devices.onPulled(inputs.endDevices);
-  // Only the first scan tells whether the remembered microphone is there.
-  const stopAwaitingScan = devices.onScanned(() => {
-    stopAwaitingScan();
-    void microphone.openAtLaunch(navigator.permissions);
+  // Only a scan tells whether the remembered microphone is there. The first one may come before the browser may open it.
+  const stopAwaitingScan = devices.onScanned(async () => {
+    if (await microphone.openAtLaunch(navigator.permissions)) stopAwaitingScan();
   });
   if (capture && loadComputerSoundChoice()) computerSound.restoreSystemAudio();
 
@@ -146,11 +147,24 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
+  /** The one before runs on, and is the chosen one again. Another choice may have come meanwhile. */
+  const tellOfRefusal = (refused: string) => {
+    const running = microphone.openDeviceId();
+    if (!running || store.getState().selectedMicrophoneId !== refused) return;
+    saveSelectedMicrophoneId(running);
+    patch(store, { selectedMicrophoneId: running });
+    notices.showNoticeModal({ title: 'Microphone', text: STILL_THE_OTHER });
+  };
+
   /** For the Mic channel; none when empty. The one that runs stays until the new one is open: then the answer is true. */
   const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
     saveSelectedMicrophoneId(selectedMicrophoneId);
     patch(store, { selectedMicrophoneId });
-    if (selectedMicrophoneId) return microphone.startMicrophone(selectedMicrophoneId);
+    if (selectedMicrophoneId) {
+      const isOpen = await microphone.startMicrophone(selectedMicrophoneId);
+      if (!isOpen) tellOfRefusal(selectedMicrophoneId);
+      return isOpen;
+    }
     microphone.stopMicrophone();
     updateChannel(MICROPHONE_CHANNEL, { muted: true, error: undefined });
     return false;
@@ -168,8 +182,9 @@ export const createSound = (given: Given) => {
 
   return {
     levels: mix.levels,
+    heard: mix.heard,
     /** For sources of other areas that sound: each brings a channel and its input. */
-    desk: { channels, inputs, reconcile },
+    desk: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
     guestGroups,
     /** The plug-ins in the DAWs of this computer; nothing before the first list. */
     dawInstances: dawChannels.instances,
@@ -245,6 +260,7 @@ export const createSound = (given: Given) => {
       stopFollowingSystem();
       dawChannels.dispose();
       screenSound.dispose();
+      processing.dispose();
       silentGuard.dispose();
       monitor.dispose();
       mix.dispose();

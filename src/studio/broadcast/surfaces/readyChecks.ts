@@ -78,7 +78,7 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
     {
       label: 'Visual signal',
       state: given.hasPicture ? 'READY' : 'WARNING',
-      detail: given.hasPicture ? `${formatOf(given)} configured` : 'No camera, screen, guest, clip or image on Vero',
+      detail: given.hasPicture ? `${formatOf(given)} configured` : 'No active camera, screen, guest or image',
     },
     { label: 'Microphone', ...checkMicrophone(given) },
     {

@@ -53,6 +53,18 @@ test('a crop moves the edge and leaves the picture where it is, down to 24 of it
   expect(crop(1000, { width: 1, height: 1 }).crop?.w).toBeCloseTo(24 / 1080);
 });
 
+test('a picture that covers its box stays in place while an edge of the box crops it', () => {
+  const box = { x: 0, y: 0, w: 960, h: 540 };
+  const { crop } = croppedBox(
+    { box, minCropSize: minSize, sourceSize: fourToThree, covering: true },
+    's',
+    { x: 0, y: -270 },
+    frame,
+  );
+  // The box showed the middle three quarters of the height.
+  expect(crop).toEqual(near({ x: 0, y: 0.125, w: 1, h: 0.375 }));
+});
+
 test.each([
   [43, false, '45°'],
   [40, false, '40°'],

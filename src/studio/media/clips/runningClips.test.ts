@@ -75,6 +75,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
         })),
     },
     feeds: {
+      setResting: () => {},
       setTrack: (id, track, how) => void (track ? tracks.set(id, how?.isContinued) : tracks.delete(id)),
     },
     desk: {

@@ -34,7 +34,7 @@ import { cueOf } from './cues';
 type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
-  feeds: Pick<Feeds, 'setTrack'>;
+  feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   desk: Sound['desk'];
   changeHistory: Canvas['changeHistory'];
   addLog: (line: string) => void;
@@ -151,6 +151,12 @@ export const createRunningClips = ({
   const send = (id: string, command: MediaCommand) => {
     const source = sourceOf(id);
     if (!source) return;
+    // Its disk may be back.
+    if (source.error && !source.missing && (command.type === 'play' || command.type === 'restart')) {
+      players.reopen(id);
+      change(id, { error: undefined });
+      look();
+    }
     carryOut(source, command);
     prepare();
   };
@@ -191,7 +197,7 @@ export const createRunningClips = ({
       const media = playableOf(source);
       const { endSec } = mediaPlaybackRange(media.settings, media.durationSec);
       player?.setPace({ rate: rateOf(source), endSec: endSec || Number.POSITIVE_INFINITY });
-      player?.setSeen(isSeen);
+      players.setSeen(id, isSeen);
       player?.setCue(source.missing ? undefined : cueOf(media, transportOf(source), use));
     }
     for (const id of players.ids()) {

@@ -62,6 +62,13 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
   const [playheadSec, setPlayhead] = useState(0);
   const [error, setError] = useState('');
   const [isAdding, setAdding] = useState(false);
+  const [shownPath, setShownPath] = useState(filePath);
+  if (shownPath !== filePath) {
+    // Both were about the file before.
+    setShownPath(filePath);
+    setError('');
+    setPlayhead(0);
+  }
 
   const name = typedName ?? mediaFileName(filePath);
   const known = previewed?.filePath === filePath ? previewed : { durationSec: 0, width: 0, height: 0 };
@@ -84,6 +91,10 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
     setPlayhead(at);
     if (media.current) media.current.currentTime = at;
   };
+  /** Whoever leaves would be surprised by the clip that comes a moment later. */
+  const close = () => {
+    if (!isAdding) onClose();
+  };
   const finish = async () => {
     if (source) {
       onSave(draft);
@@ -104,10 +115,10 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
       isWide
       staysOnOutsidePress
       bodyClassName="media-dialog"
-      onClose={onClose}
+      onClose={close}
       foot={
         <>
-          <Button kind="quiet" onClick={onClose}>
+          <Button kind="quiet" disabled={isAdding} onClick={close}>
             Cancel
           </Button>
           <Button kind="main" isBusy={isAdding} onClick={finish}>

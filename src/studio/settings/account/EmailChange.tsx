@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { useCountdown } from '../../../features/auth/session/useCountdown';
 import { formatOtpTime, OTP_EXPIRY_SECONDS } from '../../../features/auth/session/verification';
+import { withPlainDigits } from '../../../typedText';
 import { Button, TextField } from '../../../ui';
 import { FormStatus, failedWith, NOTHING } from './FormStatus';
 
@@ -83,7 +84,7 @@ export const EmailChange = ({ host, email, sentAt, onSent, onConfirmed, onClose 
         hint={isSent && (isOver ? EXPIRED : `Code expires in ${formatOtpTime(remaining)}`)}
         value={code}
         onChange={(text) => {
-          setCode(text.replace(/\D/g, '').slice(0, CODE_DIGITS));
+          setCode(withPlainDigits(text).replace(/\D/g, '').slice(0, CODE_DIGITS));
           setOutcome(NOTHING);
         }}
       />

@@ -54,7 +54,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </button>
   ) : (
     <>
-      <MuteKey title={title} isMuted={strip.muted} onChange={(muted) => controller.setMuted(key, muted)} />
+      <MuteKey title={title} isMuted={strip.ownMute} onChange={(muted) => controller.setMuted(key, muted)} />
       <Key
         label={soloed ? `Clear solo on ${title}` : `Solo ${title}`}
         title={

@@ -11,7 +11,8 @@ const useBrowse = () => {
   const { setUpMedia } = useSourceDialogs().actions;
   return async (kind: MediaKind, replaced?: NewMedia) => {
     const chosen = await chooseMediaFile({ kind });
-    if (chosen.ok) return setUpMedia({ ...replaced, kind, filePath: chosen.filePath });
+    // Crop and place belong to the picture of the other file.
+    if (chosen.ok) return setUpMedia({ kind, filePath: chosen.filePath, settings: replaced?.settings });
     if (!chosen.canceled) showNoticeModal({ title: 'That file cannot be used', text: chosen.message });
   };
 };
