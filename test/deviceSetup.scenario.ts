@@ -4,7 +4,7 @@ import { cameraLabel, fakeCameras } from './harness/cameras';
 import { startService } from './harness/service';
 import { enterStudio } from './harness/signedIn';
 import { addText, sourceRow } from './harness/sources';
-import { type Computer, eventually, type StartOptions, test } from './harness/studio';
+import { BROWSER, type Computer, eventually, type StartOptions, test } from './harness/studio';
 
 /** Somebody's first start on this computer. */
 const startNew = async (computer: Computer, options: StartOptions = {}) => {
@@ -63,7 +63,7 @@ test('what a newcomer builds in the first session outlives a power cut', async (
   for (const name of ['Opening', 'Interview']) await addText(page, name, name);
   await new Promise((goOn) => setTimeout(goOn, 3000));
   studio.host.kill('SIGKILL');
-  await eventually(() => computer.processes().length === 0);
+  await eventually(() => !computer.processes().some(({ command }) => BROWSER.test(command)));
 
   const again = await computer.start({ env: service.studioEnvironment }).page();
   for (const name of ['Opening', 'Interview']) await sourceRow(again, name).waitFor();
