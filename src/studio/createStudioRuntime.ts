@@ -240,7 +240,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
-      reloadWebSource: webOverlays.actions.reloadWebSource,
+      webOverlays,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
       storage,
