@@ -45,7 +45,8 @@ test('what one page publishes can be previewed, and the preview says when it sto
   await lastHeard('still');
   await lastHeard('frames-stalled');
 
-  await shown.evaluate(({ stop }) => Promise.all([stop(), stop()]));
-  const deleted = (await service.requests()).filter(({ method }) => method === 'DELETE');
-  expect(deleted.map(({ path }) => path.split('/')[1])).toEqual(['whip', 'whep']);
+  await shown.evaluate(({ stop }) => stop());
+  const deleted = async () => (await service.requests()).filter(({ method }) => method === 'DELETE');
+  const ends = await eventually(deleted, ({ length }) => length === 2);
+  expect(ends.map(({ path }) => path.split('/')[1])).toEqual(['whip', 'whep']);
 });

@@ -353,6 +353,9 @@ test('a named invitation waits two minutes for its addressee', async () => {
   expect(await pending()).toMatchObject([{ id: accepted.id, production: { title: 'Harbour' } }, {}, {}]);
   expect((await answer(accepted.id, 'accept', host)).status).toBe(410);
   const { code } = asFields((await answer(accepted.id, 'accept')).body.invite);
+  // The answer may have been lost.
+  expect(await pending()).toHaveLength(3);
+  expect((await answer(accepted.id, 'accept')).body.invite).toEqual({ code });
   expect((await join({ code }, await newAccount())).status).toBe(403);
   expect((await join({ code }, invitee)).status).toBe(200);
   await answer(declined.id, 'decline');

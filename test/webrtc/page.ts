@@ -13,10 +13,14 @@ export const publish = (ingest: WhipIngest) => {
   return publishWhip(ingest, { stream: canvas.captureStream(), preferHardwareH264: true });
 };
 
-export const preview = (url: string, authorization: IngestAuthorization) =>
-  startWhepPreview({
+export const preview = async (url: string, authorization: IngestAuthorization) => {
+  const ending = new AbortController();
+  await startWhepPreview({
     url,
     authorization,
+    signal: ending.signal,
     onVideoFlow: (isFlowing) => heard.push(isFlowing ? 'flowing' : 'still'),
     onStalled: (reason) => heard.push(reason),
   });
+  return { stop: () => ending.abort() };
+};

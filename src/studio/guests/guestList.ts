@@ -81,7 +81,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     try {
       const [people, invited] = await Promise.all([
         ask('listContributions', { productionId, system: store.getState().system }),
-        ask('listInvites', { productionId }),
+        ask('listInvites', { productionId }).catch(() => ({ invites: undefined })),
       ]);
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
@@ -93,12 +93,13 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           { mediaOrigin, linksOf: links.read, removed },
         ),
       );
-      const open = invited.invites.filter(({ status }) => status === 'active').length;
+      const invites = invited.invites ?? [];
+      const open = invites.filter(({ status }) => status === 'active').length;
       logOnce(
         `[relay] refreshed media relays, ${contributions.length} production contribution(s), and ${open} active invite(s)`,
       );
       logPictures(contributions);
-      tellOfInvitations(invited.invites);
+      tellOfInvitations(invites);
     } catch (failure) {
       const problem = wordsOf(failure, 'Unable to refresh the list of guests.');
       logOnce(`[relay] failed to refresh relays: ${problem}`);

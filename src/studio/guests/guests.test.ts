@@ -254,6 +254,16 @@ test('a new link ends none that has been sent, and is the one that is offered', 
   expect(world.log.join()).not.toContain('a.test');
 });
 
+test('whoever is at the door is seen while the service refuses the list of links, and no link is lost', async () => {
+  const { world, store, arrive, relay, guests } = await openProduction();
+  await guests.actions.createRemoteCameraSlot();
+  world.failing.set('listInvites', 'Not now.');
+  arrive('ana');
+  await pass(0);
+  expect([relay('ana')?.admissionStatus, store.getState().remoteInvite?.id]).toEqual(['pending', 'i1']);
+  expect(store.getState().relays.filter(({ inviteId }) => inviteId === 'i1')).toHaveLength(1);
+});
+
 test('who has no nickname yet is asked for one, and the invitation follows', async () => {
   const { world, guests } = await openProduction();
   world.failing.set('createInvite', 'Choose a nickname before you invite guests.');

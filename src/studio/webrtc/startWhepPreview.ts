@@ -21,7 +21,6 @@ type WhepPreview = {
   stream: MediaStream;
   peer: RTCPeerConnection;
   resourceUrl: string;
-  stop: () => Promise<void>;
 };
 
 const hasLive = (stream: MediaStream, kind: string) =>
@@ -108,10 +107,7 @@ export const startWhepPreview = async (
   const [videoTrack] = stream.getVideoTracks();
   videoTrack?.addEventListener('ended', () => onStall('track-ended'), running);
   running.signal.addEventListener('abort', watchPreview({ ...expected, peer, videoTrack, onStall }));
-  const stop = async () => {
-    if (running.signal.aborted) return;
-    close();
-    await signaling.remove(resourceUrl);
-  };
-  return { stream, peer, resourceUrl, stop };
+  // The server would go on sending to nobody.
+  signal?.addEventListener('abort', () => void signaling.remove(resourceUrl));
+  return { stream, peer, resourceUrl };
 };

@@ -22,6 +22,16 @@ test.each([
   expect([row?.detail, row?.isVisible, row?.toggle === row?.reconnect]).toEqual([detail, isConnected, !isConnected]);
 });
 
+test.each([
+  [{ inputStatus: 'receiving', inputReady: true }, 'OBS / RTMP input', undefined],
+  [{ inputStatus: 'offline', inputReady: false }, 'OBS / RTMP input · Input offline', 'Input offline'],
+])('the row of an encoder on the canvas says that it has stopped: %j', (fields, detail, problem) => {
+  const { store } = canvasWith({ remoteSources: [{ ...box, id: 'remote:obs', relayId: 'obs', name: 'OBS' }] });
+  const encoder = { id: 'obs', name: 'OBS', status: '', stage: '', activated: true, ...fields };
+  const [row] = listSourceRows(store.getState(), {} as RowActions, encoder);
+  expect([row?.detail, row?.problem]).toEqual([detail, problem]);
+});
+
 test('a copy of a text lies beside it; a copy of a picture keeps its crop and its file', () => {
   const crop = { x: 0.1, y: 0, w: 0.5, h: 1 };
   const canvas = canvasWith();

@@ -30,6 +30,7 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
+import { type RelayRecord, rtmpInputStatusText } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -261,19 +262,25 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   };
 };
 
+/** Its last picture stays, and looks like a quiet scene. */
+const encoderFields = (encoder: RelayRecord): Pick<SourceRowModel, 'icon' | 'detail' | 'problem'> => {
+  const isLost = encoder.activated && (encoder.inputStatus === 'offline' || encoder.inputStatus === 'failed');
+  const problem = isLost ? rtmpInputStatusText(encoder) : undefined;
+  return { icon: Cable, detail: problem ? `OBS / RTMP input · ${problem}` : 'OBS / RTMP input', problem };
+};
+
 const guestRow = (
   guest: RemoteSource,
   all: readonly RemoteSource[],
   { canvas, guests }: RowActions,
-  isEncoder: boolean,
+  encoder: RelayRecord | undefined,
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
+  const isEncoder = relayId === encoder?.id;
   const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
   return {
     ...rowOf('remote', guest),
-    ...(isEncoder
-      ? { icon: Cable, detail: 'OBS / RTMP input' }
-      : { icon: UserRound, detail: 'Remote contribution', relayId }),
+    ...(isEncoder ? encoderFields(encoder) : { icon: UserRound, detail: 'Remote contribution', relayId }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });
@@ -298,15 +305,15 @@ export type ListedLayers = Pick<
   | 'layerOrder'
 >;
 
-/** From front to back. `encoderId`: the relay that is no guest. */
-export const listSourceRows = (layers: ListedLayers, actions: RowActions, encoderId?: string): SourceRowModel[] => {
+/** From front to back. `encoder`: the relay that is no guest. */
+export const listSourceRows = (layers: ListedLayers, actions: RowActions, encoder?: RelayRecord): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, guest.relayId === encoderId)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, encoder)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);
