@@ -6,7 +6,7 @@ export default defineConfig({
   test: {
     include: ['{bridge,shell,host,browser,src,service,scripts}/**/*.test.{ts,tsx}'],
     environment: 'node',
-    // Some wait up to 10 seconds for a real server or browser, and say more than a limit when it does not come.
-    testTimeout: 20_000,
+    // Some start FFmpeg, a browser or a server, and a busy computer takes its time.
+    testTimeout: 60_000,
   },
 });

@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config';
 import { secondRuns } from './scripts/secondRuns.mjs';
 
 /** A busy computer stands still for a moment now and then: a scenario that fails gets a second run. */
-const patience = { testTimeout: 90_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } }, retry: 1 };
+const patience = { testTimeout: 180_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } }, retry: 1 };
 /** A Studio that starts, with its service and the test, takes two to three cores. */
 const maxWorkers = Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2.5)));
 

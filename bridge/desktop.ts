@@ -1,7 +1,13 @@
 import { call, message, shapedCall } from './declaration';
 import { number, text } from './shapes';
 
-export type DesktopSourceName = { id: string; name: string; type: 'screen' | 'window' };
+export type DesktopSourceName = {
+  id: string;
+  name: string;
+  type: 'screen' | 'window';
+  /** Minimised, or on another workspace: it cannot be captured until it is opened. */
+  isHidden?: boolean;
+};
 /** The pictures are data addresses, empty where the source gives none, or no new one. */
 export type PickerSource = DesktopSourceName & { thumbnail: string; appIcon: string };
 
@@ -50,6 +56,8 @@ export const desktop = {
       'screen-capture:prepare-source',
     ),
     requestDisplayMedia: call<{ audioRequested: boolean }, DisplayMedia>('screen-capture:display-media'),
+    /** The page has let go of the capture that it collected there. */
+    releaseCapture: message<{ address: string }>(),
     getBootstrapSnapshot: shapedCall<[StillRequest], StillRequest, DesktopStill>(
       snapshotSource,
       'screen-capture:bootstrap-snapshot',

@@ -1,14 +1,15 @@
 import type { PageInstead } from '../src/insteadOfStudio';
 import { startHost } from './main';
 import { isPhone } from './phone';
-import { isSupported } from './support';
+import { hasStorage, isSupported } from './support';
 
 const pageInstead = (): PageInstead | undefined => {
   if (/^\/guest\/*$/.test(window.location.pathname)) return 'guest';
   const { userAgent, maxTouchPoints } = navigator;
   const hasCoarsePointer = window.matchMedia('(pointer: coarse)').matches;
   if (isPhone({ userAgent, maxTouchPoints, hasCoarsePointer, screen: window.screen })) return 'phone';
-  return isSupported() ? undefined : 'otherBrowser';
+  if (!isSupported()) return 'otherBrowser';
+  return hasStorage() ? undefined : 'noStorage';
 };
 
 const instead = pageInstead();

@@ -3,3 +3,12 @@ const NEEDED = ['MediaStreamTrackProcessor', 'MediaStreamTrackGenerator', 'index
 
 export const isSupported = (): boolean =>
   NEEDED.every((name) => name in globalThis) && globalThis.crypto?.subtle !== undefined;
+
+/** The operator may forbid a site to store anything; reading it fails then. */
+export const hasStorage = (): boolean => {
+  try {
+    return Boolean(localStorage && sessionStorage);
+  } catch {
+    return false;
+  }
+};

@@ -334,6 +334,12 @@ const admission = untilQuit(
     links: createAdmissionLinks(OAUTH_PROTOCOL_SCHEME, newSecret()),
   }),
 );
+application.onTerminalClosed(() => {
+  if (!sessionState.isBusy()) return application.quit();
+  // It asks the operator, as it does when its own X is pressed.
+  mainWindow.focus();
+  mainWindow.current()?.close();
+});
 shell.instanceLock.answerStarts((given) => {
   if (shutdown.mayClose()) return false;
   mainWindow.focus();
@@ -399,7 +405,7 @@ const updates = registerUpdates({
   endStudio: () => void shutdown.handleConfirmClose(),
 });
 
-pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
+pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN], studioFiles.assetsDir));
 pages.serveRest(
   isDev
     ? createDevelopmentServerHandler(runtimeDevServerUrl)

@@ -90,6 +90,18 @@ export const needPrograms = (programs) => {
   process.exit(1);
 };
 
+/** The alphabets for which the Studio ships no font, by the Debian package that has them. */
+const FONTS = { 'fonts-noto-core': ['hi', 'bn', 'ta', 'th', 'km'], 'fonts-noto-cjk': ['zh', 'ja', 'ko'] };
+
+/** The Studio opens without them, and shows boxes in place of these letters. */
+export const nameMissingFonts = () => {
+  const isMissing = (/** @type {string} */ language) =>
+    spawnSync('fc-list', [`:lang=${language}`, 'family'], { encoding: 'utf8' }).stdout?.trim() === '';
+  const missing = Object.entries(FONTS).flatMap(([name, languages]) => (languages.some(isMissing) ? name : []));
+  if (missing.length > 0)
+    console.log(`Some Asian alphabets will show as boxes. To see them, install ${missing.join(' and ')}.`);
+};
+
 /** Whether a Studio runs from this folder, or serves its pages to browsers: it reads files of its build when it needs them. */
 const isStudioOpen = () =>
   readdirSync('/proc').some((id) => {

@@ -2,6 +2,7 @@
 
 import {
   FOR_A_VIRTUAL_DISPLAY,
+  nameMissingFonts,
   needPackages,
   needPrograms,
   startCompanion,
@@ -18,6 +19,7 @@ if (!hasDisplay && process.env.WAYLAND_DISPLAY) {
 }
 needPrograms({ ...TO_RUN, ...(hasDisplay ? {} : FOR_A_VIRTUAL_DISPLAY) });
 needPackages();
+nameMissingFonts();
 
 /** @type {NodeJS.ProcessEnv} */
 const environment = { ...process.env, VARNELO_ENV: process.env.VARNELO_ENV ?? 'local' };
@@ -31,7 +33,8 @@ if (!hasDisplay) {
   console.log(`No display found. Opening Studio on the virtual display ${environment.DISPLAY}.`);
 }
 
-startCompanion(process.execPath, ['build/service/main.js'], { env: environment });
+// Neither Ctrl+C nor the end of the terminal reaches it: it ends after the Studio, which still needs it to end a show.
+startCompanion(process.execPath, ['build/service/main.js'], { env: environment, detached: true });
 const studio = startCompanion(
   process.execPath,
   ['--enable-source-maps', 'build/host/main.js', ...process.argv.slice(2)],
@@ -41,6 +44,8 @@ const studio = startCompanion(
 );
 console.log('The Studio is opening. Ctrl+C ends it.');
 // The Studio hears Ctrl+C itself and needs a moment to end well; this program ends after it.
-for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']))
-  process.on(signal, () => studio.kill('SIGTERM'));
+for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => studio.kill('SIGTERM'));
+// On air it asks first.
+process.on('SIGHUP', () => studio.kill('SIGHUP'));
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 studio.on('exit', (code) => process.exit(code ?? 0));

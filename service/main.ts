@@ -13,7 +13,7 @@ import { playDaw } from './daw/terminal';
 import { createMediaServer } from './media';
 import { startService } from './service';
 import { readSettings } from './settings';
-import { endTogether, explainFailure, neverWaitForTerminal, welcome } from './terminal';
+import { endTogether, explainFailure, neverWaitForTerminal, startInTurn, welcome } from './terminal';
 
 neverWaitForTerminal();
 
@@ -38,10 +38,10 @@ if (command === 'connect') {
   playDaw(given);
 } else {
   try {
-    const service = await startService(settings, createMediaServer);
+    const service = await startInTurn(settings, () => startService(settings, createMediaServer));
     endTogether(service);
     await welcome(service);
   } catch (error) {
-    await explainFailure(error, settings);
+    explainFailure(error);
   }
 }

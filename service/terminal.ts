@@ -2,6 +2,7 @@ import type { Accounts } from './accounts/accounts';
 import { createReadyAccount } from './accounts/readyAccount';
 import type { Service } from './service';
 import type { Settings } from './settings';
+import { receiveSuccessors, waitForTurn } from './turns';
 
 const ENDS_WITHIN_MS = 3000;
 
@@ -9,8 +10,11 @@ type TerminalOutput = NodeJS.WriteStream & { _handle?: { setBlocking?: (isBlocki
 
 /** Ctrl+S in a terminal holds back what is printed. Node.js would wait for it, and every show with it. */
 export const neverWaitForTerminal = (): void => {
-  for (const output of [process.stdout, process.stderr] as TerminalOutput[])
+  for (const output of [process.stdout, process.stderr] as TerminalOutput[]) {
     if (output.isTTY) output._handle?.setBlocking?.(false);
+    // The terminal has been closed.
+    output.on('error', () => {});
+  }
 };
 
 /** A newcomer's way in. No password is built in, so the first one is random and shown only once. */
@@ -37,11 +41,18 @@ export const welcome = async ({ addresses, accounts }: Service): Promise<void> =
 };
 
 export const endTogether = (service: Service): void => {
+  const successors = receiveSuccessors(Number(new URL(service.addresses.user).port));
+  let isEnding = false;
   const end = () => {
+    if (isEnding) return;
+    isEnding = true;
     setTimeout(() => process.exit(1), ENDS_WITHIN_MS).unref();
     service.dispose().then(() => process.exit());
   };
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);
+  process.on('SIGINT', end);
+  // The Studio that has started it closes, and another one may be on air by it.
+  for (const signal of ['SIGTERM', 'SIGHUP'] as const)
+    process.on(signal, () => (successors.count() > 0 ? successors.whenAllHaveGone(end) : end()));
 };
 
 const isOurService = async ({ host, userPort }: Settings): Promise<boolean> => {
@@ -54,8 +65,21 @@ const isOurService = async ({ host, userPort }: Settings): Promise<boolean> => {
   return typeof (answer as { key?: unknown } | undefined)?.key === 'string';
 };
 
-/** A second start is normal: the Studio then talks to the service that already runs. */
-export const explainFailure = async (error: unknown, settings: Settings): Promise<void> => {
+/** Where the service runs already, another one waits to take its place: it may belong to a Studio that is closing. */
+export const startInTurn = async (settings: Settings, start: () => Promise<Service>): Promise<Service> => {
+  for (let isFirst = true; ; isFirst = false) {
+    try {
+      return await start();
+    } catch (error) {
+      const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
+      if (!isTaken || !(await isOurService(settings))) throw error;
+      if (isFirst) console.log('The online service already runs on this computer.');
+      await waitForTurn(settings.userPort);
+    }
+  }
+};
+
+export const explainFailure = (error: unknown): void => {
   const { code, port } = error as NodeJS.ErrnoException & { port?: number };
   if (code === 'ENOSPC') {
     console.error('The disk is full. Free some space, then start the service again.');
@@ -63,10 +87,6 @@ export const explainFailure = async (error: unknown, settings: Settings): Promis
     return;
   }
   if (code !== 'EADDRINUSE') throw error;
-  if (await isOurService(settings)) {
-    console.log('The online service already runs on this computer.');
-    return;
-  }
   console.error(
     `Port ${port} is taken by another program. VARNELO_LOCAL_USER_PORT, VARNELO_LOCAL_MEDIA_PORT and VARNELO_LOCAL_RTMP_PORT choose others.`,
   );

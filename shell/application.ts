@@ -9,6 +9,8 @@ export type Application = {
   /** Ends at once, without asking anybody. */
   exit: (code: number) => void;
   relaunch: () => void;
+  /** The terminal in which it was started has been closed. */
+  onTerminalClosed: Listen;
   onBeforeQuit: Listen<[question: QuitQuestion]>;
   onWillQuit: Listen;
   onQuit: Listen;
@@ -32,6 +34,7 @@ const endWithinSeconds = (seconds: number) =>
   spawn('sh', ['-c', `sleep ${seconds}; kill -KILL ${process.pid}`], { detached: true, stdio: 'ignore' }).unref();
 
 export const createApplication = ({ closeWindows, release, releaseNow, startAgain }: Given): Application => {
+  const terminalClosed = createSignal();
   const beforeQuit = createSignal<[QuitQuestion]>();
   const willQuit = createSignal();
   const quitting = createSignal();
@@ -63,7 +66,8 @@ export const createApplication = ({ closeWindows, release, releaseNow, startAgai
     exit(0);
   };
 
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quit());
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => quit());
+  process.on('SIGHUP', () => terminalClosed.emit());
 
   return {
     quit,
@@ -71,6 +75,7 @@ export const createApplication = ({ closeWindows, release, releaseNow, startAgai
     relaunch: () => {
       again = true;
     },
+    onTerminalClosed: terminalClosed.listen,
     onBeforeQuit: beforeQuit.listen,
     onWillQuit: willQuit.listen,
     onQuit: quitting.listen,

@@ -7,8 +7,9 @@ import { SignInScreens } from './features/auth/screens/SignInScreens';
 import { FirstLaunchPrepScreen, SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
 import { useAccountDeletedSignOut } from './features/auth/session/accountEvents';
 import { isStudioOpenFor, rememberOpenStudio } from './features/auth/session/openStudio';
-import { createOperatorSession } from './features/auth/session/operatorSession';
+import { createOperatorSession, type GivenSession } from './features/auth/session/operatorSession';
 import { resolveRegistrationGate } from './features/auth/session/registrationGate';
+import { noteSentCode } from './features/auth/session/sentCode';
 import { getSessionTokenManager } from './features/auth/session/sessionTokenManager';
 import { stableAccountId } from './features/auth/session/studioSession';
 import { useEncoderTests } from './features/auth/session/useEncoderTests';
@@ -60,19 +61,29 @@ export const App = () => {
   useEffect(
     () =>
       window.varnelo?.app?.onCloseRequest?.(() => {
-        // What is on air must not end with a wrong click: the Studio asks.
-        if (isStudioShown) requestOfStudio('varnelo:open-exit');
-        else window.varnelo?.app?.confirmClose?.();
+        // What is on air must not end with a wrong click: the Studio asks. While it is being prepared nothing is on air.
+        const isAsking = isStudioShown && requestOfStudio('varnelo:open-exit');
+        if (!isAsking) window.varnelo?.app?.confirmClose?.();
       }),
     [isStudioShown],
   );
 
+  // The service sends the code that they may need with its answer.
+  const enter = (given: GivenSession) => {
+    noteSentCode();
+    signIn(given);
+  };
+  const complete = (given: GivenSession) => {
+    noteSentCode();
+    update(given);
+  };
+
   if (isRestoring) return <SessionRestoringScreen problem={restoreProblem} />;
-  if (!session) return <SignInScreens wasEnded={wasEnded} onSignedIn={signIn} />;
+  if (!session) return <SignInScreens wasEnded={wasEnded} onSignedIn={enter} />;
   if (isChangingAccount || (waitsForTests && encoderTests === 'asked')) return <SessionRestoringScreen />;
   if (waitsForTests) return <FirstLaunchPrepScreen />;
-  if (gate === 'otp') return <OtpScreen session={session} onVerified={update} onLogout={signOut} />;
-  if (gate === 'complete') return <CompleteProfileScreen session={session} onCompleted={update} onLogout={signOut} />;
+  if (gate === 'otp') return <OtpScreen session={session} onUpdate={update} onLogout={signOut} />;
+  if (gate === 'complete') return <CompleteProfileScreen session={session} onCompleted={complete} onLogout={signOut} />;
   return (
     <Studio
       key={`studio-${stableAccountId(session.user) || 'anon'}`}

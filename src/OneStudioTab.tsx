@@ -10,11 +10,10 @@ const hearNothing = () => () => {};
 
 const useStudioTab = () => {
   const [guard] = useState(() => singleStudioTab(detectStudioRuntime() === 'web'));
-  const state = useSyncExternalStore(guard?.subscribe ?? hearNothing, guard?.state ?? (() => ONLY_WINDOW));
-  return { state, guard };
+  return useSyncExternalStore(guard?.subscribe ?? hearNothing, guard?.state ?? (() => ONLY_WINDOW));
 };
 
-type StudioOpenElsewhereProps = { otherVero: boolean; onUseHere: (() => void) | undefined };
+type StudioOpenElsewhereProps = { otherVero: boolean; onUseHere: () => void };
 
 const StudioOpenElsewhere = ({ otherVero, onUseHere }: StudioOpenElsewhereProps) => (
   <DialogFrame role="alertdialog" className="dialog--ask elsewhere" labelledBy="elsewhere">
@@ -41,8 +40,10 @@ const StudioOpenElsewhere = ({ otherVero, onUseHere }: StudioOpenElsewhereProps)
 
 /** In a browser, one tab at a time has the cameras, the microphones and the production. */
 export const OneStudioTab = () => {
-  const { state, guard } = useStudioTab();
+  const state = useStudioTab();
   if (state.role === 'checking') return <SessionRestoringScreen />;
-  if (state.role === 'elsewhere') return <StudioOpenElsewhere otherVero={state.otherVero} onUseHere={guard?.useHere} />;
+  // Loaded anew: this page still has the pictures and preferences of when the other tab took the Studio.
+  if (state.role === 'elsewhere')
+    return <StudioOpenElsewhere otherVero={state.otherVero} onUseHere={() => location.reload()} />;
   return <App />;
 };

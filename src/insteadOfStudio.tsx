@@ -1,10 +1,15 @@
 import './look/index.css';
 import { createRoot } from 'react-dom/client';
-import { OtherBrowserScreen } from './OtherBrowserScreen';
+import { NoStorageScreen, OtherBrowserScreen } from './OtherBrowserScreen';
 import { GuestRouteUnavailable } from './visitors/GuestRouteUnavailable';
 import { StudioOnPhone } from './visitors/StudioOnPhone';
 
-const PAGES = { guest: GuestRouteUnavailable, phone: StudioOnPhone, otherBrowser: OtherBrowserScreen };
+const PAGES = {
+  guest: GuestRouteUnavailable,
+  phone: StudioOnPhone,
+  otherBrowser: OtherBrowserScreen,
+  noStorage: NoStorageScreen,
+};
 export type PageInstead = keyof typeof PAGES;
 
 /** For whoever opens the Studio's address where it cannot run. */

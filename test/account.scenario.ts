@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { startService } from './harness/service';
-import { enterStudio } from './harness/signedIn';
+import { enterStudio, signIn } from './harness/signedIn';
 import { type Computer, type Studio, test } from './harness/studio';
 
 const end = async ({ host, ended }: Studio) => {
@@ -42,11 +42,50 @@ test('a newcomer registers, is not asked again after a restart, and can leave th
   await restored.getByRole('button', { name: 'Account menu' }).waitFor();
   expect(await restored.getByLabel('Password').count()).toBe(0);
   expect(computer.log()).not.toMatch(/Harbour-9|eyJ/);
+  expect(first.output()).not.toMatch(/Harbour-9|eyJ|ines@/);
 
   await service.end();
   await restored.getByRole('button', { name: 'Account menu' }).click();
   await restored.getByRole('menuitem', { name: 'Sign out' }).click();
   await restored.getByRole('button', { name: 'Yes' }).click();
-  await restored.getByRole('heading', { name: 'Log in to Studio' }).waitFor({ timeout: 2000 });
+  await restored.getByRole('heading', { name: 'Log in to Studio' }).waitFor();
+  await end(second);
+});
+
+test('a mistyped phone number is corrected where its code is asked for', async ({ computer }) => {
+  await computer.startKeyring();
+  const service = await startService();
+  const account = await service.createAccount();
+  const start = () => computer.start({ env: service.studioEnvironment });
+
+  const first = start();
+  const page = await first.page();
+  await signIn(page, account);
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Settings' }).click();
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  await settings.getByRole('button', { name: 'Personal info' }).click();
+  const save = async (number: string, outcome: string) => {
+    await settings.getByLabel('Phone number').fill(number);
+    await settings.getByRole('button', { name: 'Save Changes' }).click();
+    await settings.getByRole('status').getByText(outcome).first().waitFor();
+  };
+  await save('+49 12', 'Phone Number is invalid');
+  await save('+49 1511 2345698', 'Saved. Studio sends a code to your new number the next time you open it.');
+  await service.nextCode('+4915112345698');
+  await end(first);
+
+  const second = start();
+  const restored = await second.page();
+  // Nobody has asked for this one.
+  await service.nextCode('+4915112345698');
+  await restored.getByText('A new code was sent to +4915112345698.').waitFor();
+  await restored.getByRole('button', { name: 'Wrong number?' }).click();
+  await restored.getByLabel('Phone number').fill('+49 1511 2345699');
+  await restored.getByRole('button', { name: 'Send code' }).click();
+  await restored.getByText('A new code was sent to +4915112345699.').waitFor();
+  await restored.getByLabel('Verification code digit 1').fill(await service.nextCode('+4915112345699'));
+  await restored.getByRole('button', { name: 'Verify account' }).click();
+  await restored.getByRole('button', { name: 'Account menu' }).waitFor();
   await end(second);
 });

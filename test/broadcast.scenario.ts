@@ -46,7 +46,6 @@ test('whatever the service does to a start or an end, the operator knows, and ca
   computer,
 }) => {
   const { page, service, studio } = await startSignedIn(computer);
-  onTestFinished(service.end);
   const hall = await addRtmpServer(page, computer, 'Hall');
 
   await service.refuse(INGEST, { status: 500, message: `Cannot send to ${hall.streamKey}.` });
@@ -86,9 +85,9 @@ test('whatever the service does to a start or an end, the operator knows, and ca
   expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
 });
 
-test('a lost destination and a lost service come back by themselves; what does not come back gives a report', {
-  timeout: 180_000,
-}, async ({ computer }) => {
+test('a lost destination and a lost service come back by themselves; what does not come back gives a report', async ({
+  computer,
+}) => {
   const dataFolder = join(computer.home, 'service');
   let service = await startService({ dataFolder });
   onTestFinished(() => service.end());
@@ -133,8 +132,7 @@ test('a lost destination and a lost service come back by themselves; what does n
 });
 
 test('a changed selection reaches the running broadcast, and what stays has no gap', async ({ computer }) => {
-  const { page, service } = await startSignedIn(computer);
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer);
   const hall = await addRtmpServer(page, computer, 'Hall');
   const web = await addRtmpServer(page, computer, 'Web');
   const [toHall, toWeb] = [await hall.listen(), await web.listen()];

@@ -9,10 +9,14 @@ import { addText, chooseSourceKind, paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
-const signInWithGoogle = async (page: Page) => {
+const signInWithGoogle = async (page: Page, nextCode?: () => Promise<string>) => {
   const opened = page.waitForEvent('popup');
   await page.getByRole('button', { name: 'Continue with Google' }).click();
-  await (await opened).getByRole('button', { name: 'Allow' }).click();
+  const popup = await opened;
+  await popup.getByRole('button', { name: 'Allow' }).click();
+  if (!nextCode) return;
+  await popup.getByLabel('Code').fill(await nextCode());
+  await popup.getByRole('button', { name: 'Continue' }).click();
 };
 
 /** Everything that a page of this address has stored, as a person would find it with the browser's own tools. */
@@ -94,7 +98,8 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   await service.clearFaults();
   await page.goto(link);
   await page.getByRole('link', { name: 'join in this browser' }).click();
-  await signInWithGoogle(page);
+  // The service knows this address by now.
+  await signInWithGoogle(page, () => service.nextCode('mara@harbour-radio.example'));
   await page.getByRole('dialog', { name: 'Join a production' }).getByText('Mara Lind').waitFor();
   expect(new URL(page.url()).search).toBe('');
 });

@@ -19,7 +19,7 @@ import { test } from './harness/studio';
 const cameraLayers = (page: Page) => page.locator('[data-layer^="camera:"]');
 
 const expectOpen = (cameras: Awaited<ReturnType<typeof controlCameras>>, indexes: number[]) =>
-  expect.poll(cameras.open, { timeout: 15_000 }).toEqual(indexes.map(cameraLabel));
+  expect.poll(cameras.open).toEqual(indexes.map(cameraLabel));
 
 test('two sources share one camera, keep their places while it is pulled on air, and free it with the last', async ({
   computer,

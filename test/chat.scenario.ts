@@ -1,15 +1,15 @@
-import { chromium, type Locator, type Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import { addRtmpServer, airClock, goVero } from './harness/broadcast';
 import { runtimeOf, take } from './harness/program';
 import { chooseInSceneMenu } from './harness/recording';
 import type { RunningService } from './harness/service';
 import { startSignedIn } from './harness/signedIn';
+import { launchBrowser } from './harness/sourceServer';
 import { type Computer, eventually, test } from './harness/studio';
 
 const goOnAir = async (computer: Computer) => {
   const started = await startSignedIn(computer);
-  onTestFinished(started.service.end);
   await (await addRtmpServer(started.page, computer, 'Hall')).listen();
   await goVero(started.page);
   return started;
@@ -17,7 +17,7 @@ const goOnAir = async (computer: Computer) => {
 
 /** Opens the page on which people in any browser watch and write. */
 const openAudience = async (service: RunningService) => {
-  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  const browser = await launchBrowser();
   onTestFinished(() => browser.close());
   return async (): Promise<Page> => {
     const viewer = await browser.newPage();
@@ -47,9 +47,9 @@ const viewers = async (page: Page) =>
 
 const STRANGE = ['🔥', '👨‍👩‍👧‍👦', 'مرحبا من القاهرة', 'a'.repeat(500), '<img src=x onerror=alert(1)>'];
 
-test('the host and everybody who watches talk with each other, through whatever happens on air', {
-  timeout: 150_000,
-}, async ({ computer }) => {
+test('the host and everybody who watches talk with each other, through whatever happens on air', async ({
+  computer,
+}) => {
   const { page, service } = await goOnAir(computer);
   const openWatchPage = await openAudience(service);
   const [one, other] = [await openWatchPage(), await openWatchPage()];

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
-import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { serveGallery } from '../scripts/gallery.mjs';
+import { launchBrowser } from './harness/sourceServer';
 
 let gallery: Awaited<ReturnType<typeof serveGallery>>;
 let browser: Browser;
@@ -9,7 +10,7 @@ let page: Page;
 
 beforeAll(async () => {
   gallery = await serveGallery();
-  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  browser = await launchBrowser();
 });
 afterEach(() => page.close());
 afterAll(async () => {
@@ -150,7 +151,7 @@ test('a double press does not reach what the first press has uncovered', async (
 
 test('what is on looks on under the pointer, too', async () => {
   await open('panel-mixer');
-  const lit = page.locator('button[aria-pressed="true"]');
+  const lit = page.locator('button:is([aria-pressed="true"], [data-lit])');
   const fill = (key: Locator) =>
     key.evaluate(async (element) => {
       await Promise.all(element.getAnimations().map(({ finished }) => finished));
@@ -308,4 +309,4 @@ test('every screen has names for assistive technology and enough contrast', asyn
     findings.push(...found.map((violation) => `${screen}: ${violation}`));
   }
   expect(findings).toEqual([]);
-}, 120_000);
+});

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { drag, layerOf, middleOf, openProduction, type Point, placeOf, pull, savedProduction } from './harness/canvas';
+import { drag, layerOf, middleOf, type Point, placeOf, pull, savedProduction } from './harness/canvas';
 import { startSignedIn } from './harness/signedIn';
 import { type Computer, test } from './harness/studio';
 
@@ -17,9 +17,7 @@ const picture = { id: 'bars', name: 'Bars', url, x: 300, y: 150, w: 320, h: 180 
 const title = { id: 'title', name: 'Title', content: 'Welcome', style: { fontSize: 40 }, x: 60, y: 400, w: 300, h: 48 };
 
 const editing = async (computer: Computer, production: object) => {
-  const signedIn = await startSignedIn(computer);
-  await openProduction(signedIn, production);
-  const { page } = signedIn;
+  const { page } = await startSignedIn(computer, { production });
   const frame = await placeOf(page.locator('.canvas__frame'));
   const scale = frame.width / 960;
   return {
@@ -27,7 +25,7 @@ const editing = async (computer: Computer, production: object) => {
     frame,
     /** A way in design units, for the pointer. */
     by: (x: number, y: number): Point => ({ x: x * scale, y: y * scale }),
-    saved: () => expect.poll(() => savedProduction<Production>(page), { timeout: 10_000 }),
+    saved: () => expect.poll(() => savedProduction<Production>(page)),
   };
 };
 
@@ -95,7 +93,7 @@ test('a hand that moves a picture changes no other scene, and undo leaves the pi
   await drag(bars, by(-100, 0));
   await saved().toMatchObject({ imageLayers: at(200, 150) });
   // What follows faster belongs to the same step.
-  await page.waitForTimeout(500);
+  await page.waitForTimeout(1500);
 
   await pull(bars, by(0, 50));
   await page.keyboard.press('Control+z');
@@ -207,7 +205,5 @@ test('titles in three scripts go out as they were edited, also after a visit to 
   const edited = await pixelsAround(page, preview, side);
   const black = Buffer.alloc(edited.length);
   expect(meanDifference(edited, black)).toBeGreaterThan(20);
-  await expect
-    .poll(async () => meanDifference(edited, await pixelsAround(page, vero, side)), { timeout: 10_000 })
-    .toBeLessThan(3);
+  await expect.poll(async () => meanDifference(edited, await pixelsAround(page, vero, side))).toBeLessThan(3);
 });

@@ -1,15 +1,12 @@
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { addRtmpServer, airClock, goVero } from './harness/broadcast';
 import { openRtmpInput, plain, startEncoder } from './harness/encoder';
 import { runtimeOf, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually, PAGES, test } from './harness/studio';
 
-test('an encoder is a source like any camera, and survives its own restart and the page', { timeout: 120_000 }, async ({
-  computer,
-}) => {
-  const { page, service, studio } = await startSignedIn(computer);
-  onTestFinished(service.end);
+test('an encoder is a source like any camera, and survives its own restart and the page', async ({ computer }) => {
+  const { page, studio } = await startSignedIn(computer);
   const { dialog, address } = await openRtmpInput(page);
   const target = await address();
   const foreign = startEncoder(target, { codec: ['flv'] });
@@ -47,9 +44,8 @@ test('an encoder is a source like any camera, and survives its own restart and t
   await again.dialog.getByRole('button', { name: 'ADDED' }).waitFor();
   await again.dialog.getByRole('button', { name: 'Close' }).last().click();
 
-  for (const { id, command } of computer.processes())
-    if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
-  await eventually(() => reception.process.exitCode !== null, Boolean, 30_000);
+  computer.signal(PAGES);
+  await eventually(() => reception.process.exitCode !== null);
   await hall.listen();
   const next = await studio.page();
   await airClock(next).waitFor();

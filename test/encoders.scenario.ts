@@ -34,7 +34,7 @@ test('an encoder that has passed can be chosen, and stays chosen while its card 
   await signIn(next, account);
   const later = await openEncoders(next);
   const isReady = () => next.evaluate(async () => (await window.varnelo?.hardware?.status?.())?.ready);
-  await eventually(isReady, Boolean, 30_000);
+  await eventually(isReady);
   expect(await later.inputValue()).toBe('h264_nvenc');
   expect(await later.locator('option:not(:disabled)').allInnerTexts()).toEqual(['Software · x264']);
   const lines = await (await runtimeOf(next)).evaluate(({ logs }) => logs.lines.getState().map(({ text }) => text));

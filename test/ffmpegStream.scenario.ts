@@ -9,11 +9,8 @@ import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('a page streams by FFmpeg, in step, until it ends, goes live or dies', { timeout: 180_000 }, async ({
-  computer,
-}) => {
-  const { page, service, studio } = await startSignedIn(computer);
-  onTestFinished(service.end);
+test('a page streams by FFmpeg, in step, until it ends, goes live or dies', async ({ computer }) => {
+  const { page, studio } = await startSignedIn(computer);
   const receive = async (name: string) => {
     const file = join(computer.home, `${name}.flv`);
     const { server, streamKey, process } = await startDestination(await freePort(), file);
@@ -28,7 +25,7 @@ test('a page streams by FFmpeg, in step, until it ends, goes live or dies', { ti
   const signal = await receive('signal');
   await streamSignal(page, signal.address, { width: 640, height: 360 });
   const sent = () => page.evaluate(async () => (await window.varnelo?.stream?.status?.())?.metrics.frame ?? 0);
-  await eventually(sent, (frames) => frames > 120, 30_000);
+  await eventually(sent, (frames) => frames > 120);
   await stop();
   await signal.closed;
   const { offsetsMs, lostPictures } = judge(signal.file);

@@ -169,7 +169,7 @@ test('a room that is to be blurred is never seen sharp, not after a restart eith
   await take(again);
   for (const watched of [preview, restarted])
     expect(Math.max(...(await watched.until(isBlurred)).map(contrast))).toBeLessThan(100);
-}, 180_000);
+});
 
 const cubeWith = (rows: number) => `LUT_3D_SIZE 2\n${'1 0 0\n'.repeat(rows)}`;
 
@@ -234,4 +234,4 @@ test('a table that cannot be used says why, and a good one is there after a rest
       runtime.evaluate(({ logs }) => logs.lines.getState().filter(({ text }) => text.includes('[filters]')).length),
     );
   expect(await lines()).toBe(1);
-}, 180_000);
+});

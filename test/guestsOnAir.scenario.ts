@@ -32,7 +32,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
       const listed = await window.varnelo?.production?.listContributions?.({ productionId });
       return listed?.ok === true && listed.contributions[0]?.status === 'disconnected';
     });
-  await eventually(isLost, Boolean, 20_000);
+  await eventually(isLost);
   await runtime.evaluate(({ actions }) => actions.refreshMediaRelays());
   expect(await countAbsent()).toBe(0);
   await service.clearFaults();
@@ -44,7 +44,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
   await eventually(countAbsent, (absent) => absent === 0);
   const isReceived = () =>
     runtime.evaluate(({ store }) => store.getState().relays.some((relay) => relay.subscribeStatus === 'connected'));
-  await eventually(isReceived, Boolean, 20_000);
+  await eventually(isReceived);
   const meanwhile = await program.until((frame) => isPicture(frame));
   expect(meanwhile.filter((frame) => !isPicture(frame))).toEqual([]);
 

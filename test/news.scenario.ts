@@ -1,21 +1,26 @@
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('an update waits for the end of a recording and for the operator, and an exit goes on without it', {
-  timeout: 90_000,
-}, async ({ computer }) => {
-  const { page, studio, service } = await startSignedIn(computer, { env: { VARNELO_UPDATE_SIMULATE: 'available' } });
-  onTestFinished(service.end);
+test('an update waits for the end of a recording and for the operator, and an exit goes on without it', async ({
+  computer,
+}) => {
+  const { page, studio } = await startSignedIn(computer, { env: { VARNELO_UPDATE_SIMULATE: 'available' } });
   const dialog = (name: string) => page.getByRole('dialog', { name });
 
-  await dialog('A new version is available').waitFor();
-  // Meant for the desk, just when the dialog has opened.
-  await page.mouse.click(5, 5);
-  await page.waitForTimeout(1000);
-  await dialog('A new version is available').getByRole('button', { name: 'Download update' }).click();
-  await dialog('Downloading the update').getByRole('progressbar').waitFor();
+  /** A dialog that has opened by itself hears no press for its first second. */
+  const press = (name: string, button: string, isDone: () => Promise<boolean>) =>
+    eventually(async () => {
+      await dialog(name)
+        .getByRole('button', { name: button })
+        .click({ timeout: 1000 })
+        .catch(() => {});
+      return isDone();
+    });
+
+  const downloading = dialog('Downloading the update').getByRole('progressbar');
+  await press('A new version is available', 'Download update', () => downloading.isVisible());
   await page.keyboard.press('Escape');
 
   await startRecording(page);
@@ -24,12 +29,24 @@ test('an update waits for the end of a recording and for the operator, and an ex
   await eventually(hasDownloaded);
   await page.waitForTimeout(1500);
   expect(await dialog('Ready to install').count()).toBe(0);
+  const strayClick = await page.evaluateHandle(() => {
+    const click = { isSent: false };
+    new MutationObserver((_changes, observer) => {
+      if (!document.querySelector('[role="dialog"]')?.textContent?.includes('Ready to install')) return;
+      observer.disconnect();
+      // Meant for the desk, just when the dialog has opened.
+      (document.elementFromPoint(5, 5) as HTMLElement).click();
+      click.isSent = true;
+    }).observe(document.body, { childList: true, subtree: true });
+    return click;
+  });
   // The second press begins no other recording, for which the update would have to wait as well.
   await recButton(page).dblclick();
   await readFileNotice(page, 'Recording saved');
-  await dialog('Ready to install').waitFor();
-  await page.waitForTimeout(1000);
-  await dialog('Ready to install').getByRole('button', { name: 'Later' }).click();
+  await eventually(() => strayClick.evaluate(({ isSent }) => isSent));
+  await page.waitForTimeout(500);
+  expect(await dialog('Ready to install').isVisible()).toBe(true);
+  await press('Ready to install', 'Later', () => dialog('Ready to install').isHidden());
 
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Exit Studio' }).click();

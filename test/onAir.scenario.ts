@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { addRtmpServer, airClock, destinationChips, endVero, goVero } from './harness/broadcast';
 import { addCamera, fakeCameras } from './harness/cameras';
 import { freePort, startDestination } from './harness/media/server';
@@ -8,7 +8,7 @@ import { runtimeOf, take } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { addComputerSound, strip } from './harness/sound';
 import { addText } from './harness/sources';
-import { type Computer, eventually, test } from './harness/studio';
+import { eventually, PAGES, test } from './harness/studio';
 
 /** What every user of the computer can read of every process. */
 const commandLines = (): string =>
@@ -22,11 +22,6 @@ const commandLines = (): string =>
       }
     })
     .join('\n');
-
-const killPage = (computer: Computer) => {
-  for (const { id, command } of computer.processes())
-    if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
-};
 
 /** What the audience gets, as the Studio itself knows it. */
 const show = async (page: Page) =>
@@ -42,12 +37,9 @@ const show = async (page: Page) =>
     };
   });
 
-test('a page that dies on air comes back with the same show, and goes on by itself', { timeout: 150_000 }, async ({
-  computer,
-}) => {
+test('a page that dies on air comes back with the same show, and goes on by itself', async ({ computer }) => {
   await computer.startSound();
   const { page, service, studio } = await startSignedIn(computer, fakeCameras());
-  onTestFinished(service.end);
   await addCamera(page);
   await addText(page, 'Harbour Nights');
   await addComputerSound(page);
@@ -71,8 +63,8 @@ test('a page that dies on air comes back with the same show, and goes on by itse
 
   // The service of the account is slow just now; the Studio needs nothing of it to go on.
   for (const path of ['auth/refresh', 'subscription/refresh-data', 'users/user-accounts']) await service.hang({ path });
-  killPage(computer);
-  await eventually(() => first.process.exitCode !== null, Boolean, 30_000);
+  computer.signal(PAGES);
+  await eventually(() => first.process.exitCode !== null);
   const second = await hall.listen();
   const next = await studio.page();
   await airClock(next).waitFor();
@@ -83,7 +75,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
 
   await endVero(next);
   await service.clearFaults();
-  killPage(computer);
+  computer.signal(PAGES);
   const last = await studio.page();
   await last.getByRole('button', { name: 'GO VERO' }).waitFor();
   expect(await last.getByText('stopped while you were on air').count()).toBe(0);
@@ -96,7 +88,6 @@ test('whatever the service says of the account, a broadcast goes on; what must b
   const port = await freePort();
   const rtmpAddress = `rtmp://127.0.0.1:${port}/live`;
   const { page, service, account } = await startSignedIn(computer, {}, { rtmpAddress });
-  onTestFinished(service.end);
   await page.getByRole('button', { name: 'Connect destination' }).last().click();
   await page.getByRole('button', { name: 'Manage YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();

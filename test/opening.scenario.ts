@@ -68,15 +68,17 @@ test('a page that never gets ready gives way to one that says so, and its window
   }).listen(0, '127.0.0.1');
   await eventually(() => server.listening);
   const { port } = server.address() as AddressInfo;
-  const studio = computer.start({ env: { VARNELO_DEV_SERVER_URL: `http://127.0.0.1:${port}` } });
+  const studio = computer.start({
+    env: { VARNELO_DEV_SERVER_URL: `http://127.0.0.1:${port}`, VARNELO_READY_TIMEOUT: '15000' },
+  });
   const page = await studio.page();
   expect(computer.windows()).toEqual([]);
-  await page.getByRole('link', { name: 'Reload Studio' }).waitFor({ timeout: 75_000 });
+  await page.getByRole('link', { name: 'Reload Studio' }).waitFor({ timeout: 60_000 });
   await placeOf(computer);
   closeWindow(computer);
   expect(await studio.ended).toBe(0);
   server.close();
-}, 90_000);
+});
 
 test('a page that was ready and cannot load itself again leaves a window that can be closed', async ({ computer }) => {
   const server = createServer((_request, response) => {

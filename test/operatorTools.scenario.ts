@@ -1,16 +1,30 @@
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { addRtmpServer, airClock } from './harness/broadcast';
-import { chooseInSceneMenu } from './harness/recording';
+import { chooseInSceneMenu, probeFilm } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 import { openStudioWindow } from './harness/windows';
 
 const tool = (page: Page, title: string) => page.getByRole('dialog', { name: title, exact: true });
 
-test('a broadcast starts through the ready check, and its tools show how it is doing', async ({ computer }) => {
-  const { page, service } = await startSignedIn(computer);
-  onTestFinished(service.end);
+/** In "Settings", on its pages about the picture and the broadcast. */
+const chooseQuality = async (page: Page) => {
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Settings' }).click();
+  const settings = tool(page, 'Settings');
+  await settings.getByRole('button', { name: 'Video', exact: true }).click();
+  await settings.getByLabel('Output resolution').selectOption('1280x720');
+  await settings.getByRole('button', { name: 'Stream', exact: true }).click();
+  await settings.getByRole('radio', { name: 'Portrait 9:16' }).click();
+  await page.keyboard.press('Escape');
+};
+
+test('a broadcast starts through the ready check with the chosen quality, and its tools show how it is doing', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  await chooseQuality(page);
   const hall = await addRtmpServer(page, computer, 'Hall');
   const reception = await hall.listen();
   const controls = await openStudioWindow(page, 'vero-controls');
@@ -31,8 +45,9 @@ test('a broadcast starts through the ready check, and its tools show how it is d
   await monitor.getByText('Healthy').waitFor();
   const destinations = await openStudioWindow(page, 'vero-destinations');
   await destinations.getByText('Healthy').waitFor();
+  expect(probeFilm(reception.file).streams).toContain('h264 720x1280');
   reception.process.kill('SIGKILL');
-  await eventually(async () => (await monitor.getByText('Healthy').count()) === 0, Boolean, 30_000);
+  await eventually(async () => (await monitor.getByText('Healthy').count()) === 0);
   await monitor.getByRole('button', { name: 'End all streams' }).click();
   expect(await airClock(page).count()).toBe(1);
   await page.getByRole('alertdialog').getByRole('button', { name: 'End Vero', exact: true }).click();

@@ -5,7 +5,7 @@ import { expect } from 'vitest';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { addPicture, addText, chooseForSource, paintPicture, sourceNames, sourceRow } from './harness/sources';
-import { type Computer, eventually, test } from './harness/studio';
+import { BROWSER, type Computer, eventually, test } from './harness/studio';
 
 const signOut = async (page: Page) => {
   await page.getByRole('button', { name: 'Account menu' }).click();
@@ -66,8 +66,7 @@ test('work outlives a browser that dies, a full disk, and a browser that has los
   const isKept = (words: string) => () => keptFiles(computer).some((text) => text.includes(words));
   await addText(page, 'First words', 'First');
   await eventually(isKept('First words'));
-  const browser = computer.processes().find(({ command }) => /--remote-debugging-pipe(?!.*--type=)/.test(command));
-  process.kill(browser?.id ?? 0, 'SIGKILL');
+  computer.signal(BROWSER);
   await eventually(() => computer.log().includes('(attempt 1 of 3)'));
   const next = await studio.page();
   await sourceRow(next, 'First').waitFor();
@@ -120,7 +119,7 @@ test('ten scenes come back after a restart, each with its layers, and a large pi
   await addPicture(page, dialogs, large);
   await chooseForSource(page, 'large.png', 'Duplicate');
   const pictureWidths = async () => (await canvasOf(page)).layers.map(({ pictureWidth }) => pictureWidth);
-  await expect.poll(pictureWidths, { timeout: 10_000 }).toEqual([1920, 1920]);
+  await expect.poll(pictureWidths).toEqual([1920, 1920]);
   const canvases = [];
   for (let scene = 0; scene < 10; scene += 1) {
     if (scene > 0) await page.getByRole('button', { name: 'Add scene' }).first().click();
@@ -136,9 +135,9 @@ test('ten scenes come back after a restart, each with its layers, and a large pi
   await sceneMenu(again, 'Scene 9').waitFor();
   for (const [scene, canvas] of canvases.entries()) {
     await openScene(again, scene);
-    await expect.poll(() => canvasOf(again), { timeout: 10_000 }).toEqual(canvas);
+    await expect.poll(() => canvasOf(again)).toEqual(canvas);
   }
-}, 180_000);
+});
 
 test('pictures that are embedded beyond the room are given up with a warning, and the rest is kept', async ({
   computer,

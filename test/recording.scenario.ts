@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSyn
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { take } from './harness/program';
 import {
@@ -11,18 +11,19 @@ import {
   filesIn,
   probeFilm,
   readFileNotice,
+  recButton,
   recorded,
   recordingFolder,
   startRecording,
 } from './harness/recording';
 import { type SignedInStudio, signIn, startSignedIn } from './harness/signedIn';
 import { addPicture, deleteSource, paintPicture } from './harness/sources';
-import { type Computer, eventually, test } from './harness/studio';
+import { type Computer, eventually, PAGES, test } from './harness/studio';
 
 const FINISHED = ['h264 1920x1080', 'aac 48000 Hz, 2 channels'];
 
 const expectFinished = async (part: string) => {
-  await eventually(() => !existsSync(part), Boolean, 30_000);
+  await eventually(() => !existsSync(part));
   const film = probeFilm(part.replace('.part', ''));
   expect(film).toMatchObject({ start: 0, streams: FINISHED, tags: { title: 'VarNelo Vero recording' } });
   expect(film.seconds).toBeGreaterThan(1.9);
@@ -45,7 +46,6 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   computer,
 }) => {
   const first = await startSignedIn(computer);
-  onTestFinished(first.service.end);
   const killed = await record(first.page, computer);
   first.studio.host.kill('SIGKILL');
   await eventually(() => computer.processes().length === 0);
@@ -57,8 +57,7 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   await expectFinished(killed);
 
   const crashed = await record(page, computer);
-  for (const { id, command } of computer.processes())
-    if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
+  computer.signal(PAGES);
   await expectFinished(crashed);
   const next = await studio.page();
   await readFileNotice(next, 'Recording saved');
@@ -71,12 +70,10 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
 test("a recording outlives the browser's network process, and the folder that it is written to", async ({
   computer,
 }) => {
-  const { page, service } = await startSignedIn(computer);
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer);
   const part = await record(page, computer);
-  for (const { id, command } of computer.processes())
-    if (command.includes('network.mojom')) process.kill(id, 'SIGKILL');
-  await eventually(() => probeFilm(part).seconds > 5, Boolean, 30_000);
+  computer.signal(/network\.mojom/);
+  await eventually(() => probeFilm(part).seconds > 5);
   computer.display.run('wmctrl', '-c', 'VarNelo');
   await page.getByRole('button', { name: 'Cancel' }).click();
 
@@ -90,8 +87,7 @@ test("a recording outlives the browser's network process, and the folder that it
 
 test('signing out and quitting save the recording', async ({ computer }) => {
   const first = await startSignedIn(computer);
-  const { page, studio, service, account } = first;
-  onTestFinished(service.end);
+  const { page, studio, account } = first;
   const signedOut = await record(page, computer);
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
@@ -112,7 +108,6 @@ test('signing out and quitting save the recording', async ({ computer }) => {
 const startWithFolders = async (computer: Computer) => {
   const dialogs = answerFileDialogs(computer);
   const signedIn = await startSignedIn(computer, { env: dialogs.env });
-  onTestFinished(signedIn.service.end);
   const { page } = signedIn;
   const surface = page.getByRole('dialog', { name: 'Recording' });
   const change = async (folder: string) => {
@@ -158,53 +153,42 @@ test('a folder that takes no file is refused; where a file cannot grow, the reco
   for (const file of [part, next]) await expectFinished(file);
 });
 
-/** Gives a folder on a disk of its own, or nothing where only root can make one. */
-const mountDisk = (computer: Computer): string | undefined => {
-  const [image, folder] = [join(computer.home, 'disk.img'), join(computer.home, 'Disk')];
-  mkdirSync(folder);
-  try {
-    execFileSync('truncate', ['-s', '2G', image]);
-    execFileSync('mkfs.ext4', ['-q', image]);
-    execFileSync('mount', ['-o', 'loop', image, folder], { stdio: 'pipe' });
-  } catch {
-    return undefined;
-  }
-  onTestFinished(() => {
-    try {
-      execFileSync('fsfreeze', ['-u', folder], { stdio: 'pipe' });
-    } catch {
-      // The test has ended before it stood still.
-    }
-    execFileSync('umount', ['-l', folder]);
-  });
-  return folder;
-};
-
-test('a disk that stands still is told, and holds up neither the next recording nor the end of the Studio', async ({
+test('a disk that stands still is told, holds up no other recording, and keeps its own when it goes on', async ({
   computer,
   skip,
 }) => {
-  const disk = mountDisk(computer);
-  if (!disk) return skip('Only root can mount a disk.');
-  const { page, studio, record } = await startWithFolders(computer);
-  await record(disk);
-  execFileSync('fsfreeze', ['-f', disk]);
-  const { text } = await readFileNotice(page, 'Recording stopped', 'OK');
-  expect(text).toContain('The disk takes the recording too slowly.');
+  const [image, disk] = [join(computer.home, 'disk.img'), join(computer.home, 'Disk')];
+  mkdirSync(disk);
+  execFileSync('truncate', ['-s', '2G', image]);
+  try {
+    execFileSync('mkfs.ext4', ['-q', image]);
+    execFileSync('mount', ['-o', 'loop', image, disk], { stdio: 'pipe' });
+  } catch {
+    skip('Only root can mount a disk.');
+  }
+  try {
+    const { page, record, surface } = await startWithFolders(computer);
+    const part = await record(disk);
+    execFileSync('fsfreeze', ['-f', disk]);
+    const { text } = await readFileNotice(page, 'Recording stopped', 'OK');
+    expect(text).toContain('The disk takes the recording too slowly.');
 
-  const part = await record(join(computer.home, 'Shows'));
-  computer.display.run('wmctrl', '-c', 'VarNelo');
-  await page.getByRole('button', { name: 'Exit Studio' }).click();
-  await studio.ended;
-  expect(existsSync(part) || existsSync(part.replace('.part', ''))).toBe(true);
-});
+    const other = await record(join(computer.home, 'Shows'));
+    await surface.getByRole('button', { name: 'Stop and save recording' }).click();
+    await expectFinished(other);
+    execFileSync('fsfreeze', ['-u', disk]);
+    await expectFinished(part);
+    expect(probeFilm(part.replace('.part', '')).seconds).toBeGreaterThan(20);
+  } finally {
+    execFileSync('sh', ['-c', 'fsfreeze -u "$1"; umount -l "$1"', 'sh', disk], { stdio: 'pipe' });
+  }
+}, 150_000);
 
 test('while it is recorded, the computer stays awake and its displays on', async ({ computer }) => {
   const programs = join(computer.home, 'programs');
   mkdirSync(programs);
   writeFileSync(join(programs, 'systemd-inhibit'), '#!/bin/sh\nexec sleep 1000\n', { mode: 0o755 });
-  const { page, service } = await startSignedIn(computer, { env: { PATH: `${programs}:${process.env.PATH}` } });
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer, { env: { PATH: `${programs}:${process.env.PATH}` } });
   const isAwake = () => computer.processes().some(({ command }) => command.includes('1000'));
   expect(isAwake()).toBe(false);
   await record(page, computer);
@@ -221,8 +205,7 @@ test('a snapshot is what is on air, at full size, and its notice leads to it', a
   writeFileSync(join(computer.home, 'programs', 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`, {
     mode: 0o755,
   });
-  const { page, service } = await startSignedIn(computer, { env: dialogs.env });
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer, { env: dialogs.env });
 
   await addPicture(page, dialogs, paintPicture(computer, 'blue.png', 'color=blue:s=1920x1080'));
   await take(page);

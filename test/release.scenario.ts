@@ -31,7 +31,7 @@ test('an installed release starts on the servers that its maker names, and moves
     );
   computer.start({ folder });
   await logged(/first launch: .* names production - restarting on it/, /application started .* env production/);
-  await eventually(() => computer.windows().length > 0, Boolean, 30_000);
+  await eventually(() => computer.windows().length > 0);
 
   await service.setAppEnvironment({ linux: { '1.0.0': 'dev' } });
   // The restarted one is nobody's child, and carries the product's name.

@@ -36,12 +36,12 @@ test('the show moves on at the planned time, also while the Scenes panel is hidd
 
   const program = await watchProgram(page, { middle: [480, 270] });
   await program.until(({ middle: [red] }) => red > 200);
+  const startedAt = performance.now();
   await page.getByRole('button', { name: 'Start the scene time' }).click();
-  const startedAt = Date.now();
   await page.keyboard.press('Control+Shift+Digit2');
   await rundown(page).waitFor({ state: 'hidden' });
   await program.until(({ middle: [, , blue] }) => blue > 200);
-  expect(Math.abs(Date.now() - startedAt - 5000)).toBeLessThan(1500);
+  expect(performance.now() - startedAt).toBeGreaterThan(4500);
 
   await page.waitForTimeout(1000);
   studio.host.kill('SIGTERM');

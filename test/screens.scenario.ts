@@ -4,10 +4,18 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
 import { type Colour, watchProgram } from './harness/program';
-import { captureHelpers, openScreenPicker, openWindow, pickSource, shareScreen, shareWindow } from './harness/screens';
+import {
+  captureHelpers,
+  openLamp,
+  openScreenPicker,
+  openWindow,
+  pickSource,
+  shareScreen,
+  shareWindow,
+} from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, deleteSource, sourceNames, sourceRow } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { BROWSER, eventually, test } from './harness/studio';
 
 /** Red and blue in turn, a second each. */
 const BLINKING = "color=red:size=640x360:rate=4,drawbox=color=blue:thickness=fill:enable='gte(mod(t,2),1)'";
@@ -27,7 +35,6 @@ const seeItBlink = async (page: Page, layer = 0) => {
     await eventually(
       () => colourOf(layers(page).nth(layer)),
       (colour) => colour === wanted,
-      20_000,
     );
 };
 
@@ -39,7 +46,6 @@ test('the picker follows the windows while it is open, and leaves nothing runnin
     eventually(
       () => colourOf(tile(title).locator('.screen-tile__picture')),
       (colour) => colour === wanted,
-      30_000,
     );
   const lamp = await openWindow(computer, 'Lamp', BLINKING.replace('mod(t,2),1', 'mod(t,6),3'));
   const notes = await openWindow(computer, 'Notes', 'color=blue:size=640x360:rate=1');
@@ -82,7 +88,7 @@ test('a window behind the Studio moves on the canvas, outlives resizing and mini
 });
 
 test('a window that was hidden comes back as it is now, not as it was', async ({ computer }) => {
-  const lamp = await openWindow(computer, 'Lamp', BLINKING.replace('mod(t,2),1', 'mod(t,12),6'));
+  const lamp = await openLamp(computer);
   const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '1 Screen' }).click();
   await shareWindow(page, 'Lamp');
@@ -90,11 +96,12 @@ test('a window that was hidden comes back as it is now, not as it was', async ({
   const nameOf = ([red, , blue]: Colour) => (red - blue > 100 && 'red') || (blue - red > 100 && 'blue') || 'none';
   const until = async (wanted: string) =>
     (await program.until(({ middle }) => nameOf(middle) === wanted)).map(({ middle }) => nameOf(middle));
-  await until('blue');
+  lamp.shine('red');
   await until('red');
   const toggle = sourceRow(page, 'Screen Share 1').getByRole('button', { name: /^(Hide|Show) / });
   await toggle.click();
   await until('none');
+  lamp.shine('blue');
   const colourNow = () => {
     const pixel = ['-gravity', 'center', '-crop', '1x1+0+0', '-format', '%[pixel:p{0,0}]', 'info:'];
     return computer.display.run('convert', `x:${lamp.id}`, ...pixel);
@@ -148,17 +155,16 @@ test('the picture of a shared display leaves out the Studio where it stands, not
   const whole = '1920 wide at 0';
   const maximize = (change: 'add' | 'remove') =>
     computer.display.run('wmctrl', '-r', 'VarNelo', '-b', `${change},maximized_vert,maximized_horz`);
-  const browser = computer.processes().find(({ command }) => /^\S*chromium.* --app=/.test(command));
   await shareScreen(page);
   for (let round = 0; round < 3; round += 1) {
     maximize('remove');
     await eventually(place, (told) => told && told !== whole);
     // Later changes would make the host look again.
     await sleep(1500);
-    process.kill(browser?.id ?? 0, 'SIGSTOP');
+    computer.signal(BROWSER, 'SIGSTOP');
     maximize('add');
     await sleep(500);
-    process.kill(browser?.id ?? 0, 'SIGCONT');
+    computer.signal(BROWSER, 'SIGCONT');
     await eventually(place, (told) => told === whole);
   }
 });

@@ -1,20 +1,37 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { eventually } from './harness/eventually';
 import { startService } from './harness/service';
+import { surroundings } from './harness/surroundings';
 
 const headers = { 'x-app-version': '3.0.0' };
 
-test('a second start leaves the running service alone and says so', async () => {
+test('a second start waits beside the running service, and takes its place when that has died', async () => {
   const service = await startService();
-  onTestFinished(service.end);
-  const output = execFileSync(process.execPath, ['build/service/main.js'], {
-    encoding: 'utf8',
-    env: { ...process.env, ...service.studioEnvironment, VARNELO_SERVICE_DATA: tmpdir() },
+  const folder = mkdtempSync(join(tmpdir(), 'varnelo-service-'));
+  const second = spawn(process.execPath, ['build/service/main.js'], {
+    env: {
+      ...surroundings,
+      ...service.studioEnvironment,
+      VARNELO_LOCAL_RTMP_PORT: '0',
+      VARNELO_SERVICE_DATA: folder,
+    },
   });
-  expect(output).toBe('The online service already runs on this computer.\n');
+  onTestFinished(() => {
+    second.kill('SIGKILL');
+    rmSync(folder, { recursive: true, force: true });
+  });
+  let said = '';
+  second.stdout.on('data', (part) => {
+    said += part;
+  });
+  await eventually(() => said.includes('The online service already runs on this computer.'));
+  expect((await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).status).toBe(200);
+  await service.crash();
+  await eventually(() => said.includes('The online service is ready'));
   expect((await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).status).toBe(200);
 });
 
@@ -49,7 +66,7 @@ test('platform accounts are given by a command while the service runs', async ()
   });
   const { email, accessToken } = await service.createAccount({ email: 'op@example.org' });
   execFileSync(process.execPath, ['build/service/main.js', 'connect', email], {
-    env: { ...process.env, VARNELO_SERVICE_DATA: dataFolder },
+    env: { ...surroundings, VARNELO_SERVICE_DATA: dataFolder },
   });
   const { key } = (await (await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).json()) as { key: string };
   const signedIn = { ...headers, 'x-varnelo-key': key, authorization: `Bearer ${accessToken}` };

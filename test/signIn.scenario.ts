@@ -225,7 +225,8 @@ test('the Studio waits for tests of the encoders or stays open beside them, and 
   const { page, push } = hosted;
   await accountMenu(hosted).waitFor();
   await push('hardware.onPreparing');
-  await page.waitForTimeout(100);
+  // Two pictures later the page has drawn what it makes of the event.
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
   expect(await accountMenu(hosted).count()).toBe(1);
 
   // With the next page the host knows in time.

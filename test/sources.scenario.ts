@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { placeOf, pull } from './harness/canvas';
@@ -13,7 +13,7 @@ import {
   sourceNames,
   sourceRow,
 } from './harness/sources';
-import { test } from './harness/studio';
+import { eventually, test } from './harness/studio';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -93,11 +93,21 @@ test('an imported picture is used again from the library, and deleted from it', 
   const { page } = await startSignedIn(computer, { env: dialogs.env });
   const copies = () =>
     readdirSync(computer.home, { recursive: true }).filter((path) => /\d-logo\.png$/.test(`${path}`));
-  await addPicture(page, dialogs, paintPicture(computer, 'logo.png'));
+  const library = page.getByRole('dialog', { name: 'Image library' });
+  await chooseSourceKind(page, 'Image');
+  // The file dialog is closed without a choice.
+  await library.getByRole('button', { name: 'Import image' }).click();
+  await eventually(dialogs.shown);
+  await library.getByRole('button', { name: 'Import image' }).and(page.locator(':enabled')).waitFor();
+  await page.keyboard.press('Escape');
+  expect(await sourceNames(page)).toEqual([]);
+
+  const original = paintPicture(computer, 'logo.png');
+  await addPicture(page, dialogs, original);
+  rmSync(original);
   await addText(page, 'Words');
   await press(page, 'Hide logo.png');
 
-  const library = page.getByRole('dialog', { name: 'Image library' });
   await chooseSourceKind(page, 'Image');
   await library.getByRole('button', { name: 'logo.png Hidden on stage' }).click();
   await page.getByRole('button', { name: 'Hide logo.png' }).waitFor();
@@ -106,6 +116,11 @@ test('an imported picture is used again from the library, and deleted from it', 
   await chooseSourceKind(page, 'Image');
   await library.getByRole('button', { name: /^logo\.png \d+ KB$/ }).click();
   await expect.poll(() => sourceNames(page)).toEqual(['logo.png', 'logo.png', 'Text 1']);
+  const widths = () =>
+    page
+      .locator('[data-layer^="image:"] img')
+      .evaluateAll((all) => all.map((each) => (each as HTMLImageElement).naturalWidth));
+  await expect.poll(widths).toEqual([640, 640]);
   expect(copies()).toHaveLength(1);
 
   await chooseSourceKind(page, 'Image');

@@ -5,14 +5,11 @@ import { startNotifications } from './harness/notifications';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('an operator writes to support, loses nothing on the way, and is led to the answer', { timeout: 90_000 }, async ({
-  computer,
-}) => {
+test('an operator writes to support, loses nothing on the way, and is led to the answer', async ({ computer }) => {
   const keyring = await computer.startKeyring();
   const notifications = await startNotifications(keyring.address);
   onTestFinished(notifications.end);
   const { page, service } = await startSignedIn(computer);
-  onTestFinished(service.end);
   const pictures = ['one.png', 'two.png'].map((name) => join(computer.home, name));
   for (const picture of pictures) writeFileSync(picture, await page.screenshot());
 

@@ -51,7 +51,7 @@ test('a page is added by its address, and does what a browser would under the ha
     30_000,
   );
 
-  await eventually(() => web.told.includes('began'), Boolean, 30_000);
+  await eventually(() => web.told.includes('began'));
   await chooseForSource(page, 'Web Overlay 1', 'Interact');
   const stage = page.getByRole('application', { name: 'Web Overlay 1' });
   const { x, y, width } = await placeOf(stage);
@@ -159,11 +159,8 @@ test('neither a server that is down nor a browser that dies is seen on air', asy
   await row.getByText('Web overlay', { exact: true }).waitFor();
   expect(web.told).toEqual(['began', 'began']);
 
-  const browsers = computer.processes().filter(({ command }) => /^\S*chromium .*--headless/.test(command));
-  const [browser] = browsers.filter(({ command }) => !command.includes('--type='));
-  if (!browser) throw new Error('No browser shows the overlay.');
-  process.kill(browser.id, 'SIGKILL');
-  await eventually(() => web.told.length === 3, Boolean, 30_000);
+  computer.signal(/^(?!.* --type=).* --headless/);
+  await eventually(() => web.told.length === 3);
   const at = await page.evaluate(() => performance.now());
   const frames = await program.until(({ atMs }) => atMs > at + 500);
   expect(frames.filter(({ middle: [red, green] }) => red < 100 || green > 50)).toEqual([]);

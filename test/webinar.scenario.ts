@@ -14,9 +14,9 @@ const linkIn = async (page: Page): Promise<string> => {
   return eventually(find, Boolean);
 };
 
-test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', {
-  timeout: 150_000,
-}, async ({ computer }) => {
+test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', async ({
+  computer,
+}) => {
   await computer.startKeyring();
   const { page, service, studio } = await startSignedIn(computer);
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
@@ -102,4 +102,28 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await again.getByRole('radio', { name: '2 Screens' }).waitFor();
   await eventually(ben.state, ({ hasEnded }) => hasEnded);
   await again.getByText('#336699').first().waitFor();
+});
+
+test('a webinar is planned, its link is there at once, and it can be called off', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const dialog = (name: string) => page.getByRole('dialog', { name, exact: true });
+  await page.getByRole('radio', { name: 'Webinar' }).click();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await page.getByRole('button', { name: 'Schedule for later' }).click();
+  await dialog('Schedule a webinar').getByLabel('Name').fill('Harbour talk');
+  await dialog('Schedule a webinar').getByLabel('Date').fill('2099-05-04');
+  await dialog('Schedule a webinar').getByLabel('Time').fill('18:30');
+  await dialog('Schedule a webinar').getByRole('button', { name: 'Schedule', exact: true }).click();
+  const link = await dialog('Webinar scheduled').locator('.webinar-plans__link').innerText();
+  await dialog('Webinar scheduled').getByRole('button', { name: 'Done' }).click();
+
+  const listed = page.getByRole('button', { name: /^Scheduled webinars/ });
+  await listed.getByText('1').waitFor();
+  await listed.click();
+  await dialog('Scheduled webinars').getByText('Harbour talk').waitFor();
+  const entry = () => fetch(`http://${link}`);
+  expect((await entry()).status).toBe(200);
+  await page.getByRole('button', { name: 'Cancel Harbour talk' }).click();
+  await page.getByRole('alertdialog', { name: 'Cancel this webinar?' }).getByRole('button').last().click();
+  await dialog('Scheduled webinars').getByText('No webinars scheduled.').waitFor();
 });

@@ -35,7 +35,7 @@ test('what one page publishes can be previewed, and the preview says when it sto
       token,
     });
   const lastHeard = (word: string) =>
-    eventually(() => page.evaluate(({ heard }, wanted) => heard.at(-1) === wanted, word), Boolean, 20_000);
+    eventually(() => page.evaluate(({ heard }, wanted) => heard.at(-1) === wanted, word));
 
   const publication = await page.evaluateHandle(({ publish }, given) => publish(given), ingest);
   await expect(preview('wrong')).rejects.toThrow(/status 401\. Server said: .*does not accept/);
@@ -45,8 +45,7 @@ test('what one page publishes can be previewed, and the preview says when it sto
   await lastHeard('still');
   await lastHeard('frames-stalled');
 
-  await shown.evaluate(({ stop }) => stop());
-  const deleted = async () => (await service.requests()).filter(({ method }) => method === 'DELETE');
-  const ends = await eventually(deleted, ({ length }) => length === 2);
-  expect(ends.map(({ path }) => path.split('/')[1])).toEqual(['whip', 'whep']);
+  await shown.evaluate(({ stop }) => Promise.all([stop(), stop()]));
+  const deleted = (await service.requests()).filter(({ method }) => method === 'DELETE');
+  expect(deleted.map(({ path }) => path.split('/')[1])).toEqual(['whip', 'whep']);
 });

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { runtimeOf } from './harness/program';
+import { shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
-import { type Computer, eventually } from './harness/studio';
+import { type Computer, eventually, PAGES } from './harness/studio';
 import { test } from './harness/twoDisplays';
 import { openStudioWindow, studioWindow } from './harness/windows';
 
@@ -122,6 +123,25 @@ test('Vero fills the second display, and goes back there when it was unplugged',
   await expect.poll(primary).toEqual(['DUMMY1']);
 });
 
+test('a shared display keeps its place while it is switched off, and is back by itself', async ({
+  computer,
+  display,
+}) => {
+  const { page } = await startSignedIn(computer);
+  await shareWindow(page, 'Screen DUMMY1');
+  const runtime = await runtimeOf(page);
+  const shares = () =>
+    runtime.evaluate(({ store }) =>
+      store.getState().screenShares.map(({ id, unresolved = false }) => [id, unresolved]),
+    );
+  const [share] = await shares();
+  expect(share?.[1]).toBe(false);
+  display.unplug();
+  await expect.poll(shares).toEqual([[share?.[0], true]]);
+  display.plugIn();
+  await expect.poll(shares, { timeout: 15_000 }).toEqual([share]);
+});
+
 test('windows return to their places when the page was killed, and go when the operator signs out', async ({
   computer,
 }) => {
@@ -134,8 +154,7 @@ test('windows return to their places when the page was killed, and go when the o
   const places = () => titles.map((title) => shown(computer, title));
   const before = places();
 
-  for (const { id, command } of computer.processes())
-    if (command.includes('type=renderer')) process.kill(id, 'SIGKILL');
+  computer.signal(PAGES);
   const again = await studio.page();
   await button(again, 'Account menu').waitFor();
   const rundown = async () => (await studioWindow(again, 'scenes')).getByRole('list', { name: 'Rundown' }).count();

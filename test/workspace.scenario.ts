@@ -55,9 +55,9 @@ test('panels stand after a restart as they were arranged, and for another accoun
   const atStart = (await saved()).length;
 
   await drag(page, '[data-workspace-tab="chat"]', 'Audio', 0.9);
-  await expect.poll(saved, { timeout: 10_000 }).toHaveLength(atStart + 1);
+  await expect.poll(saved).toHaveLength(atStart + 1);
   await drag(page, '[aria-label="Resize workspace columns"]', 'Audio', 0.2);
-  await expect.poll(saved, { timeout: 10_000 }).toHaveLength(atStart + 2);
+  await expect.poll(saved).toHaveLength(atStart + 2);
   const arranged = await picture(page);
   expect(arranged).not.toEqual(initial);
   const kept = await page.evaluate(

@@ -1,4 +1,5 @@
 import { fieldsOf, firstText } from '../../bridge/reading';
+import { isOwnAnswer } from '../../host/api/failures';
 import type { ServerClients } from '../../host/api/serverClients';
 import { CancelledLoginError } from '../../host/oauth/browserSlot';
 
@@ -55,7 +56,8 @@ export const createDelivery = ({ clients, callbackOrigin, messages, pollEveryMs 
       const path = 'callback/web/studio/poll';
       const { status, data } = await clients.userApiStatus(path, { method: 'POST', body, signal });
       const answer = fieldsOf(data);
-      if (FOR_GOOD.includes(status)) throw new Error(firstText(answer.message) || 'Authorization was not completed.');
+      if (FOR_GOOD.includes(status) && isOwnAnswer(data))
+        throw new Error(firstText(answer.message) || 'Authorization was not completed.');
       const isOther = [answer.provider, answer.state].some(
         (name, index) => name !== undefined && name !== [body.provider, body.state][index],
       );

@@ -76,7 +76,7 @@ export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, 
       }),
     agreeToConnect: async ({ provider, key, token, baseConnectionId, signal }) => {
       if (provider === 'linkedin-social' && !baseConnectionId)
-        throw new Error('LinkedIn Vero connected without a connection identifier. Please try again.');
+        throw new Error('LinkedIn did not finish connecting. Please try again.');
       const { handoff, verifier } = await agree({
         ...{ provider: `${provider}-platform`, label: `platform.${provider}`, shown: key, token, signal },
         startPath: 'auth/studio-oauth/start',

@@ -5,14 +5,24 @@ export type KeptPicture = LibraryImage & {
   file: Blob;
   /** Others belong to a filter, or have been deleted: they stay for as long as a production names them. */
   isListed: boolean;
+  /** Early versions did not note it. */
+  accountId?: string;
 };
 export type PictureTable = Pick<Table<KeptPicture>, 'get' | 'all' | 'put' | 'take'>;
 
 /** The files that the operator has brought in. Layers and filters name them by their path, as on the desktop. */
-export const createPictureLibrary = (table: PictureTable) => {
+export const createPictureLibrary = (table: PictureTable, signedInId: () => string | undefined) => {
   const files = new Map<string, Blob>();
   const addresses = new Map<string, string>();
   const all = () => table.all();
+  /** What nobody has is the first one's who asks, as on the desktop. */
+  const own = async (): Promise<KeptPicture[]> => {
+    const accountId = signedInId() ?? '';
+    const listed = (await all()).filter(({ isListed }) => isListed);
+    if (accountId)
+      for (const picture of listed.filter((one) => !one.accountId)) await table.put({ ...picture, accountId });
+    return listed.filter((one) => (one.accountId || accountId) === accountId);
+  };
 
   const pictureAt = async (filePath: string): Promise<KeptPicture> => {
     const found = await table.get(filePath);
@@ -34,13 +44,13 @@ export const createPictureLibrary = (table: PictureTable) => {
     add: async (file: File, isListed: boolean): Promise<string> => {
       const { name, size: bytes } = file;
       const filePath = `${Date.now()}-${name.replace(/[^A-Za-z0-9._-]+/g, '-')}`;
-      await table.put({ name, filePath, bytes, createdAt: new Date().toISOString(), file, isListed });
+      const accountId = signedInId() ?? '';
+      await table.put({ name, filePath, bytes, createdAt: new Date().toISOString(), file, isListed, accountId });
       files.set(filePath, (await pictureAt(filePath)).file);
       return filePath;
     },
     list: async (): Promise<LibraryImage[]> =>
-      (await all())
-        .filter(({ isListed }) => isListed)
+      (await own())
         .map(({ name, filePath, bytes, createdAt }) => ({ name, filePath, bytes, createdAt }))
         .sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
     read: pictureAt,

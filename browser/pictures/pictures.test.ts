@@ -38,13 +38,17 @@ test.each([
 
 test('a deleted picture is found by the scene that shows it, also in the next page, until no scene names it', async () => {
   const rows = createRows();
-  const library = createPictureLibrary(rows);
+  let accountId = 'ana';
+  const library = createPictureLibrary(rows, () => accountId);
   const filePath = await library.add(fileOf(png(500, 300), 'Harbour Nights.png'), true);
+  accountId = 'ben';
+  expect(await library.list()).toEqual([]);
+  accountId = 'ana';
   expect(await library.list()).toMatchObject([{ name: 'Harbour Nights.png', filePath }]);
   await library.remove(filePath);
   expect(await library.list()).toEqual([]);
 
-  const next = createPictureLibrary(rows);
+  const next = createPictureLibrary(rows, () => accountId);
   await next.sweep(async () => [JSON.stringify({ imageLayers: [{ assetPath: filePath }] })]);
   await next.open();
   expect(next.addressOf(filePath)).toMatch(/^blob:/);

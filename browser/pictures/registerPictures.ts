@@ -58,9 +58,13 @@ const chooseFilterFile = async (
 };
 
 /** The operator's pictures, which this browser keeps. Gives where the page finds each of them. */
-export const registerPictures = async ({ bridge }: Pick<Shared, 'bridge'>): Promise<PictureLibrary['addressOf']> => {
+export const registerPictures = async ({
+  bridge,
+  account,
+}: Pick<Shared, 'bridge' | 'account'>): Promise<PictureLibrary['addressOf']> => {
   const library = createPictureLibrary(
     createTable<KeptPicture>({ database: 'varnelo-studio-pictures', table: 'files', keyPath: 'filePath' }),
+    account.signedInId,
   );
   const done = () => ({ ok: true as const });
 

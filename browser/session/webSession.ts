@@ -11,6 +11,8 @@ const SCHEMA_VERSION = 1;
 const PROOF_VERSION = 'VNWS1';
 const RANDOM_TEXT = /^[\w-]{43}$/;
 const UNAUTHORIZED = 401;
+/** The service's word that this session is over. */
+const OVER = [400, UNAUTHORIZED, 403, 404];
 /** Nobody answered, another tab was faster, or the service is about to be back. */
 const WORTH_ANOTHER_TRY = [0, 409, 503];
 const SIGNING = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
@@ -95,14 +97,15 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
           return { status: 200, data: await renew(record) };
         } catch (failure) {
           // Anything else says nothing about the session, and the sign-in page of a hotel least of all.
-          if (failure instanceof ApiFailure && ownStatusOf(failure) === UNAUTHORIZED)
-            return { status: UNAUTHORIZED, data: failure.data };
+          const status = ownStatusOf(failure);
+          if (failure instanceof ApiFailure && OVER.includes(status)) return { status, data: failure.data };
           throw failure;
         }
       }),
     forget: () => {
       // Before the service is told: whoever closes the tab now must not find the next person signed in as them.
-      const taken = table.take(RECORD_ID).catch(() => undefined);
+      // On a full disk the record stays. Then the service has to end what it stands for.
+      const taken = table.take(RECORD_ID).catch(() => table.get(RECORD_ID).catch(() => undefined));
       return {
         wasKept: true,
         isForgotten: true,

@@ -44,7 +44,7 @@ export const createDeletedImages = ({ file, assetsDir, namedIn }: Given) => {
       const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(nothingThere);
       for (const entry of entries.filter((each) => each.isFile())) {
         const text = await readFile(join(entry.parentPath, entry.name), 'utf8');
-        for (const name of names) if (text.includes(name)) found.add(name);
+        for (const name of names) if (text.includes(name) || text.includes(encodeURIComponent(name))) found.add(name);
       }
     }
     return found;

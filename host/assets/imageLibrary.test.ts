@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -45,6 +45,18 @@ test('a picked picture is copied, listed by its name, read and deleted', async (
   await library.remove(chosen.filePath);
   expect(await library.list()).toEqual([]);
   expect(await library.read(chosen.filePath)).toEqual(kept);
+});
+
+test.each([
+  ['Καλημέρα 1.png', 'Καλημέρα-1.png'],
+  ['おはよう.png', 'おはよう.png'],
+  [`${'я'.repeat(120)}.png`, `${'я'.repeat(100)}.png`],
+])('the picture %s is listed as %s, also from a list that has been cut off', async (name, shown) => {
+  const library = libraryIn();
+  await library.add(fileWith(name, 3));
+  const list = join(folder, 'data', 'image-library.json');
+  writeFileSync(list, readFileSync(list, 'utf8').slice(0, -6));
+  expect(await library.list()).toMatchObject([{ name: shown }]);
 });
 
 test('the file of a deleted picture goes once no production and no list names it', async () => {

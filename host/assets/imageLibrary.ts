@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
-import { copyFile, readdir, readFile, stat } from 'node:fs/promises';
+import { copyFile, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/images';
 import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
@@ -24,9 +24,16 @@ const TYPES: Record<string, string> = { jpg: 'jpeg', jpeg: 'jpeg', webp: 'webp',
 export const dataAddress = (path: string, bytes: Buffer): string =>
   `data:image/${TYPES[extensionOf(path)] ?? 'png'};base64,${bytes.toString('base64')}`;
 
+/** A disk takes names of 255 bytes, and adds its own to one that is being written. */
+const LONGEST_NAME_BYTES = 200;
+
 /** The copy's name begins with the time of copying, so that a picture can be picked twice. */
-const copyNameOf = (path: string, nowMs: number): string =>
-  `${nowMs}-${basename(path).replace(/[^A-Za-z0-9._-]+/g, '-')}`;
+const copyNameOf = (path: string, nowMs: number): string => {
+  const extension = extname(path);
+  let name = basename(path, extension).replace(/[^\p{L}\p{M}\p{N}._-]+/gu, '-');
+  while (Buffer.byteLength(name) > LONGEST_NAME_BYTES) name = [...name].slice(0, -1).join('');
+  return `${nowMs}-${name}${extension}`;
+};
 const shownNameOf = (path: string): string => basename(path).replace(/^\d{10,}-/, '');
 
 type Given = { assetsDir: () => string; libraryFile: () => string; now?: () => number };
@@ -37,11 +44,14 @@ type Given = { assetsDir: () => string; libraryFile: () => string; now?: () => n
  */
 export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: Given) => {
   const readNames = (): string[] => {
+    let text = '';
     try {
-      const { names } = JSON.parse(readFileSync(libraryFile(), 'utf8')) as { names?: unknown };
+      text = readFileSync(libraryFile(), 'utf8');
+      const { names } = JSON.parse(text) as { names?: unknown };
       return Array.isArray(names) ? names.filter((name) => typeof name === 'string' && name !== '') : [];
     } catch {
-      return [];
+      // A list that has been cut off still names most pictures.
+      return [...text.matchAll(/"(\d{10,}-[^"]+)"/g)].map(([, name = '']) => name);
     }
   };
   const writeNames = (names: string[]) => {
@@ -98,7 +108,8 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
           `${name} is ${Math.round(megabytes)}MB. A LUT or a mask is kept inside the project, so it has to stay under ${LARGEST_FILTER_FILE_MB}MB.`,
         );
       if (isImage(picked) && hasTooManyPixels(await readFile(picked))) throw new Error(TOO_MANY_PIXELS);
-      return copyOf(picked, name);
+      // The operator may pick a link. One that comes with somebody's project leads nowhere.
+      return copyOf(await realpath(picked), name);
     },
     list: async (): Promise<LibraryImage[]> => {
       const folder = openFolder();

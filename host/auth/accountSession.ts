@@ -6,6 +6,9 @@ import type { ApiAnswer } from '../api/http';
 import { decodeJwtPayload } from '../api/tokenPayload';
 import { accountOfToken, type IssuedTokens, tokensOf, userFromToken } from './userRecord';
 
+/** Too slow, too old a Studio, and too many at once. */
+const SAYS_NOTHING_OF_SESSION = [408, 426, 429];
+
 /**
  * Names who was signed in when the service was asked. What it answers is adopted only while that is still so: neither
  * a slow answer nor an old page may bring back somebody who has signed out.
@@ -99,7 +102,7 @@ export const createAccountSession = (kept: KeptSignIn) => {
       remember({ token: issued.token, user: owner });
       return { ok: true, status, token: issued.token, user: owner };
     }
-    const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
+    const isRefused = status >= 400 && status < 500 && !SAYS_NOTHING_OF_SESSION.includes(status);
     const authInvalid = isRefused && isOwnAnswer(data);
     if (authInvalid) leave();
     const { message, title } = fieldsOf(data);

@@ -171,6 +171,7 @@ describe('staying signed in', () => {
     { status: 401, kept: false },
     { status: 400, kept: false },
     { status: 408, kept: true },
+    { status: 426, kept: true },
     { status: 429, kept: true },
     { status: 503, kept: true },
     { status: 201, kept: true },

@@ -79,7 +79,7 @@ export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: 
       mkdirSync(dirname(filePath), { recursive: true });
       const bytes = cipher.encrypt(encodeCredential(token, refreshRequestId));
       if (bytes.length === 0 || bytes.length > MAX_CIPHERTEXT_BYTES) return { ok: false, corrupt: true };
-      writeFileSync(unfinished, bytes, { flag: 'wx', mode: 0o600 });
+      writeFileSync(unfinished, bytes, { flag: 'wx', mode: 0o600, flush: true });
       created = true;
       renameSync(unfinished, filePath);
       return { ok: true };

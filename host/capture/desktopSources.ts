@@ -13,7 +13,12 @@ import type { CaptureGrantStore } from './captureGrants';
 import { type CaptureLog, createFlight, withLookupDeadline } from './lookups';
 import { createPickerThumbnails } from './pickerThumbnails';
 
-const nameOf = ({ id, name }: DesktopSource): DesktopSourceName => ({ id, name, type: sourceTypeOf(id) });
+const nameOf = ({ id, name, isHidden = false }: DesktopSource): DesktopSourceName => ({
+  id,
+  name,
+  type: sourceTypeOf(id),
+  isHidden,
+});
 const pickerSourceOf = (source: DesktopSource): PickerSource => ({
   ...nameOf(source),
   thumbnail: source.thumbnail?.dataUrl ?? '',
@@ -39,9 +44,7 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
       return [];
     }
     try {
-      const sources = await enumeration.during(() => list(tag));
-      log.info(`${tag} ${what} completed (${sources.length} source(s))`);
-      return sources;
+      return await enumeration.during(() => list(tag));
     } catch (error) {
       log.warn(`${tag} ${what} failed: ${messageOf(error)}`);
       return [];
@@ -58,10 +61,12 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
     screenSourceDisplayIds,
 
     getSources: async (): Promise<PickerSource[]> => {
-      const listAfresh = (tag: string) => {
+      const listAfresh = async (tag: string) => {
         log.info(`${tag} enumeration started (screen+window)`);
         thumbnails.close();
-        return thumbnails.list();
+        const sources = await thumbnails.list();
+        log.info(`${tag} enumeration completed (${sources.length} source(s))`);
+        return sources;
       };
       return (await enumerate('desktop-sources', 'enumeration', listAfresh)).map(pickerSourceOf);
     },
@@ -83,6 +88,7 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
       enumeration.reset();
     },
 
+    /** Asked again and again while a saved window is minimised, so only a failure is logged. */
     listSourceNames: async () => {
       const list = () => withLookupDeadline(desktop.list({ types: ['screen', 'window'] }), 'source lookup timed out');
       return (await enumerate('desktop-source-names', 'light enumeration', list)).map(nameOf);

@@ -57,6 +57,7 @@ const startHost = () => {
         return { list, close: () => void host.openStills-- };
       },
       capture: async ({ id }) => `pictures of ${id}`,
+      releaseCapture: () => {},
       endCaptures: () => false,
     },
     displays: { list: () => DISPLAYS, onChanged: createSignal().listen },

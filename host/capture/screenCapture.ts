@@ -60,6 +60,11 @@ export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, o
   bridge.answer('desktop', 'listSourceNames', forStudio(sources.listSourceNames, []));
   bridge.answer('desktop', 'prepareCaptureSource', forStudio(sources.prepare, NOT_THE_STUDIO));
   bridge.answer('desktop', 'requestDisplayMedia', forStudio(displayMedia.request, NOT_THE_STUDIO));
+  bridge.receive(
+    'desktop',
+    'releaseCapture',
+    forStudio(({ address }) => desktop.releaseCapture(address), undefined),
+  );
   bridge.answer('desktop', 'getBootstrapSnapshot', forStudio(sources.takeStill, NOT_THE_STUDIO));
   bridge.answer('desktop', 'resetCaptureContext', forStudio(reset, NOT_THE_STUDIO));
   bridge.answer('app', 'setExcludedFromCapture', ({ sourceIds }, sender) => {

@@ -5,14 +5,17 @@
 
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { DawInstance } from '../../bridge/dawAudio';
 import { messageOf } from '../../bridge/reading';
 import { openSoundSocket } from '../sound/soundSocket';
+import { betweenBlocks } from './betweenBlocks';
 import type { FromDawHelper, ToDawHelper } from './dawAudioMain';
 import { createFeed } from './feed';
 import { openRing, type Ring, type RingHead } from './ring';
 
-const READS_EVERY_MS = 10;
+/** Beside the moment in which it looks for the end of a block. */
+const READS_EVERY_MS = 8;
 const LOOKS_EVERY_MS = 500;
 const SILENT_AFTER_MS = 1000;
 const RING_NAME = /^[\w.-]{1,80}\.ring$/;
@@ -108,13 +111,27 @@ const look = () => {
   report();
 };
 
-const pump = () => {
-  for (const [id, known] of rings) {
-    if (known.channels.size === 0) continue;
+const heard = () => [...rings].filter(([, { channels }]) => channels.size > 0);
+
+const pump = async () => {
+  await betweenBlocks(() => {
+    for (const [id, known] of heard()) guarded(id, () => readHead(known));
+    return heard()
+      .map(([, { head }]) => head?.written)
+      .join();
+  });
+  // One time for all, so that what belongs together is sent together.
+  const nowMs = performance.now();
+  for (const [id, known] of heard())
     guarded(id, () => {
-      const head = readHead(known);
-      for (const { feed } of known.channels) known.isTooFast = head ? feed.pump(head, performance.now()) : false;
+      const { head, channels } = known;
+      for (const { feed } of channels) known.isTooFast = head ? feed.pump(head, nowMs) : false;
     });
+};
+const keepPumping = async (): Promise<never> => {
+  for (;;) {
+    await sleep(READS_EVERY_MS);
+    if (heard().length > 0) await pump();
   }
 };
 
@@ -144,4 +161,4 @@ process.on('message', async ({ request, instanceId }: ToDawHelper) => {
 });
 look();
 setInterval(look, LOOKS_EVERY_MS);
-setInterval(pump, READS_EVERY_MS);
+void keepPumping();

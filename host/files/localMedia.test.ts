@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -19,7 +19,7 @@ beforeAll(() => {
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 const ask = async (path: string, headers: Record<string, string> = {}) => {
-  const handler = createLocalMediaHandler(createProductionLog({ dir: folder }), [ORIGIN]);
+  const handler = createLocalMediaHandler(createProductionLog({ dir: folder }), [ORIGIN], () => join(folder, 'Assets'));
   const { status, headers: answered = {}, body } = await handler({ path, method: 'GET', headers });
   const bytes = body && typeof body === 'object' && 'on' in body ? await buffer(body) : Buffer.from(body ?? '');
   return { status, headers: answered, bytes };
@@ -39,6 +39,15 @@ test.each([
   expect(parseByteRange(header, 1000)).toEqual(range);
 });
 
+test('a picture of the library is found in its folder of today', async () => {
+  mkdirSync(join(folder, 'Assets'));
+  writeFileSync(join(folder, 'Assets', '1700000000000-logo.png'), 'logo');
+  const before = (name: string) => encodeURIComponent(`/home/anna/Documents/VarNelo Studio/${name}`);
+  expect(await ask(before('Assets/1700000000000-logo.png'))).toMatchObject({ status: 200, bytes: Buffer.from('logo') });
+  expect(await ask(before('Assets/other.png'))).toMatchObject({ status: 404 });
+  expect(await ask(before('1700000000000-logo.png'))).toMatchObject({ status: 404 });
+});
+
 test('a clip is served in parts, with the headers that let a canvas read it back', async () => {
   const { status, headers, bytes } = await ask(address('clip ü.mp4'), { range: 'bytes=10-19', origin: ORIGIN });
   expect(status).toBe(206);
@@ -49,6 +58,16 @@ test('a clip is served in parts, with the headers that let a canvas read it back
     'Access-Control-Allow-Origin': ORIGIN,
   });
   expect([...bytes]).toEqual([10, 11, 12, 13, 14, 15, 16, 17, 18, 19]);
+});
+
+test('a media element gets a film piece by piece, so that it keeps no connection busy', async () => {
+  const size = 3 * 2 ** 20;
+  writeFileSync(join(folder, 'long.mp4'), Buffer.alloc(size));
+  const lengthFor = async (destination: string, range: string) =>
+    (await ask(address('long.mp4'), { range, 'sec-fetch-dest': destination })).headers['Content-Range'];
+  expect(await lengthFor('audio', 'bytes=0-')).toBe(`bytes 0-${2 ** 20 - 1}/${size}`);
+  expect(await lengthFor('video', `bytes=${size - 10}-`)).toBe(`bytes ${size - 10}-${size - 1}/${size}`);
+  expect(await lengthFor('empty', 'bytes=0-')).toBe(`bytes 0-${size - 1}/${size}`);
 });
 
 test('without a usable range the whole file comes, an empty one too', async () => {

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import type { PageAnswer, PageHandler, PageRequest } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
 import { regularFile } from './ordinaryFiles';
@@ -9,7 +10,7 @@ export const LOCAL_FILE_SCHEME = 'vn-media';
 
 /** What the file pickers offer; the page's own lists say the same. */
 export const MEDIA_FILE_EXTENSIONS = {
-  video: ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'gif', 'webm'],
+  video: ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'],
   audio: ['mp3', 'ogg', 'aac', 'wav'],
 } as const;
 export const IMAGE_FILE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif'] as const;
@@ -79,21 +80,42 @@ export const parseByteRange = (header = '', size: number): { start: number; end:
   return start < size && end >= start ? { start, end } : undefined;
 };
 
+/**
+ * A media element reads ahead, stops in the middle of a long answer, and keeps its connection. The browser has six of
+ * them for all that the page loads. After a short answer it asks for the rest when it needs it. With shorter ones than
+ * this a film of 20 Mbit/s stumbles on a busy computer.
+ */
+const ELEMENTS = ['audio', 'video'];
+const ELEMENT_GETS_BYTES = 2 ** 20;
+const READS_BYTES = 2 ** 18;
+
 const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };
 
+/** Each copy's name begins with the time of copying, so it is the same picture wherever the library's folder has gone. */
+const inLibrary = (path: string, assetsDir: string): string =>
+  basename(dirname(path)) === basename(assetsDir) ? join(assetsDir, basename(path)) : path;
+
 /** Answers like a small web server that knows only media and pictures, from anywhere on the computer. */
-export const createLocalMediaHandler = (log: ProductionLog, allowedOrigins: readonly string[]): PageHandler => {
+export const createLocalMediaHandler = (
+  log: ProductionLog,
+  allowedOrigins: readonly string[],
+  assetsDir: () => string,
+): PageHandler => {
   return async ({ path: requested, headers }: PageRequest): Promise<PageAnswer> => {
-    const path = localFilePath(requested);
+    const named = localFilePath(requested);
     // The type comes before the disk, so that a refused one cannot even be probed for existence.
-    if (!path || !isServableLocalFile(path)) return NOT_FOUND;
+    if (!named || !isServableLocalFile(named)) return NOT_FOUND;
     const corsHeaders = corsHeadersFor(headers.origin, allowedOrigins);
     if (!corsHeaders) return { status: 403, body: 'Forbidden' };
+    const path = (await regularFile(named)) ? named : inLibrary(named, assetsDir());
     const stats = await regularFile(path);
     if (!stats) return NOT_FOUND;
 
     const range = parseByteRange(headers.range, stats.size);
-    const { start, end } = range ?? { start: 0, end: stats.size - 1 };
+    const isForElement = range && ELEMENTS.includes(String(headers['sec-fetch-dest']));
+    const start = range?.start ?? 0;
+    const asked = range?.end ?? stats.size - 1;
+    const end = isForElement ? Math.min(asked, start + ELEMENT_GETS_BYTES - 1) : asked;
     const answerHeaders = {
       ...corsHeaders,
       'Content-Type': MIME_BY_EXTENSION[extensionOf(path)] ?? 'application/octet-stream',
@@ -107,7 +129,7 @@ export const createLocalMediaHandler = (log: ProductionLog, allowedOrigins: read
       return {
         status: range ? 206 : 200,
         headers: answerHeaders,
-        body: createReadStream('', { fd: file, start, end }),
+        body: createReadStream('', { fd: file, start, end, highWaterMark: READS_BYTES }),
       };
     } catch (error) {
       log.warn('local-file', `[${LOCAL_FILE_SCHEME}] could not read ${path}: ${(error as Error).message}`);

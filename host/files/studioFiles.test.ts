@@ -65,6 +65,14 @@ test('what was used before is listed for whoever used it, and a list that all sh
   expect(seen).toEqual([true, false, true]);
 });
 
+test('a folder that cannot be made any more gives way to the usual one', () => {
+  writeFileSync(join(folder, 'anna'), 'no folder');
+  const { settings, files } = studio();
+  settings.setAccount('ines');
+  settings.writeStudioConfig({ studioFilesPath: join(folder, 'anna', 'Documents', 'VarNelo Studio') });
+  expect(files.resolveRoot()).toBe(join(folder, 'Documents', 'VarNelo Studio'));
+});
+
 test('a settings file is replaced whole, never rewritten in place', () => {
   const { settings } = studio();
   settings.setAccount('ines');

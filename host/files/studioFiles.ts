@@ -84,13 +84,6 @@ export const createStudioFiles = ({
     return root;
   };
 
-  const chooseRoot = (): string => {
-    const isolated = env.VARNELO_E2E === '1' ? env.VARNELO_E2E_STUDIO_FILES_ROOT?.trim() : '';
-    if (isolated) return resolve(isolated);
-    const { studioFilesPath } = settings.readStudioConfig();
-    return (typeof studioFilesPath === 'string' && studioFilesPath.trim()) || seed();
-  };
-
   const create = (folder: string): string => {
     try {
       mkdirSync(folder, { recursive: true });
@@ -98,6 +91,15 @@ export const createStudioFiles = ({
       // A full or unplugged disk is met, and told, by whoever writes.
     }
     return folder;
+  };
+
+  const chooseRoot = (): string => {
+    const isolated = env.VARNELO_E2E === '1' ? env.VARNELO_E2E_STUDIO_FILES_ROOT?.trim() : '';
+    if (isolated) return resolve(isolated);
+    const { studioFilesPath } = settings.readStudioConfig();
+    const stored = typeof studioFilesPath === 'string' ? studioFilesPath.trim() : '';
+    // A home folder that comes from a backup may belong to another user name now.
+    return stored && existsSync(create(stored)) ? stored : seed();
   };
   const inRoot = (name: string, before = `VarNelo ${name}`) =>
     studioFilesRoot ? join(studioFilesRoot, name) : join(userDataFolder, before);

@@ -88,7 +88,13 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
       ...{ state: new URL(address).searchParams.get('state') ?? '', answer: choice },
       ...{ fullName: fullName ?? '', email: email ?? '', rtmpAddress: 'rtmp://127.0.0.1:1935/live' },
     });
-    const page = await (await fetch(`${relay.addresses.user}/consent`, { method: 'POST', body })).text();
+    const send = async () => (await fetch(`${relay.addresses.user}/consent`, { method: 'POST', body })).text();
+    let page = await send();
+    // Somebody with this address has been here before.
+    if (page.includes('Enter your code')) {
+      body.set('code', String((await relay.steer('next-code', { to: email })).body.code));
+      page = await send();
+    }
     return (page.match(/href="(varnelo-studio:[^"]+)"/)?.[1] ?? '').replace(/&#(\d+);/g, (_all, code) =>
       String.fromCharCode(Number(code)),
     );

@@ -35,17 +35,30 @@ const answer = async (address: string): Promise<PageAnswer> => {
 };
 
 const server = createServer(async (request, response) => {
+  const { host = '' } = request.headers;
+  // The service lets only pages of the other name sign in.
+  if (/^localhost(:|$)/i.test(host)) {
+    const location = `http://${host.replace(/^localhost/i, '127.0.0.1')}${request.url}`;
+    response.writeHead(302, { location }).end();
+    return;
+  }
   const { status, headers, body = '' } = await answer(request.url ?? '/');
   // Gives the page shared memory. An opener policy would do so as well, and cut off the windows of providers.
   response.writeHead(status, { ...headers, 'Document-Isolation-Policy': 'isolate-and-credentialless' });
   if (typeof body === 'string' || body instanceof Uint8Array) response.end(body);
   else pipeline(body, response, () => {});
 });
-server.on('error', (error) => {
-  console.error(`The Studio's pages cannot be served: ${error.message}`);
+server.on('error', (error: NodeJS.ErrnoException) => {
+  const isTaken = error.code === 'EADDRINUSE';
+  console.error(
+    isTaken
+      ? `Port ${env.VARNELO_BROWSER_PORT || PORT} is taken by another program. End it, then run this command again.`
+      : `The Studio's pages cannot be served: ${error.message}`,
+  );
   process.exit(1);
 });
 server.listen(Number(env.VARNELO_BROWSER_PORT || PORT), '127.0.0.1', () => {
   const { port } = server.address() as { port: number };
   console.log(`The Studio is open at http://127.0.0.1:${port}`);
+  if (port !== PORT) console.log(`The local service lets only pages of port ${PORT} sign in.`);
 });

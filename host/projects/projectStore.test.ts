@@ -150,6 +150,16 @@ test('a damaged project is told, kept and copied aside once; the others work', a
   expect(read(inShow('project.json'))).toBe('{"name": "Sh');
 });
 
+test('the presets of a project whose own file is damaged are still there', async () => {
+  const store = await withShow();
+  await store.savePreset('Show', PRESET, []);
+  writeFileSync(inShow('project.json'), '{"name": "Sh');
+  expect(await store.openProject('Show')).toMatchObject({ manifest: { name: 'Show', presets: [{ id: 'evening' }] } });
+  expect(await store.loadPreset('Show', 'evening')).toMatchObject({ preset: { name: 'Evening' } });
+  await store.savePreset('Show', { ...PRESET, id: 'morning' }, []);
+  expect(JSON.parse(read(inShow('project.json'))).presets).toHaveLength(2);
+});
+
 test('what a crash has left of a save goes with the next one, but not what another computer writes', async () => {
   const store = await withShow();
   const left = ['project.json.7.tmp', 'presets/new.json.7.tmp', 'assets/images/logo.png.7.tmp'];

@@ -91,11 +91,27 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
     }
   };
 
+  /** From the presets that can be read, when the project's own file cannot. */
+  const rebuiltManifest = async (dir: string): Promise<Fields | undefined> => {
+    const names = await readdir(await enterFolder(dir, [PRESETS_DIR])).catch((): string[] => []);
+    const presets: Fields[] = [];
+    for (const file of names.filter((name) => name.endsWith('.json')).map((name) => `${PRESETS_DIR}/${name}`)) {
+      const preset = await readJson(dir, file).catch(() => undefined);
+      if (!isRecord(preset) || !preset.id) continue;
+      const { id, name, createdAt, updatedAt } = preset;
+      presets.push({ id, name, file, createdAt, updatedAt });
+    }
+    if (presets.length === 0) return undefined;
+    const times = { createdAt: now(), updatedAt: now() };
+    return { projectSchemaVersion: PROJECT_SCHEMA_VERSION, name: basename(dir), ...times, presets, assets: [] };
+  };
   const readManifest = async (dir: string): Promise<unknown> => {
     try {
       return await readJson(dir, PROJECT_FILE);
     } catch (error) {
       const { message, trouble } = error as ProjectRefusal;
+      const rebuilt = trouble?.corrupt && (await rebuiltManifest(dir));
+      if (rebuilt) return rebuilt;
       const told = trouble?.missing
         ? 'This folder has no project.json.'
         : `The project file could not be read: ${message}`;

@@ -55,7 +55,7 @@ export const registerProjectHandlers = ({ bridge, studioFiles, urls, openFolder,
   bridge.answer('projects', 'reveal', ({ folder }) => {
     const reveal = async () => {
       const path = await store.folderToShow(folder);
-      openFolder(path);
+      await openFolder(path);
       return { path };
     };
     return answered('reveal', reveal());

@@ -187,18 +187,21 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       const reply = readTicketReply(given);
       if (followsAccount && reply) tell.ticketReply(reply);
     });
+    /** The client comes back by itself from everything but the service's own refusals. */
+    const comeBack = () => {
+      const again = () => socket === opened && !opened.connected && opened.connect();
+      setTimeout(again, SENT_AWAY_RETRY_MS * (1 + Math.random())).unref?.();
+    };
     hear('disconnect', (reason) => {
       lose();
       tellLiveness();
-      if (reason !== 'io server disconnect') return;
-      // The client comes back by itself from everything but this.
-      const again = () => socket === opened && !opened.connected && opened.connect();
-      setTimeout(again, SENT_AWAY_RETRY_MS * (1 + Math.random())).unref?.();
+      if (reason === 'io server disconnect') comeBack();
     });
     hear('connect_error', (error) => {
-      if (!FINAL_REFUSALS.includes((error as Error).message)) return;
-      refusedToken = token;
-      close();
+      if (FINAL_REFUSALS.includes((error as Error).message)) {
+        refusedToken = token;
+        close();
+      } else if (!opened.active) comeBack();
     });
 
     watchdog = setInterval(() => {

@@ -31,7 +31,7 @@ const clipsIn = async (folder: string): Promise<Clip[]> => {
   );
 };
 
-export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, findMediaTools, log }: Given): void => {
+export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, findMediaTools, log }: Given) => {
   /** Earlier releases saved into the second one. */
   const folders = () => [studioFiles.replaysDir(), studioFiles.clipsDir()];
 
@@ -103,7 +103,17 @@ export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, fi
   };
 
   const logFailure = (what: string) => (why: string) => log.error('file', `failed to ${what} replay clip: ${why}`);
-  bridge.answer('clips', 'save', answering(save, 'Unable to save the replay clip.', logFailure('save')));
+  const saving = new Set<Promise<unknown>>();
+  const saveAndCount = (media: ReplayMedia) => {
+    const saved = save(media);
+    saving.add(saved);
+    return saved.finally(() => saving.delete(saved));
+  };
+  bridge.answer('clips', 'save', answering(saveAndCount, 'Unable to save the replay clip.', logFailure('save')));
   bridge.answer('clips', 'list', list);
   bridge.answer('clips', 'reveal', answering(reveal, 'Unable to reveal the replay clip.', logFailure('reveal')));
+  return {
+    /** A clip that is not finished at the end of the Studio would never be listed. */
+    settled: () => Promise.allSettled(saving),
+  };
 };

@@ -3,12 +3,12 @@ import { messageOf } from '../../bridge/reading';
 import type { RecordingEnd } from '../../bridge/recording';
 import { reasonOf } from '../files/failures';
 import { discard, fileExists, recordingPartPath } from './fileNames';
-import { type Finalizing, finalizeMp4Recording } from './finalize/finalize';
+import { type Finalizing, finalizeMp4Recording, NO_ROOM } from './finalize/finalize';
 import { cutTornIndex, hasPicture } from './finalize/mp4Boxes';
 import { type Recorded, wallClockSeconds } from './finalize/remux';
 import type { Journal, Unfinished } from './journal';
 
-/** A disk can be emptied and FFmpeg installed; a file that fails this often is left alone, and no longer mentioned. */
+/** FFmpeg can be installed; a file that fails this often is left alone, and no longer mentioned. */
 const MOST_FAILURES = 3;
 /** A file that is not there is sought at every start, for a quarter of a year. */
 const SOUGHT_FOR_MS = 90 * 24 * 3600 * 1000;
@@ -76,7 +76,8 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     // The operator had not seen it begin.
     if (await dropEmpty(recorded, part.size)) return undefined;
     const end = await finish(recorded, Promise.resolve(part.size));
-    if (end.ok || quitting.signal.aborted) return end;
+    // A disk can be emptied at any time.
+    if (end.ok || quitting.signal.aborted || end.message.startsWith(NO_ROOM)) return end;
     const failures = entry.failures + 1;
     if (failures < MOST_FAILURES) journal.note({ ...entry, failures });
     else journal.forget(entry.filePath);

@@ -22,7 +22,7 @@ export const normalizeRecordingMetadata = (given: RecordingDescription | undefin
   artist: cleanText(given?.artist, MAKER_LABEL),
   comment: 'Recorded with VarNelo Studio',
   encodedBy: 'VarNelo Studio',
-  orientation: given?.orientation === 'portrait' ? 'portrait' : 'landscape',
+  orientation: ['portrait', 'landscape'].find((known) => known === given?.orientation) ?? '',
   resolution: String(given?.resolution).match(/^\d{2,5}x\d{2,5}$/)?.[0] ?? '',
   fps: cleanNumber(given?.fps, 240),
   videoBitrateKbps: cleanNumber(given?.videoBitrateKbps, 1_000_000),

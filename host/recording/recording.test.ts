@@ -19,8 +19,6 @@ import type { StudioConfig } from '../files/accountSettings';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createRecording } from './recording';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const TOOLS = { ffmpegPath: findProgram('ffmpeg') ?? '', ffprobePath: findProgram('ffprobe') ?? '' };
 
 /**

@@ -26,7 +26,7 @@ export const createRecording = (given: Given) => {
   const { bridge, mainWindow, findMediaTools, log } = given;
   const folder = (): string => {
     const { recordingFolder } = given.settings.readStudioConfig();
-    return (typeof recordingFolder === 'string' && recordingFolder.trim()) || given.defaultFolder;
+    return typeof recordingFolder === 'string' && recordingFolder.trim() ? recordingFolder : given.defaultFolder;
   };
   const journal = createJournal(given.profileFolder, log);
   const finisher = createFinisher({ journal, account: given.settings.account, findMediaTools, log });
@@ -42,6 +42,6 @@ export const createRecording = (given: Given) => {
 
   registerRecordingStorageHandlers({ ...given, folder });
   registerSnapshotHandlers(given);
-  registerClipHandlers(given);
-  return { cleanup: writer.shutdown };
+  const clips = registerClipHandlers(given);
+  return { cleanup: () => Promise.all([writer.shutdown(), clips.settled()]) };
 };

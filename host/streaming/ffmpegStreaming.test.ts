@@ -7,9 +7,6 @@ import type { SessionManager } from './sessionManager';
 import { createStartLock } from './startLock';
 import { createStreamShutdown } from './streamShutdown';
 
-// Each starts FFmpeg, and a busy computer takes its time.
-vi.setConfig({ testTimeout: 60_000 });
-
 const HALL = { id: 'hall', type: 'rtmp', platform: 'rtmp', rtmpUrl: 'rtmp://a.example/x', streamKey: 'hall-key-7f3a9' };
 const QUALITY = { resolution: '320x180', fps: 30 };
 /** Nobody listens there. */

@@ -1,6 +1,7 @@
 import {
   ABORTED,
   createSignal,
+  type Display,
   type Displays,
   type Listen,
   type Page,
@@ -14,8 +15,13 @@ import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './wind
 
 export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };
-const READY_WITHIN_MS = 45_000;
+/** Of the window manager, above the page. */
+const TITLE_BAR_HEIGHT = 40;
+const READY_WITHIN_MS = Number(process.env.VARNELO_READY_TIMEOUT) || 45_000;
 const SAVE_AFTER_MS = 400;
+const ASKS_EVERY_MS = 5000;
+/** Half a minute: on a starved computer a page may need many seconds for an answer. */
+const UNANSWERED_AT_MOST = 6;
 
 type Given = {
   openWindow: (options: WindowOptions) => StudioWindow;
@@ -52,6 +58,12 @@ export type MainWindow = {
   onClosed: Listen;
 };
 
+/** A desktop does not maximize a window whose smallest size has no room on it. */
+const minimumSizeOn = (displays: readonly Display[]) => {
+  const heights = displays.map(({ workArea }) => workArea.height - TITLE_BAR_HEIGHT);
+  return { ...MINIMUM_SIZE, height: Math.min(MINIMUM_SIZE.height, ...heights) };
+};
+
 export const createMainWindow = (given: Given): MainWindow => {
   const { profileFolder, log, entryAddress } = given;
   const pageReady = createSignal();
@@ -61,21 +73,26 @@ export const createMainWindow = (given: Given): MainWindow => {
   const closedSignal = createSignal();
   let mainWindow: StudioWindow | undefined;
   let rendererUiReady = false;
+  /** Since the window was opened: a page that could run once is worth another attempt. */
+  let hasBeenReady = false;
   let failureShown = false;
   let clearWatchdog = () => {};
 
   const persistWindowState = (window: StudioWindow) => {
-    if (!window.isDestroyed()) writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
+    // Minimised says nothing about how it stood.
+    if (window.isDestroyed() || window.isMinimized()) return;
+    writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
   };
 
   const create = () => {
     rendererUiReady = false;
+    hasBeenReady = false;
     failureShown = false;
     const plan = resolveWindowPlan(readState(profileFolder), given.displays.list(), DEFAULT_BOUNDS);
     const window = given.openWindow({
       ...given.pageOptions,
       bounds: plan.bounds,
-      minimumSize: MINIMUM_SIZE,
+      minimumSize: minimumSizeOn(given.displays.list()),
       maximized: plan.maximize,
       backgroundColor: BACKGROUND_COLOR,
     });
@@ -104,6 +121,14 @@ export const createMainWindow = (given: Given): MainWindow => {
     }, READY_WITHIN_MS);
     clearWatchdog = () => clearTimeout(watchdog);
 
+    // The browser closes a page that hangs only when no host is attached to it.
+    const stopHanging = () => {
+      if (!rendererUiReady || given.isDev || page.isGone() || page.askForLife() < UNANSWERED_AT_MOST) return;
+      log.error('crash', 'the Studio page has not answered for half a minute and is stopped');
+      page.crash();
+    };
+    const lifeWatch = setInterval(stopHanging, ASKS_EVERY_MS).unref();
+
     const reload = async () => {
       if (window.isDestroyed()) return;
       try {
@@ -129,11 +154,10 @@ export const createMainWindow = (given: Given): MainWindow => {
 
     page.onGone(({ reason, exitCode }) => {
       log.error('crash', `renderer process gone - reason=${reason} exitCode=${exitCode}`);
-      const wasReady = rendererUiReady;
       // Nobody is left who could answer whether the window may close.
       rendererUiReady = false;
       pageGone.emit(reason || 'unknown');
-      if (wasReady) recover(reason);
+      if (hasBeenReady) recover(reason);
       else showStartupFailure(`renderer process exited during startup (${reason})`);
     });
     page.onLoadFailed(({ code, description, address }) => {
@@ -166,6 +190,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     });
     window.onClosed(() => {
       clearWatchdog();
+      clearInterval(lifeWatch);
       clearTimeout(pendingSave);
       clearTimeout(pendingReload);
       if (mainWindow === window) mainWindow = undefined;
@@ -191,6 +216,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     acceptReady: (sender) => {
       if (mainWindow?.page !== sender || mainWindow.isDestroyed()) return;
       rendererUiReady = true;
+      hasBeenReady = true;
       failureShown = false;
       clearWatchdog();
       pageReady.emit();

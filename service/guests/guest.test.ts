@@ -106,7 +106,7 @@ test('the host sees and hears a guest as far as both of them want it', async () 
   const muted = await receive(guest, { sound: 80 });
   expect(muted.received.picture).toBe(0);
   expect(await loudness(muted.file, 500)).toBeLessThan(-60);
-}, 30_000);
+});
 
 test('an admitted guest hears what the host returns to them alone, and sees the shared picture', async () => {
   const [ana, ben] = [await join('Ana'), await join('Ben')];
@@ -136,7 +136,7 @@ test('an admitted guest hears what the host returns to them alone, and sees the 
   expect((await ana.state()).said).toEqual(expect.arrayContaining(['Tally: program', 'You hear the show.']));
   for (const source of [microphone, camera]) source.end();
   for (const connection of [sound, picture]) await connection.close();
-}, 40_000);
+});
 
 test('a guest who vanishes comes back to the same place, until the host removes them', async () => {
   const guest = await join('Cem');
@@ -160,4 +160,4 @@ test('a guest who vanishes comes back to the same place, until the host removes 
   await guest.remove();
   await vi.waitFor(async () => expect(await guest.state()).toMatchObject({ hasEnded: true }), 5000);
   expect((await guest.state()).said).toContain('The host has removed you.');
-}, 50_000);
+});

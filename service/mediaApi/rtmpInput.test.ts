@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asFields, type Fields } from '../http/fields';
 import { createMediaServer } from '../media';
+import { isListening } from '../testing/listening';
 import { startTestService, type TestService } from '../testing/service';
 
 let service: TestService;
@@ -121,7 +121,7 @@ const startHall = async () => {
     ...['-v', 'error', '-listen', '1', '-f', 'flv', '-i', `${server}/hall`, '-c', 'copy', '-f', 'flv', '-'],
   ]);
   encoders.push(hall);
-  await sleep(300);
+  await vi.waitFor(() => expect(isListening(port)).toBe(true), 10_000);
   const item = { destinationId: 'hall', destinationName: 'Hall', serverURL: server, streamKey: 'hall' };
   const received = async () => {
     const parts: Buffer[] = [];
@@ -142,7 +142,7 @@ test('what an encoder sends for an audience is forwarded like a broadcast, and e
   expect(await ask('end-stream', session)).toMatchObject({ ended: true, alreadyEnded: false });
   await sending;
   expect(await encode({ ingestServerUrl: session.outputUrl, streamKey: '' })).toContain('not valid');
-}, 20_000);
+});
 
 test('an input that the Studio sees goes to an audience once it is activated', async () => {
   const input = await ask('create-rtmp-server');
@@ -153,4 +153,4 @@ test('an input that the Studio sees goes to an audience once it is activated', a
   expect(await received()).toEqual(['aac', 'h264,160']);
   expect(await ask('activate-third-party', input)).toMatchObject({ destinations: [] });
   expect(await statusOf(input)).toBe('receiving');
-}, 20_000);
+});

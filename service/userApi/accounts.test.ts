@@ -348,8 +348,8 @@ test('a password is changed by whoever knows the old one, and everybody else who
 });
 
 test('details are saved also when the code for a new address cannot be sent', async () => {
-  const { body } = await register();
-  const id = String(userOf(body.accessToken)._id);
+  const { body } = await service.steer('accounts', { email: 'mara@example.org' });
+  const id = String(body.userId);
   await service.steer('post', { isDown: true });
   const formData = { fullName: 'Mara Berg', email: 'mara@new.example' };
   const saved = await service.user('PUT', `users/update/${id}`, { formData }, String(body.accessToken));

@@ -1,3 +1,4 @@
+import { hasProvenEmail } from '../accounts/accounts';
 import { readProfile } from '../accounts/profileRules';
 import { readPublicProfile } from '../accounts/publicProfile';
 import { userClaim } from '../accounts/signIns';
@@ -31,11 +32,13 @@ export const profileRoutes = ({ accounts, signIns, verification }: UserServices)
     const profile = readProfile(asFields(call.body.formData));
     accounts.checkUnique(profile, account.id);
     const { email, phoneNumber, ...changes } = profile;
+    // An address that was never confirmed is nothing to keep: whoever mistyped it at the sign-up corrects it.
+    const replaced = email !== undefined && !account.isConfirmed && !hasProvenEmail(account) ? { email } : {};
     const isNewEmail = email !== undefined && email !== account.email;
     const isNewPhone = phoneNumber !== undefined && phoneNumber !== account.phoneNumber;
     const changed = accounts.change(account, {
       ...changes,
-      ...(email !== undefined && { pendingEmail: isNewEmail ? email : '' }),
+      ...(email !== undefined && { pendingEmail: isNewEmail && !replaced.email ? email : '', ...replaced }),
       ...(phoneNumber !== undefined && { phoneNumberToChange: isNewPhone ? phoneNumber : '' }),
     });
 
@@ -53,7 +56,7 @@ export const profileRoutes = ({ accounts, signIns, verification }: UserServices)
       user: userClaim(changed),
       verificationRequired,
       ...(verificationRequired && { verificationChannel: channel }),
-      ...(isNewEmail && { pendingEmail: email }),
+      ...(changed.pendingEmail && isNewEmail && { pendingEmail: email }),
     };
   },
 });

@@ -12,6 +12,8 @@ export type DesktopSource = {
   id: string;
   name: string;
   target: Target;
+  /** Minimised, or on another workspace: there are no pixels to capture. */
+  isHidden?: boolean;
   displayId?: string;
   processId?: number | undefined;
   thumbnail?: Still | undefined;
@@ -43,6 +45,8 @@ export type Desktop = {
    * page stops reading. `failed` hears why one ended otherwise.
    */
   capture: (source: DesktopSource, origin: string, failed: (reason: string) => void) => Promise<string>;
+  /** The page reads this capture no more. Its helper notices that by itself, unless it hangs. */
+  releaseCapture: (address: string) => void;
   /** False when none ran. */
   endCaptures: () => boolean;
 };
@@ -50,7 +54,12 @@ export type Desktop = {
 /** Beyond the deadlines of those who ask: a helper that hangs must not stay for good. */
 const ANSWER_WITHIN_MS = 30_000;
 
-/** From left to right. Id and name stay with the connector, also when another display comes or goes. */
+const RELEASED_ENDS_WITHIN_MS = 2000;
+
+/** In a Wayland session the X server has no picture of a display, only those of X11 programs. */
+const hasDisplayPictures = (): boolean => process.env.XDG_SESSION_TYPE !== 'wayland';
+
+/** From left to right. An id stays with its connector, also when another display comes or goes. */
 export const screensOf = (displays: readonly Display[]): DesktopSource[] =>
   displays
     .toSorted(({ bounds: one }, { bounds: other }) => one.x - other.x || one.y - other.y)
@@ -63,6 +72,7 @@ export const screensOf = (displays: readonly Display[]): DesktopSource[] =>
 
 export const createDesktop = (connection: XConnection, displays: Displays): Desktop => {
   const helpers = new Set<ChildProcess>();
+  const captures = new Map<string, ChildProcess>();
 
   const startHelper = (failed: (reason: string) => void = () => {}) => {
     const helper = startChild(process.execPath, [join(import.meta.dirname, 'captureHelper.js')], {
@@ -94,16 +104,17 @@ export const createDesktop = (connection: XConnection, displays: Displays): Desk
   };
 
   const windows = async (): Promise<DesktopSource[]> =>
-    (await listWindows(connection)).map(({ window, title, processId }) => ({
+    (await listWindows(connection)).map(({ window, title, processId, isHidden }) => ({
       id: `window:${window}:0`,
       name: title,
       target: { window },
       processId,
+      isHidden,
     }));
 
   const listSources = async ({ types, onlyId }: DesktopQuestion): Promise<DesktopSource[]> =>
     [
-      ...(types.includes('screen') ? screensOf(displays.list()) : []),
+      ...(types.includes('screen') && hasDisplayPictures() ? screensOf(displays.list()) : []),
       ...(types.includes('window') ? await windows() : []),
     ].filter(({ id }) => onlyId === undefined || id === onlyId);
 
@@ -144,7 +155,15 @@ export const createDesktop = (connection: XConnection, displays: Displays): Desk
         tellArea();
         helper.once('close', displays.onChanged(tellArea));
       }
-      return `http://127.0.0.1:${port}/${secret}`;
+      const address = `http://127.0.0.1:${port}/${secret}`;
+      captures.set(address, helper);
+      helper.once('close', () => captures.delete(address));
+      return address;
+    },
+    releaseCapture: (address) => {
+      const helper = captures.get(address);
+      // Not sooner: one that ends while it is read takes its layers along.
+      if (helper) setTimeout(() => helper.kill('SIGKILL'), RELEASED_ENDS_WITHIN_MS).unref();
     },
     endCaptures: () => {
       for (const helper of helpers) helper.kill();

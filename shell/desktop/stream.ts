@@ -61,6 +61,8 @@ export const serveStream = async (
 
   const run = async (response: ServerResponse) => {
     let sentAtMs = Number.NEGATIVE_INFINITY;
+    /** A window that is minimised from the start would be shown as black. */
+    let hasPicture = false;
     let dueAtMs = performance.now();
     let failures = 0;
     for (;;) {
@@ -76,7 +78,8 @@ export const serveStream = async (
       const change = await nextChange();
       if (!change) break;
       try {
-        if (change.bands.length > 0 || performance.now() - sentAtMs >= REPEAT_MS) {
+        hasPicture ||= change.bands.length > 0;
+        if (change.bands.length > 0 || (hasPicture && performance.now() - sentAtMs >= REPEAT_MS)) {
           await send(response, change);
           sentAtMs = performance.now();
         }

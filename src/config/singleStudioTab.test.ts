@@ -36,7 +36,7 @@ test('the newest tab takes the Studio, and the older one may take it back', () =
   wait();
   expect(first.state()).toEqual({ role: 'elsewhere', otherVero: false });
   expect(second.state().role).toBe('active');
-  first.useHere();
+  first.start();
   wait();
   expect([first.state().role, second.state().role]).toEqual(['active', 'elsewhere']);
 });
@@ -49,12 +49,13 @@ test('a tab on air keeps the Studio until its broadcast ends', () => {
   wait();
   expect(first.state().role).toBe('active');
   expect(second.state()).toEqual({ role: 'elsewhere', otherVero: true });
-  second.useHere();
-  expect(second.state().role).toBe('elsewhere');
+  second.start();
+  wait();
+  expect(second.state()).toEqual({ role: 'elsewhere', otherVero: true });
   first.reportVero(false);
   wait();
   expect(second.state()).toEqual({ role: 'elsewhere', otherVero: false });
-  second.useHere();
+  second.start();
   wait();
   expect(first.state().role).toBe('elsewhere');
 });
@@ -74,7 +75,7 @@ test('two tabs that start together both step back, and either may go on', () => 
   const [first, second] = [openTab('1'), openTab('2')];
   wait();
   expect([first.state().role, second.state().role]).toEqual(['elsewhere', 'elsewhere']);
-  second.useHere();
+  second.start();
   wait();
   expect([first.state().role, second.state().role]).toEqual(['elsewhere', 'active']);
 });

@@ -95,9 +95,6 @@ export const createSingleStudioTab = ({
   return {
     state: () => state,
     start: claim,
-    useHere: () => {
-      if (state.role === 'elsewhere' && !state.otherVero) claim();
-    },
     reportVero: (live: boolean) => {
       if (live === isVero) return;
       isVero = live;

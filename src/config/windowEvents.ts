@@ -11,12 +11,15 @@ type StudioRequest =
 /** What some of them are about. */
 type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
 
-export const requestOfStudio = (name: StudioRequest, detail?: RequestDetail): void => {
-  window.dispatchEvent(new CustomEvent(name, { detail }));
-};
+/** Whether anybody has heard it. */
+export const requestOfStudio = (name: StudioRequest, detail?: RequestDetail): boolean =>
+  !window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
 
 export const onStudioRequest = (name: StudioRequest, listener: (detail: RequestDetail) => void): (() => void) => {
-  const hear = (event: Event) => listener((event as CustomEvent<RequestDetail | null>).detail ?? {});
+  const hear = (event: Event) => {
+    event.preventDefault();
+    listener((event as CustomEvent<RequestDetail | null>).detail ?? {});
+  };
   window.addEventListener(name, hear);
   return () => window.removeEventListener(name, hear);
 };

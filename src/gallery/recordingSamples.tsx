@@ -31,6 +31,7 @@ const clips = ['20:55:04', '20:41:37', '20:12:50'].map((time, index) => {
 export const Clips = () => (
   <SurfaceFloat title="Clips" onClose={nothing}>
     <ClipsPage
+      onStart={nothing}
       buffer="available"
       seconds={30}
       clips={clips}

@@ -56,6 +56,7 @@ const GROUPS = {
 const SOUND = {
   guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
   groupGuests: () => [],
+  heard: createStore({}),
 };
 
 /** A state, and as much of the services as what is drawn asks for. Every other operation is missing. */
@@ -79,7 +80,10 @@ export const SampleStudio = ({ state, children }: { state: Partial<StudioState>;
       const refreshed = async () => {};
       standIn(useNotices, { actions: notices });
       standIn(useSettingsDialog, { actions: createSettingsDialog(store) });
-      standIn(useAccount, { actions: { refreshAll: refreshed as never, refreshUserProfile: refreshed as never } });
+      standIn(useAccount, {
+        actions: { refreshAll: refreshed as never, refreshUserProfile: refreshed as never },
+        pendingEmail: createStore<undefined>(undefined) as never,
+      });
       standIn(useBroadcast, { actions: { dismissVeroGap: () => {} } });
       standIn(
         useDestinations,

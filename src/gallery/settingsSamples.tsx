@@ -42,7 +42,7 @@ export const Account = () => (
 );
 export const NewEmail = () => (
   <SettingsFrame section={settingsSections[0]} onOpen={nothing} onClose={nothing}>
-    <EmailChange host={HOST} email="ines@new.example" isSent={false} onConfirmed={nothing} onClose={nothing} />
+    <EmailChange host={HOST} email="ines@new.example" onSent={nothing} onConfirmed={nothing} onClose={nothing} />
   </SettingsFrame>
 );
 const INVITE_RULES = {

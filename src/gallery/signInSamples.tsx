@@ -13,5 +13,5 @@ const session = { token: tokenOf(unconfirmed), user: normalizeVarNeloUser(unconf
 
 export const Login = () => <LoginScreen onLogin={stay} onSignUp={stay} onRecovery={stay} />;
 export const SignUp = () => <SignUpScreen onRegistered={stay} onBackToLogin={stay} />;
-export const Code = () => <OtpScreen session={session} onVerified={stay} onLogout={stay} />;
+export const Code = () => <OtpScreen session={session} onUpdate={stay} onLogout={stay} />;
 export const Recovery = () => <RecoveryScreen initialEmail={ines.email} onBackToLogin={stay} />;

@@ -161,7 +161,13 @@ export const WebLibrary = () => (
 );
 
 export const EditOverlay = () => (
-  <WebOverlayDialog editing={scores} onSubmit={async () => ({ ok: true })} onReloadNow={nothing} onClose={nothing} />
+  <WebOverlayDialog
+    editing={scores}
+    onTyped={nothing}
+    onSubmit={async () => ({ ok: true })}
+    onReloadNow={nothing}
+    onClose={nothing}
+  />
 );
 
 const encoder = {

@@ -182,6 +182,7 @@ export const createStudioRuntime = ({
       onAir: program.onAir,
       userId: stableAccountId(session.user),
       captured: feeds.sources,
+      soundOfShare: captures.soundOf,
       devices: capture.devices,
       recovery: capture.recovery,
       holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
@@ -196,7 +197,7 @@ export const createStudioRuntime = ({
       host: bridge.media,
       desk: sound.desk,
       changeHistory: canvas.changeHistory,
-      isTakingOver: interrupted !== undefined,
+      takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
     }),
   );
   const systems = open(useSystems, createSystems({ store, program, addLog }));
@@ -320,7 +321,7 @@ export const createStudioRuntime = ({
       addLog,
       clearLogs: logs.actions.clearLogs,
       onShowEnded: guests.endWithBroadcast,
-      moments: createMoments(sceneClock, teleprompter),
+      moments: createMoments(sceneClock, teleprompter, media),
       hasReceivingGuests,
       isWebinarOpen,
       storage,
@@ -332,6 +333,7 @@ export const createStudioRuntime = ({
       ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
+      storage: window.localStorage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token: () => session.token,
       askForNickname: handle.requestHandle,
@@ -357,7 +359,7 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
   });
-  open(useAccount, { actions: account, dispose: account.dispose });
+  open(useAccount, { actions: account, pendingEmail: account.pendingEmail, dispose: account.dispose });
   const watermark = createWatermark({
     store,
     host: bridge.watermark,
@@ -399,6 +401,7 @@ export const createStudioRuntime = ({
       stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
+      onAir: () => program.onAir.getState().composition,
       addLog,
     }),
   );
@@ -427,11 +430,11 @@ export const createStudioRuntime = ({
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
   if (stopHostLog) atEnd(stopHostLog);
 
-  if (workspace.unreadable) {
-    addLog(`[persistence] the saved workspace is kept aside, it cannot be read: ${workspace.unreadable}`);
+  for (const [kind, reason] of Object.entries(workspace.unreadable)) {
+    addLog(`[persistence] the saved ${kind} is kept aside, it cannot be read: ${reason}`);
     notices.showNoticeModal({
-      title: 'Your last production could not be opened',
-      text: 'The Studio starts with an empty one. The old one is kept on this computer.',
+      title: `Your last ${kind} could not be opened`,
+      text: 'Studio starts with an empty one. The old one is kept on this computer.',
     });
   }
   network.refreshNetworkHealth();

@@ -1,15 +1,17 @@
 import type { Moments } from './broadcast';
+import type { Media } from './media';
 import type { Teleprompter } from './teleprompter';
 import type { SceneClock } from './workspace';
 
-/** Where the clock of the show and the speaker's text are, for the page that takes the place of this one on air. */
+/** Where the clock of the show, the speaker's text and the clips are, for the page that takes the place of this one on air. */
 export const createMoments = (
   clock: Pick<SceneClock, 'state' | 'moment'>,
   teleprompter: Pick<Teleprompter, 'motion' | 'moment'>,
+  media: Pick<Media, 'transports' | 'moment'>,
 ): Moments => ({
-  read: () => ({ clock: clock.moment(), reading: teleprompter.moment() }),
+  read: () => ({ clock: clock.moment(), reading: teleprompter.moment(), clips: media.moment() }),
   subscribe: (changed) => {
-    const stops = [clock.state.subscribe(changed), teleprompter.motion.subscribe(changed)];
+    const stops = [clock.state, teleprompter.motion, media.transports].map(({ subscribe }) => subscribe(changed));
     return () => {
       for (const stop of stops) stop();
     };

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { withPlainDigits } from '../typedText';
 import { classes } from './classes';
 import { Field, type Labelled } from './Field';
 
@@ -32,7 +33,7 @@ export const NumberField = ({
 
   const apply = (text: string | null, added = 0) => {
     setDraft(null);
-    const entered = text?.trim() ? Number(text.replace(',', '.')) : value;
+    const entered = text?.trim() ? Number(withPlainDigits(text).replace(',', '.')) : value;
     if (!Number.isFinite(entered)) return;
     const next = Math.min(Math.max(entered + added, min), max);
     if (next !== value) onChange(next);

@@ -8,7 +8,10 @@ type TickingTextProps = {
   className?: string;
 };
 
-/** A text that changes by itself, as a clock. It is written to its element without rendering. */
+/**
+ * A text that changes by itself, as a clock. It is written to its element without rendering, and no screen reader reads
+ * each change aloud.
+ */
 export const TickingText = ({ read, everyMs = 250, className }: TickingTextProps) => {
   const element = useRef<HTMLSpanElement>(null);
   const write = () => {
@@ -20,5 +23,5 @@ export const TickingText = ({ read, everyMs = 250, className }: TickingTextProps
   // Also after each render, which may have changed what is read.
   useLayoutEffect(write);
 
-  return <span ref={element} className={className} />;
+  return <span ref={element} className={className} aria-live="off" />;
 };

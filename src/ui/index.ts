@@ -43,6 +43,7 @@ export * from './Select';
 export * from './Settings';
 export { Slider } from './Slider';
 export { SourceDialogShell } from './SourceDialogShell';
+export { StrangersPicture } from './StrangersPicture';
 export { SurfaceBarProvider, SurfaceControls } from './SurfaceControls';
 export * from './Switch';
 export * from './Tabs';

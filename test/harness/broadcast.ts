@@ -65,7 +65,7 @@ export const addRtmpServer = async (page: Page, { home }: Computer, name: string
     return {
       file,
       process,
-      arrives: () => eventually(() => statSync(file, { throwIfNoEntry: false }), Boolean, 30_000),
+      arrives: () => eventually(() => statSync(file, { throwIfNoEntry: false })),
       closes: () => eventually(() => process.exitCode !== null),
     };
   };

@@ -31,7 +31,7 @@ export const addCamera = async (page: Page, index = 0, label = cameraLabel(index
 export const expectMoving = async (picture: Locator) => {
   for (let change = 0; change < 3; change += 1) {
     const before = await picture.screenshot();
-    await eventually(async () => !before.equals(await picture.screenshot()), Boolean, 30_000);
+    await eventually(async () => !before.equals(await picture.screenshot()));
   }
 };
 

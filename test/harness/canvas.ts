@@ -1,25 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
-import { type SignedInStudio, signIn } from './signedIn';
 
 export type Point = { x: number; y: number };
 
 /** The webinar's production lies beside it, under a longer name. */
 const WORKSPACE_KEY = 'studio-workspace-v\\d+:[^:]+$';
-
-/** Signs in again to a production that was saved like this. While nobody is signed in, no Studio writes over it. */
-export const openProduction = async ({ page, account }: SignedInStudio, workspace: object): Promise<void> => {
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
-  await page.getByLabel('Email').waitFor();
-  await page.evaluate(
-    ([part, text]) =>
-      localStorage.setItem(Object.keys(localStorage).find((key) => new RegExp(part).test(key)) ?? '', text),
-    [WORKSPACE_KEY, JSON.stringify(workspace)] as const,
-  );
-  await signIn(page, account);
-  await page.locator('.cover').waitFor({ state: 'detached' });
-};
 
 /** As the Studio has saved it, which is a moment after a change. */
 export const savedProduction = <Workspace>(page: Page): Promise<Workspace> =>

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import type { SoundServer } from './soundServer';
 import type { Computer } from './studio';
+import { surroundings } from './surroundings';
 
 const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
 
@@ -13,7 +14,7 @@ export const startDaw = (
   hertz: number,
   track: string,
 ) => {
-  const env = { ...process.env, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
+  const env = { ...surroundings, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
   const daw = spawn(process.execPath, [PROGRAM, 'daw', String(hertz), track], {
     env,
     stdio: ['pipe', 'pipe', 'inherit'],

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { WebSocket } from 'ws';
+import { findChromium } from '../../shell/chromium/findChromium.mjs';
 import { eventually } from './eventually';
 
 const BUILD = join(import.meta.dirname, '..', '..', 'build', 'host');
@@ -27,11 +28,11 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   pages.stdout.on('data', (part) => {
     said += part;
   });
-  const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1], Boolean, 30_000);
+  const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1]);
 
   // A browser hides its surroundings, by which the computer knows its processes. The shell before it does not.
   start('sh', [
-    ...['-c', '"$0" "$@"; exit $?', process.env.VARNELO_CHROMIUM || 'chromium'],
+    ...['-c', '"$0" "$@"; exit $?', findChromium()],
     `--user-data-dir=${profile}`,
     '--remote-debugging-port=0',
     `--host-resolver-rules=MAP 127.0.0.1:4173 127.0.0.1:${port}`,
@@ -50,12 +51,12 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     return (await fetch(`http://127.0.0.1:${debuggingPort}/json/${path}`, { method })).json();
   };
   const connect = async (): Promise<Browser> => {
-    await eventually(() => existsSync(portFile), Boolean, 30_000);
+    await eventually(() => existsSync(portFile));
     const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
     const address = `http://127.0.0.1:${debuggingPort}`;
     // One that is made while a tab opens may hear nothing more.
     const tryOnce = () => chromium.connectOverCDP(address, { timeout: 5000 }).catch(() => undefined);
-    return eventually(tryOnce, Boolean, 30_000);
+    return eventually(tryOnce);
   };
 
   /** What the Studio's tab says, read past the driver, who presses something with each question. */
@@ -80,7 +81,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
       driver ??= await connect();
       const found = () => driver?.contexts().flatMap((context) => context.pages());
       const isStudio = (one: Page) => one.url().startsWith(ADDRESS) && !one.url().includes('/window.html');
-      return eventually(() => found()?.find(isStudio), Boolean, 30_000);
+      return eventually(() => found()?.find(isStudio));
     },
     /** A tab counts as visible for as long as the driver holds it. */
     letGo: async () => {

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { type PreviewServer, preview } from 'vite';
 import { test as base } from 'vitest';
+import { launchBrowser } from './sourceServer';
 
 type Handlers = Record<string, (request: never) => unknown>;
 
@@ -69,10 +70,7 @@ export const test = base.extend<{ openPage: OpenPage }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture uses
   openPage: async ({}, use) => {
     const server = await servePages();
-    const browser = await chromium.launch({
-      executablePath: '/usr/bin/chromium',
-      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-    });
+    const browser = await launchBrowser();
     await use(openIn(browser, addressOf(server)));
     await browser.close();
     await server.close();

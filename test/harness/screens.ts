@@ -2,8 +2,27 @@ import { spawn } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
 import { chooseSourceKind } from './sources';
 import { type Computer, eventually } from './studio';
+import { surroundings } from './surroundings';
 
 export type OtherWindow = { id: string; close: () => void };
+
+const openPlayer = (computer: Computer, title: string, input: string[]) => {
+  const player = spawn('ffplay', ['-loglevel', 'error', '-an', '-window_title', title, ...input], {
+    // The computer's home makes it one of its processes, which end with it.
+    env: {
+      ...surroundings,
+      HOME: computer.home,
+      DISPLAY: computer.display.name,
+      SDL_RENDER_DRIVER: 'software',
+      SDL_FRAMEBUFFER_ACCELERATION: '0',
+    },
+    stdio: ['pipe', 'ignore', 'ignore'],
+  });
+  const opened = eventually(() => computer.windows().some((window) => window.title === title)).then(() =>
+    computer.display.run('xdotool', 'search', '--name', `^${title}$`).trim(),
+  );
+  return { player, opened };
+};
 
 /** The window of another program, which shows what FFmpeg makes of `picture`. Without one it is a running clock. */
 export const openWindow = async (
@@ -11,20 +30,30 @@ export const openWindow = async (
   title = 'Clock',
   picture = 'testsrc=size=640x360:rate=30',
 ): Promise<OtherWindow> => {
-  const player = spawn('ffplay', ['-loglevel', 'error', '-an', '-window_title', title, '-f', 'lavfi', picture], {
-    // The computer's home makes it one of its processes, which end with it.
-    env: {
-      ...process.env,
-      HOME: computer.home,
-      DISPLAY: computer.display.name,
-      SDL_RENDER_DRIVER: 'software',
-      SDL_FRAMEBUFFER_ACCELERATION: '0',
+  const { player, opened } = openPlayer(computer, title, ['-f', 'lavfi', picture]);
+  return { id: await opened, close: () => player.kill('SIGKILL') };
+};
+
+const COLOURS = { red: [255, 0, 0], blue: [0, 0, 255] };
+
+/** A window "Lamp" of one colour, which the test changes. It begins in red. */
+export const openLamp = async (
+  computer: Computer,
+): Promise<OtherWindow & { shine: (colour: keyof typeof COLOURS) => void }> => {
+  const pixels = ['-f', 'rawvideo', '-pixel_format', 'rgb24', '-video_size', '64x36', '-framerate', '10'];
+  const { player, opened } = openPlayer(computer, 'Lamp', [...pixels, '-x', '640', '-y', '360', '-i', '-']);
+  const pictureIn = (colour: keyof typeof COLOURS) => Buffer.alloc(64 * 36 * 3, Buffer.from(COLOURS[colour]));
+  let picture = pictureIn('red');
+  const feed = setInterval(() => player.stdin.write(picture), 100);
+  player.stdin.on('error', () => clearInterval(feed));
+  player.on('exit', () => clearInterval(feed));
+  return {
+    id: await opened,
+    close: () => player.kill('SIGKILL'),
+    shine: (colour) => {
+      picture = pictureIn(colour);
     },
-    stdio: 'ignore',
-  });
-  await eventually(() => computer.windows().some((window) => window.title === title));
-  const id = computer.display.run('xdotool', 'search', '--name', `^${title}$`).trim();
-  return { id, close: () => player.kill('SIGKILL') };
+  };
 };
 
 export const openScreenPicker = async (page: Page): Promise<Locator> => {

@@ -11,6 +11,7 @@ import type { Switches } from '../../service/guests/guestMedia';
 import type { OtherDevice } from '../../service/mediaApi/broadcasts';
 import type { RoomTarget } from '../../service/realtime/rooms';
 import { eventually } from './studio';
+import { surroundings } from './surroundings';
 
 const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
 
@@ -36,7 +37,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const child = spawn('setpriv', ['--pdeathsig', 'KILL', process.execPath, '--enable-source-maps', PROGRAM], {
     env: {
-      ...process.env,
+      ...surroundings,
       VARNELO_LOCAL_USER_PORT: '0',
       VARNELO_LOCAL_MEDIA_PORT: '0',
       VARNELO_LOCAL_RTMP_PORT: '0',
@@ -78,7 +79,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
     command: (...given: string[]): string =>
       execFileSync(process.execPath, [PROGRAM, ...given], {
         encoding: 'utf8',
-        env: { ...process.env, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
+        env: { ...surroundings, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
       }),
     /** What a Studio needs in its environment to talk to this service. */
     studioEnvironment: {

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './service';
 import type { Computer, StartOptions, Studio } from './studio';
 
@@ -33,16 +34,25 @@ export const signIn = async (page: Page, account: ReadyAccount): Promise<void> =
   await page.getByRole('button', { name: 'Account menu' }).waitFor();
 };
 
-/** A Studio with somebody at work in it, and the service that it talks to. The service ends with the test's process. */
+/** As the Studio has saved it when this account used it last. */
+const leaveProduction = (page: Page, { userId }: ReadyAccount, production: object): Promise<void> =>
+  page.evaluate(([id, text]) => localStorage.setItem(`acct:${id}:varnelo-desktop-studio-workspace-v3:${id}`, text), [
+    userId,
+    JSON.stringify(production),
+  ] as const);
+
+/** A Studio with somebody at work in it, and the service that it talks to. The service ends with the test. */
 export const startSignedIn = async (
   computer: Computer,
-  { env, ...options }: StartOptions = {},
+  { env, production, ...options }: StartOptions & { production?: object } = {},
   accountFields: Parameters<RunningService['createAccount']>[0] = {},
 ): Promise<SignedInStudio> => {
   const service = await startService();
+  onTestFinished(service.end);
   const account = await service.createAccount(accountFields);
   const studio = computer.start({ ...options, env: { ...service.studioEnvironment, ...env } });
   const page = await studio.page();
+  if (production) await leaveProduction(page, account, production);
   await signIn(page, account);
   // The cover over the workspace goes once its sources have found their places.
   await page.locator('.cover').waitFor({ state: 'detached' });

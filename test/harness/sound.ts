@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { runtimeOf } from './program';
 import { RECORDED_RATE, type SoundServer } from './soundServer';
 import { type Computer, eventually } from './studio';
+import { surroundings } from './surroundings';
 
 export const strip = (page: Page, name: string): Locator =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('region', { name, exact: true });
@@ -33,22 +34,37 @@ export const switchToMusicMode = async (page: Page): Promise<void> =>
 /** Another program with a window, whose tone is at an eighth of full scale. */
 export const openPlayer = ({ home, display }: Computer, { address }: SoundServer, title: string, hertz: number) => {
   const software = { SDL_RENDER_DRIVER: 'software', SDL_FRAMEBUFFER_ACCELERATION: '0', SDL_AUDIODRIVER: 'pulseaudio' };
-  const env = { ...process.env, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
+  const env = { ...surroundings, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
   const size = ['-x', '320', '-y', '180', '-showmode', 'waves'];
   spawn('ffplay', ['-window_title', title, ...size, '-f', 'lavfi', `sine=${hertz}`], { env, stdio: 'ignore' });
 };
 
-/** A guest who hums one tone at a quarter of full scale. */
-export const addHummingGuest = async (page: Page, name: string, hertz: number): Promise<void> =>
+/** A guest who hums one tone at a quarter of full scale; `isConnected`: over a connection, as guests really come. */
+export const addHummingGuest = async (
+  page: Page,
+  name: string,
+  hertz: number,
+  { isConnected = false } = {},
+): Promise<void> =>
   (await runtimeOf(page)).evaluate(
-    ({ actions }, [guest, frequency]) => {
-      const context = new AudioContext({ sampleRate: 48_000, latencyHint: 'playback' });
+    async ({ actions }, [guest, frequency, comesFromAfar]) => {
+      const silent = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
+      const context = new AudioContext(silent);
       const [voice, line] = [new OscillatorNode(context, { frequency }), context.createMediaStreamDestination()];
       voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
       voice.start();
-      actions.injectGuestTrack(guest, line.stream, guest);
+      if (!comesFromAfar) return actions.injectGuestTrack(guest, line.stream, guest);
+      const [there, here] = [new RTCPeerConnection(), new RTCPeerConnection()];
+      there.onicecandidate = ({ candidate }) => here.addIceCandidate(candidate ?? undefined);
+      here.onicecandidate = ({ candidate }) => there.addIceCandidate(candidate ?? undefined);
+      here.ontrack = ({ track }) => actions.injectGuestTrack(guest, new MediaStream([track]), guest);
+      for (const track of line.stream.getTracks()) there.addTrack(track, line.stream);
+      await there.setLocalDescription();
+      await here.setRemoteDescription(there.localDescription as RTCSessionDescription);
+      await here.setLocalDescription();
+      await there.setRemoteDescription(here.localDescription as RTCSessionDescription);
     },
-    [name, hertz] as const,
+    [name, hertz, isConnected] as const,
   );
 
 /** The left side of what a broadcast would get from now on, or of what a guest hears. */

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { surroundings } from './surroundings';
 
 /** No computer of a test may be heard by whoever runs it, nor hear them. */
 export const NO_SOUND_SERVER = 'unix:/nonexistent';
@@ -42,7 +43,7 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
   const socket = join(folder, 'socket');
   const address = `unix:${socket}`;
   const env = {
-    PATH: process.env.PATH,
+    ...surroundings,
     HOME: home,
     XDG_RUNTIME_DIR: folder,
     DBUS_SESSION_BUS_ADDRESS: NO_SOUND_SERVER.replace(':', ':path='),

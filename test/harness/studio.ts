@@ -11,6 +11,7 @@ import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { processesOf, type RunningProcess } from './processes';
 import { hasSoundServer, NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
+import { surroundings } from './surroundings';
 
 export { eventually };
 
@@ -21,6 +22,8 @@ export type StartOptions = {
   env?: Record<string, string>;
   /** Where the program stands, when it is not the checkout. */
   folder?: string;
+  /** What is started there; otherwise the built Studio. */
+  script?: string;
   /** Arguments of the program, as a link that the system opens. */
   given?: string[];
   /** Switches of the browser, as fake devices. */
@@ -55,7 +58,13 @@ export type Computer = {
   startSound: (options?: { rate?: number }) => Promise<SoundServer>;
   /** Every process that was started here and still runs. */
   processes: () => RunningProcess[];
+  /** To every process here whose command line matches. Says how many there are; at least one must be. */
+  signal: (command: RegExp, signal?: NodeJS.Signals) => number;
 };
+
+/** For `signal`: the processes in which pages run, and the browser that shows the Studio's windows. */
+export const PAGES = /--type=renderer/;
+export const BROWSER = /^(?!.* --type=).* --app=/;
 
 const shownWindows = ({ run }: Display): ShownWindow[] => {
   let list = '';
@@ -116,28 +125,31 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     return page;
   };
 
-  const surroundings = (): NodeJS.ProcessEnv => {
-    const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
-    return {
-      ...inherited,
-      HOME: home,
-      // What a program that is killed leaves there goes with the computer.
-      TMPDIR: home,
-      // Where it meets the DAWs of this computer only.
-      XDG_RUNTIME_DIR: home,
-      DISPLAY: display.name,
-      DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
-      PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,
-    };
-  };
+  const environment = () => ({
+    ...surroundings,
+    HOME: home,
+    // What a program that is killed leaves there goes with the computer.
+    TMPDIR: home,
+    // Where it meets the DAWs of this computer only.
+    XDG_RUNTIME_DIR: home,
+    DISPLAY: display.name,
+    DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
+    PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,
+  });
 
-  const start = ({ env = {}, given = [], folder = APP_FOLDER, browserSwitches = [] }: StartOptions = {}): Studio => {
+  const start = ({
+    env = {},
+    given = [],
+    folder = APP_FOLDER,
+    script = 'build/host/main.js',
+    browserSwitches = [],
+  }: StartOptions = {}): Studio => {
     // A start beside a running Studio opens no browser of its own.
     if (hosts.every(({ exitCode, killed }) => killed || exitCode !== null))
       rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
-    const host = spawn(process.execPath, ['--enable-source-maps', join(folder, 'build/host/main.js'), ...given], {
+    const host = spawn(process.execPath, ['--enable-source-maps', join(folder, script), ...given], {
       env: {
-        ...surroundings(),
+        ...environment(),
         VARNELO_ENV: 'local',
         // As `npm start` gives it.
         UV_THREADPOOL_SIZE: '32',
@@ -167,7 +179,7 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     start,
     startInBrowser: ({ env, ...options } = {}) =>
       startOrdinaryBrowser({
-        ...{ ...options, home, inherited: surroundings() },
+        ...{ ...options, home, inherited: environment() },
         env: { VARNELO_BROWSER_PORT: '0', ...env },
       }),
     startKeyring: async () => {
@@ -179,6 +191,12 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
       return soundServer;
     },
     processes,
+    signal: (command, signal = 'SIGKILL') => {
+      const found = processes().filter((each) => command.test(each.command));
+      if (found.length === 0) throw new Error(`No process here matches ${command}.`);
+      for (const { id } of found) process.kill(id, signal);
+      return found.length;
+    },
     end: () => {
       for (const { id } of processes()) {
         try {
@@ -215,7 +233,10 @@ export const test = base.extend<{ display: Display; computer: Computer }>({
       return computer.startSound(options);
     };
     await use({ ...computer, startSound });
-    if (task.result?.state === 'fail') keepEvidence(computer, task.name);
-    computer.end();
+    try {
+      if (task.result?.state === 'fail') keepEvidence(computer, task.name);
+    } finally {
+      computer.end();
+    }
   },
 });

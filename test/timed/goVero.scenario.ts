@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { addRtmpServer, destinationChips, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { judge } from '../harness/media/judge';
@@ -18,8 +18,7 @@ test('camera and microphone arrive at an RTMP server, whole and in step', {
   timeout: (seconds * 2 + 90) * 1000,
 }, async ({ computer }) => {
   await computer.startSound();
-  const { page, service } = await startSignedIn(computer, fakeCameras());
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer, fakeCameras());
   await putSignalOnDevices(page);
   await addCamera(page);
   await (await runtimeOf(page)).evaluate(async ({ actions }) => {

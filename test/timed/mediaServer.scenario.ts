@@ -4,13 +4,14 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { test as base, expect } from 'vitest';
 import type { MediaEvent, RtmpDestination } from '../../service/media';
 import { judge } from '../harness/media/judge';
 import { publish, senderStatistics, view } from '../harness/media/page';
 import { freePort, portOf, type StartedMediaServer, startDestination, startMediaServer } from '../harness/media/server';
 import { processesOf } from '../harness/processes';
+import { launchBrowser } from '../harness/sourceServer';
 import { eventually } from '../harness/studio';
 
 /** `MEASURE_SECONDS=180 MEASURE_FRAME_RATE=60 npm run scenarios mediaServer` measures for minutes, with figures. */
@@ -31,7 +32,7 @@ const test = base.extend<{ studio: Studio }>({
   studio: async ({}, use) => {
     const home = mkdtempSync(join(tmpdir(), 'varnelo-media-'));
     const server = await startMediaServer(home);
-    const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: SWITCHES });
+    const browser = await launchBrowser(SWITCHES);
     await use({ server, browser });
     await browser.close();
     server.process.kill('SIGKILL');
@@ -115,6 +116,6 @@ test('a media server that is killed leaves no forwarding behind, not even one th
   ]);
   await once(silent, 'connection');
   server.process.kill('SIGKILL');
-  await eventually(() => forwarders(server.home).length === 0, Boolean, 2000);
+  await eventually(() => forwarders(server.home).length === 0);
   silent.close();
 });

@@ -90,7 +90,7 @@ test('a broadcast and its TAKEs go on when any other worker of the picture dies'
 });
 
 /** `npm run bench -- air` does this for an hour. */
-test('memory ends where it began while layers come and go on air', { timeout: 120_000 }, async ({ computer }) => {
+test('memory ends where it began while layers come and go on air', async ({ computer }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ program }) => void program.createProgramRenderer({ width: 1920, height: 1080, fps: 30 }));

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { judge } from '../harness/media/judge';
@@ -14,8 +14,7 @@ const FINISHED = { start: 0, streams: ['h264 1920x1080', 'aac 48000 Hz, 2 channe
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 
 const startWithSignal = async (computer: Computer) => {
-  const { page, service } = await startSignedIn(computer, fakeCameras());
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer, fakeCameras());
   await putSignalOnDevices(page);
   await addCamera(page);
   await (await runtimeOf(page)).evaluate(async ({ actions }) => {

@@ -13,14 +13,10 @@ export const publish = (ingest: WhipIngest) => {
   return publishWhip(ingest, { stream: canvas.captureStream(), preferHardwareH264: true });
 };
 
-export const preview = async (url: string, authorization: IngestAuthorization) => {
-  const ending = new AbortController();
-  await startWhepPreview({
+export const preview = (url: string, authorization: IngestAuthorization) =>
+  startWhepPreview({
     url,
     authorization,
-    signal: ending.signal,
     onVideoFlow: (isFlowing) => heard.push(isFlowing ? 'flowing' : 'still'),
     onStalled: (reason) => heard.push(reason),
   });
-  return { stop: () => ending.abort() };
-};

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -25,7 +25,7 @@ afterEach(() => {
 
 /** An FFmpeg in whose computer only what `answer` lets pass works. */
 const start = (answer: (given: string) => ReturnType<RunTest> | typeof FINE, env: NodeJS.ProcessEnv = {}) => {
-  const host = { isBusy: false, tests: [] as string[], lines: [] as string[], told: 0 };
+  const host = { isBusy: false, isSlow: false, tests: [] as string[], lines: [] as string[], told: 0 };
   const encoders = createEncoders({
     ...{ profileFolder, env, isBusy: () => host.isBusy },
     findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '' }),
@@ -35,6 +35,10 @@ const start = (answer: (given: string) => ReturnType<RunTest> | typeof FINE, env
     },
     runsOf: (_path, stop) => async (given) => {
       const command = given.join(' ');
+      if (command === '-encoders' && host.isSlow) {
+        host.isSlow = false;
+        return { exitCode: -1, stderr: '', error: 'timeout after 6000ms' };
+      }
       if (command === '-encoders') return LISTED;
       host.tests.push(command);
       const stopped = new Promise<never>((_resolve, reject) =>
@@ -62,6 +66,15 @@ test('what has passed is offered and not tested again; what has failed is, and n
   });
   const small = { inputMode: 'preview-mjpeg', quality: { resolution: '1280x720' } } as const;
   expect(second.encoders.choose(small)).toEqual({ encoder: 'libx264' });
+});
+
+test('an FFmpeg that lists its encoders too late is asked again, and a verdict that cannot be kept counts', async () => {
+  const { host, encoders } = start(onlyNvenc);
+  host.isSlow = true;
+  mkdirSync(join(profileFolder, 'hwEncoderCache.json'));
+  await encoders.prepare();
+  await vi.waitFor(() => expect(encoders.status().ready).toBe(true));
+  expect(encoders.status().verifiedEncoders).toEqual(['libx264', 'h264_nvenc']);
 });
 
 test('the first form that works is taken', async () => {

@@ -17,6 +17,8 @@ import { createTestRuns, type RunTest } from './testRun';
 /** A test that is over sooner is not worth a screen of its own. */
 const WORTH_TELLING_MS = 1000;
 const LONGEST_PREPARATION_MS = 10_000;
+/** A disk that has just woken up may keep FFmpeg from answering in time. */
+const MOST_ATTEMPTS = 3;
 
 type Given = Pick<Shared, 'findMediaTools' | 'profileFolder' | 'env'> & {
   isBusy: () => boolean;
@@ -45,6 +47,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
   /** Every encoder has its verdict, be it that of an earlier launch. */
   let isComplete = forced !== undefined;
   let isGivenUp = false;
+  let failures = 0;
   let running: { stop: AbortController; done: Promise<void> } | undefined;
   let preparation: Promise<EncoderPreparation> | undefined;
   if (forced && forced !== SOFTWARE_ENCODER)
@@ -61,7 +64,8 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
 
   const list = async (run: RunTest) => {
     const beganAt = performance.now();
-    const { stderr, stdout = '' } = await run(['-encoders']);
+    const { exitCode, error, stderr, stdout = '' } = await run(['-encoders']);
+    if (exitCode !== 0) throw new Error(`FFmpeg does not list its encoders: ${error ?? `exit ${exitCode}`}`);
     const listed = listedEncoders(stdout);
     const [, version = 'unknown'] = /ffmpeg version (\S+)/i.exec(stderr) ?? [];
     const has = (encoder: string) => listed.includes(encoder);
@@ -83,7 +87,12 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
       for (const line of linesOf(report)) tell(line);
       const { variant, failure } = report;
       verdicts.set(encoder, { variant, isCapable: failure?.stage !== 'capability', source: 'verified' });
-      if (variant || isNew) kept.keep(encoder, identity, report);
+      if (!variant && !isNew) return;
+      try {
+        kept.keep(encoder, identity, report);
+      } catch (failure) {
+        tell(`[ffmpeg:encoder] the verdict on ${encoder} could not be kept: ${messageOf(failure)}`);
+      }
     };
 
     for (const encoder of listed.filter((name) => !verdicts.has(name))) {
@@ -116,7 +125,9 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
       .catch((failure) => {
         const reason = stop.signal.aborted ? 'they were stopped' : messageOf(failure);
         tell(`[ffmpeg:encoder] the tests of the encoders are not complete: ${reason}`);
-        if (!stop.signal.aborted) isGivenUp = true;
+        if (stop.signal.aborted) return;
+        failures += 1;
+        if (failures === MOST_ATTEMPTS) isGivenUp = true;
       })
       .finally(() => {
         running = undefined;

@@ -7,10 +7,8 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StreamStartConfig, StreamStateEvent } from '../../../bridge/ffmpegStream';
+import { isListening } from '../../testing/listening';
 import { createFfmpegStream, type FfmpegStream } from './ffmpegStream';
-
-// Each starts FFmpeg, and a busy computer takes its time.
-vi.setConfig({ testTimeout: 60_000 });
 
 const KEY = 'hall-key-7f3a9';
 const SMALL = { resolution: '320x180', fps: 30, videoBitrate: 500, lowLatency: true };
@@ -62,7 +60,7 @@ const receive = async () => {
   const given = ['-v', 'fatal', '-y', '-listen', '1', '-f', 'flv', '-i', address, '-c', 'copy', file];
   const server = spawn('ffmpeg', given, { stdio: 'ignore' });
   servers.push(server);
-  await sleep(300);
+  await vi.waitFor(() => expect(isListening(Number(new URL(address).port))).toBe(true), 30_000);
   return { address, file, server, closed: once(server, 'exit') };
 };
 const make = (...given: string[]): Buffer =>
@@ -82,34 +80,41 @@ const marksIn = (file: string) => {
   };
 };
 
-test('a picture and a sound that are not what was promised stay together, and nobody reads the key', async () => {
-  const { address, file, closed } = await receive();
-  const [black, white] = [picture('black'), picture('white')];
-  const beep = Buffer.alloc(3840, Buffer.from([0, 64, 0, 64, 0, 192, 0, 192]));
-  const silence = Buffer.alloc(3840);
-  await stream.start({ config: { ...CAPTURED, ingestUrl: address } });
-  const beganAt = performance.now();
-  const isMarked = (ms: number) => ms % 1000 < 100;
-  const [pictureMs, soundMs] = [1000 / 24, 20];
-  let [pictures, sounds] = [0, 0];
-  for (let ms = 0; ms < 5500; ms = performance.now() - beganAt) {
-    for (; pictures * pictureMs <= ms; pictures += 1)
-      stream.inputs()?.writePicture(isMarked(pictures * pictureMs) ? white : black);
-    // Each twelfth piece of the sound is lost.
-    for (; (sounds + 1) * soundMs <= ms; sounds += 1)
-      if (sounds % 12 > 0) stream.inputs()?.writeSound(isMarked(sounds * soundMs) ? beep : silence);
-    await sleep(5);
-  }
-  const seen = execFileSync('ps', ['-eo', 'args']).toString().split('\n');
-  expect(seen.filter((args) => args.includes('-fpre')).join()).not.toContain(KEY);
-  expect(told.join()).not.toContain(KEY);
-  await stream.stop();
-  await closed;
-  const { flashes, beeps } = marksIn(file);
-  const offsets = beeps.slice(1, 5).map((time) => Math.min(...flashes.map((flash) => Math.abs(flash - time))));
-  expect(offsets).toHaveLength(4);
-  expect(Math.max(...offsets)).toBeLessThan(0.1);
-});
+/** They are written in real time, which a busy computer may miss for a moment. */
+const inRealTime = { retry: 2 };
+
+test(
+  'a picture and a sound that are not what was promised stay together, and nobody reads the key',
+  inRealTime,
+  async () => {
+    const { address, file, closed } = await receive();
+    const [black, white] = [picture('black'), picture('white')];
+    const beep = Buffer.alloc(3840, Buffer.from([0, 64, 0, 64, 0, 192, 0, 192]));
+    const silence = Buffer.alloc(3840);
+    await stream.start({ config: { ...CAPTURED, ingestUrl: address } });
+    const beganAt = performance.now();
+    const isMarked = (ms: number) => ms % 1000 < 100;
+    const [pictureMs, soundMs] = [1000 / 24, 20];
+    let [pictures, sounds] = [0, 0];
+    for (let ms = 0; ms < 5500; ms = performance.now() - beganAt) {
+      for (; pictures * pictureMs <= ms; pictures += 1)
+        stream.inputs()?.writePicture(isMarked(pictures * pictureMs) ? white : black);
+      // Each twelfth piece of the sound is lost.
+      for (; (sounds + 1) * soundMs <= ms; sounds += 1)
+        if (sounds % 12 > 0) stream.inputs()?.writeSound(isMarked(sounds * soundMs) ? beep : silence);
+      await sleep(5);
+    }
+    const seen = execFileSync('ps', ['-eo', 'args']).toString().split('\n');
+    expect(seen.filter((args) => args.includes('-fpre')).join()).not.toContain(KEY);
+    expect(told.join()).not.toContain(KEY);
+    await stream.stop();
+    await closed;
+    const { flashes, beeps } = marksIn(file);
+    const offsets = beeps.slice(1, 5).map((time) => Math.min(...flashes.map((flash) => Math.abs(flash - time))));
+    expect(offsets).toHaveLength(4);
+    expect(Math.max(...offsets)).toBeLessThan(0.1);
+  },
+);
 
 const FILM = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30', '-f', 'lavfi', '-i', 'sine', '-t', '1'];
 const H264 = [

@@ -56,11 +56,12 @@ const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promi
   return { ok: true, filePath, bytes: (await stat(filePath)).size, directPublish: true };
 };
 
+export const NO_ROOM = 'The disk has no room to finish the recording. Studio tries again at its next start.';
+
 /** A copy that cannot fit would fill the disk first, and end the next recording that has begun on it. */
 const needRoomForCopy = async (path: string): Promise<void> => {
   const [{ size }, disk] = await Promise.all([stat(path), statfs(path).catch(() => undefined)]);
-  if (disk?.blocks && disk.bavail * disk.bsize < size)
-    throw new Error('The disk has no room to finish the recording. Studio tries again at its next start.');
+  if (disk?.blocks && disk.bavail * disk.bsize < size) throw new Error(NO_ROOM);
 };
 
 /** The part file is deleted next: a power cut must find one of the two on the disk. */

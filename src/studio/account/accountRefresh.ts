@@ -6,7 +6,7 @@ import {
   normalizeVarNeloUser,
   type StudioSession,
 } from '../../features/auth/session/studioSession';
-import type { Store } from '../../store';
+import { createStore, type Store } from '../../store';
 import { createArea, type StudioState } from '../runtime';
 import { watermarkDraftOf } from '../watermark';
 import { type RefreshResult, refreshAllSessionData, type StepResult } from './refreshSessionData';
@@ -24,6 +24,9 @@ type Given = {
 };
 
 type Renewed = { token: string; user?: unknown };
+
+/** A new address that waits for its code, also while another section of the settings is open. */
+export type PendingEmail = { email: string /** Missing while no code could be sent to it. */; sentAt?: number };
 
 const LOOK_EVERY_MS = 30_000;
 /** What a new token cannot open either is no matter of the sign-in. */
@@ -130,11 +133,13 @@ export const createAccountRefresh = (given: Given) => {
     refreshAll,
     renewRefused,
     updateSessionUser,
-    refreshUserProfile: async (): Promise<StepResult> => {
-      const { profileOk } = await refreshAll();
-      return { ok: profileOk, token: tokens.getToken() || given.session().token };
-    },
+    /** Alone: the platforms may take half a minute to answer. */
+    refreshUserProfile: (): Promise<StepResult> => refreshProfile(''),
+    pendingEmail: createStore<PendingEmail | undefined>(undefined),
     dispose: () => clearInterval(timer),
   };
 };
-export const useAccount = createArea<{ actions: Omit<ReturnType<typeof createAccountRefresh>, 'dispose'> }>('account');
+type Account = ReturnType<typeof createAccountRefresh>;
+export const useAccount = createArea<
+  Pick<Account, 'pendingEmail'> & { actions: Omit<Account, 'dispose' | 'pendingEmail'> }
+>('account');

@@ -479,6 +479,16 @@ describe('the watch', () => {
     expect(statuses(studio)).toEqual(['VERO', 'Offline']);
   });
 
+  test('a line that is too slow for a destination is told, and the destination stays on air', async () => {
+    const studio = await onAir();
+    await issue(studio, 'slow', 'web');
+    expect(studio.state().noticeModal).toMatchObject({
+      title: 'Your connection is too slow for web',
+      isInCorner: true,
+    });
+    expect(statuses(studio)).toEqual(['VERO', 'VERO']);
+  });
+
   test('a media server with names of its own says nothing about our destinations', async () => {
     const studio = await onAir();
     studio.world.activeVero = {
@@ -584,7 +594,12 @@ describe('changing the destinations on air', () => {
 
   test.each([
     { says: 'nothing', destinations: [], status: 'unconfirmed', text: 'Could not be confirmed: club.' },
-    { says: 'only the others', destinations: receiving('hall', 'web'), status: 'failed', text: 'publishing: club.' },
+    {
+      says: 'a failure',
+      destinations: [...receiving('hall', 'web'), { destinationId: 'club', status: 'failed' }],
+      status: 'failed',
+      text: 'publishing: club.',
+    },
   ])('one of which the service says $says is named, stays selected, and can still arrive', async (given) => {
     const studio = await onAir();
     select(studio, 'hall', 'web', 'club');
@@ -597,6 +612,32 @@ describe('changing the destinations on air', () => {
 
     await issue(studio, 'recovered', 'club');
     expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
+  });
+
+  test('one that is let in after a minute is starting until then', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'web', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('hall', 'web') };
+    studio.applyVeroDestinationChanges();
+    await studio.pass(55_000);
+    expect([shown(studio)[2], studio.state().noticeModal]).toEqual(['club Ready starting', null]);
+    studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('hall', 'web', 'club') };
+    await studio.pass(6000);
+    expect(shown(studio)[2]).toBe('club VERO -');
+    expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
+  });
+
+  test('whoever replaces what is lost has the time for it, and is told when nothing is left', async () => {
+    const studio = await onAir();
+    await Promise.all(['hall', 'web'].map((id) => issue(studio, 'failed', id)));
+    await studio.pass(5000);
+    select(studio, 'club');
+    expect(studio.state().noticeModal?.title).toBe('Nobody receives this broadcast');
+    await studio.pass(60_000);
+    studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('club') };
+    studio.applyVeroDestinationChanges();
+    await studio.pass(2000);
+    expect(studio.state()).toMatchObject({ veroStreamId: 'stream-1', veroDestinationIds: ['club'] });
   });
 
   test('one that never arrived and is deselected is taken out at the service too', async () => {

@@ -1,11 +1,13 @@
-import { selectedDestinationIds } from '../destinations';
+import { type DestinationVeroStatus, selectedDestinationIds } from '../destinations';
 import type { StudioState } from '../runtime';
 import { normalizeStreamQuality } from './qualityPresets';
 
-/** A broadcast that comes back does so without those that were on their way out of it. */
+/** A broadcast that comes back does so without those that were on their way out of it, and with those on their way in. */
 const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[] => {
-  const isLeaving = (id: string) => destinations.some((one) => one.id === id && one.veroStatus === 'stopping');
-  const staying = veroDestinationIds.filter((id) => !isLeaving(id));
+  const idsWith = (wanted: DestinationVeroStatus) =>
+    destinations.filter(({ veroStatus }) => veroStatus === wanted).map(({ id }) => id);
+  const leaving = idsWith('stopping');
+  const staying = [...new Set([...veroDestinationIds, ...idsWith('starting')])].filter((id) => !leaving.includes(id));
   return staying.length > 0 ? staying : veroDestinationIds;
 };
 

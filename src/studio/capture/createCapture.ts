@@ -51,9 +51,16 @@ export const createCapture = (given: Given) => {
     isDue = true;
     queueMicrotask(followLayers);
   };
+  let knownDisplays = '';
   const endings = [
     watchFields(store, ['cameraSources', 'screenShares', 'webSources', 'scenes', 'activeScene'], followSoon),
     onAir.subscribe(followSoon),
+    bridge.windows?.onRegistryChanged?.(({ displays }) => {
+      const present = displays.map(({ id }) => id).join();
+      if (present === knownDisplays) return;
+      knownDisplays = present;
+      screenRestore.retryDisplays();
+    }),
   ];
   followSoon();
 
@@ -69,7 +76,7 @@ export const createCapture = (given: Given) => {
     },
     dispose: () => {
       isDue = false;
-      for (const end of endings) end();
+      for (const end of endings) end?.();
       screenRestore.dispose();
       screens.dispose();
       cameras.dispose();

@@ -42,6 +42,13 @@ export const createLayerCaptures = (feeds: Feeds) => {
     layersOf,
     captureOf: (layerId: string) => byLayer.get(layerId),
     streamOf: (layerId: string) => byLayer.get(layerId)?.stream ?? null,
+    /** Only a browser brings it along. Elsewhere the sound of a screen is captured by itself. */
+    soundOf: (layerId: string) => {
+      const { stream } = byLayer.get(layerId) ?? {};
+      const track = stream?.getAudioTracks().find(({ readyState }) => readyState === 'live');
+      const { displaySurface } = stream?.getVideoTracks()[0]?.getSettings() ?? {};
+      return track && { track, isWholeComputer: displaySurface === 'monitor' };
+    },
     share: (ownerId: string, layerId: string): boolean => {
       const capture = byLayer.get(ownerId);
       if (capture) attach(layerId, capture);

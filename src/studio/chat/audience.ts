@@ -1,10 +1,11 @@
 import type { UnknownRecord } from '../composition';
-import { totalViewers, type ViewCount } from '../destinations';
+import { totalViewers, type ViewCount, type ViewerSample } from '../destinations';
 import type { ChatItem } from '../program';
 import type { StudioState } from '../runtime';
 import { type ChatEvent, countOf } from './chatEvent';
 
 const MOST_ITEMS = 500;
+const MOST_REACTIONS = 100;
 const MOST_SAMPLES = 1800;
 
 /** What the state knows of those who watch. */
@@ -63,6 +64,16 @@ export const withoutDeparted = (
   return staying.length === entries.length ? viewCount : Object.fromEntries(staying);
 };
 
+/** Half as many, which say the same of how long how many have watched. */
+const thinned = (samples: readonly ViewerSample[]): ViewerSample[] =>
+  samples.flatMap((one, index) => {
+    const [other, next] = samples.slice(index + 1);
+    if (index % 2 === 1) return next ? [] : [one];
+    if (!other || !next || next.at === one.at) return [one];
+    const watched = one.count * (other.at - one.at) + other.count * (next.at - other.at);
+    return [{ at: one.at, count: watched / (next.at - one.at) }];
+  });
+
 /** A sample is kept only of what somebody has counted. */
 export const withViewers = (
   { sessionAnalytics }: Pick<Audience, 'sessionAnalytics'>,
@@ -70,14 +81,25 @@ export const withViewers = (
   at: number,
 ): Pick<Audience, 'viewCount' | 'sessionAnalytics'> => {
   const count = totalViewers(viewCount);
+  const samples = [...sessionAnalytics.viewerSamples, { at, count }];
   return {
     viewCount,
     sessionAnalytics: {
       ...sessionAnalytics,
       peakViewers: Math.max(sessionAnalytics.peakViewers, count),
-      viewerSamples: [...sessionAnalytics.viewerSamples, { at, count }].slice(-MOST_SAMPLES),
+      viewerSamples: samples.length > MOST_SAMPLES ? thinned(samples) : samples,
     },
   };
+};
+
+/** Whatever number of hearts comes, what people have said stays. */
+const newestOf = (items: readonly ChatItem[]): ChatItem[] => {
+  let reactions = 0;
+  const isKept = ({ type }: ChatItem) => {
+    if (type === 'reaction') reactions += 1;
+    return type !== 'reaction' || reactions <= MOST_REACTIONS;
+  };
+  return items.filter(isKept).slice(0, MOST_ITEMS);
 };
 
 /** An event with its new items. Those that the operator has hidden count, and are not shown. */
@@ -108,7 +130,7 @@ export const withHeard = (
       explicitReactionCount > 0
         ? Math.max(audience.reactionCount, explicitReactionCount)
         : audience.reactionCount + ofType('reaction'),
-    chatData: shown.length > 0 ? [...shown, ...audience.chatData].slice(0, MOST_ITEMS) : audience.chatData,
+    chatData: shown.length > 0 ? newestOf([...shown, ...audience.chatData]) : audience.chatData,
     chatArrivals: audience.chatArrivals + shown.length,
   };
 };

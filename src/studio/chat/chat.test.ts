@@ -4,7 +4,6 @@ import type { DestinationRecord } from '../destinations';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { createChat } from './createChat';
-import { isPictureOfTheWeb } from './pictureAddress';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
@@ -111,19 +110,12 @@ test('what comes without an id and a time is somebody else each time', () => {
   expect([texts().filter((text) => text === 'gg').length, state().reactionCount]).toEqual([3, 3]);
 });
 
-test.each([
-  ['https://pictures.example.com/a.png?size=64', true],
-  ['http://pictures.example.com/a.png', false],
-  ['https://192.168.1.1/restart', false],
-  ['https://2130706433/a.png', false],
-  ['https://[::1]:8443/a.png', false],
-  ['https://router/a.png', false],
-  ['https://Printer.LOCAL/a.png', false],
-  ['https://studio.localhost/a.png', false],
-  ['https://localhost./a.png', false],
-  ['', false],
-])('a picture at "%s" is loaded: %s', (address, expected) => {
-  expect(isPictureOfTheWeb(address)).toBe(expected);
+test('however many hearts come, what somebody has said stays to be hidden', () => {
+  const { hear, texts } = openChat();
+  hear({ chatData: [{ id: 'insult', value: 'an insult' }] });
+  hear({ reactions: Array.from({ length: 700 }, (_, id) => ({ id: `heart-${id}`, emoji: '❤️' })) });
+  expect(texts()).toHaveLength(101);
+  expect(texts()).toContain('an insult');
 });
 
 test('a busy chat changes the state ten times a second, and keeps its newest messages', () => {
@@ -164,6 +156,23 @@ test('the newest report of viewers holds, and a destination takes its own along'
   expect(viewers()).toBe(5);
   hear(said(['youtube', 41], ['__proto__', 1]), { viewerCount: 0 });
   expect([viewers(), state().sessionAnalytics.peakViewers]).toEqual([0, 50]);
+});
+
+test('a long show keeps all the time that was watched, up to its end', () => {
+  const { hear, store, state } = openChat({ isVero: true });
+  for (let report = 0; report < 4000; report += 1) {
+    hear({ viewerCount: 100 + (report % 2) * 20 });
+    vi.advanceTimersByTime(2900);
+  }
+  vi.advanceTimersByTime(3_600_000);
+  patch(store, { isVero: false });
+  const samples = state().sessionAnalytics.viewerSamples;
+  const watched = samples.reduce(
+    (total, { at, count }, index) => total + ((samples[index + 1]?.at ?? at) - at) * count,
+    0,
+  );
+  expect(watched / 3_600_000).toBeCloseTo((110 * 4000 * 3) / 3600 + 120, 0);
+  expect(samples.length).toBeLessThan(1801);
 });
 
 test('reactions are counted by the service, or else by the Studio', () => {

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { isRecord } from '../../../bridge/reading';
-import { patch, type Store, watchFields } from '../../store';
+import { patch, type Store, watch, watchFields } from '../../store';
 import type { ChatItem } from '../program';
 import { createArea, type StudioState } from '../runtime';
 import { type Audience, noAudience, withHeard, withoutDeparted, withViewers } from './audience';
@@ -97,6 +97,17 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
     if (viewCount !== state.viewCount) patch(store, withViewers(state, viewCount, Date.now()));
   });
 
+  // They have watched up to now, however long ago their number last changed.
+  const stopAwaitingEnd = watch(
+    store,
+    ({ isVero }) => isVero,
+    (isVero) => {
+      const state = store.getState();
+      if (!isVero && state.sessionAnalytics.viewerSamples.length > 0)
+        patch(store, withViewers(state, state.viewCount, Date.now()));
+    },
+  );
+
   return {
     canPost: given.canPost,
     backstage: guestRoom.backstage,
@@ -138,6 +149,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       clearTimeout(timer);
       forwarder.dispose();
       stopFollowing();
+      stopAwaitingEnd();
     },
   };
 };

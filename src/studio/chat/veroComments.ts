@@ -10,8 +10,9 @@ const MOST_REMEMBERED = 2000;
 const toWebinarComment = (item: ChatItem): VeroComment | undefined => {
   const id = item.id.trim();
   const type = TYPES.find((known) => known === (item.type.trim().toLowerCase() || 'comment'));
-  const text = item.value.trim();
-  if (!id || !type || (type === 'comment' && !text)) return undefined;
+  // A gift may come without a word.
+  const text = item.value.trim() || (item.paidStars > 0 ? `⭐ ${item.paidStars} Stars` : '');
+  if (!id || !type || !text) return undefined;
   const picture = item.profilePhotoUrl.trim();
   const createdAt = new Date(item.timestamp);
   return {
@@ -69,6 +70,9 @@ export const createVeroCommentForwarder = ({ send, log }: Given) => {
         remembered.delete(key);
       flushSoon();
     },
-    dispose: () => clearTimeout(timer),
+    dispose: () => {
+      clearTimeout(timer);
+      batch.comments = [];
+    },
   };
 };

@@ -40,6 +40,16 @@ export const frameRectInContainer = (width: number, height: number, orientation:
   };
 };
 
+export type FrameSide = 'left' | 'right' | 'top' | 'bottom';
+
+/** The edge beyond which all of a box lies. */
+export const offFrameEdge = ({ x, y, w, h }: Box, { width, height }: Size): FrameSide | undefined => {
+  if (x + w <= 0) return 'left';
+  if (x >= width) return 'right';
+  if (y + h <= 0) return 'top';
+  return y >= height ? 'bottom' : undefined;
+};
+
 /** What two boxes have in common, if they overlap at all. */
 export const intersectBoxes = (a: Box, b: Box): Box | undefined => {
   const x = Math.max(a.x, b.x);

@@ -8,6 +8,7 @@ import {
   defaultTextStyle,
   designFrameFor,
   emptyAspectLayouts,
+  offFrameEdge,
   turnComposition,
 } from '.';
 import { compositionWith } from './testComposition';
@@ -118,4 +119,22 @@ test('a picture on its side at the edge of the frame comes back there, although 
   const portrait = turnComposition({ ...blank, imageLayers: [picture] }, emptyAspectLayouts(), 'portrait');
   const back = turnComposition(portrait.composition, portrait.aspectLayouts, 'landscape');
   expect(back.composition.imageLayers).toMatchObject([picture]);
+});
+
+test.each([
+  ['left', { x: -220, y: 100, w: 200, h: 100 }],
+  ['right', { x: 1000, y: 100, w: 200, h: 100 }],
+  ['top', { x: 100, y: -130, w: 400, h: 120 }],
+  ['bottom', { x: 100, y: 545, w: 400, h: 120 }],
+])('what is parked beyond the %s edge stays there in both orientations', (edge, box) => {
+  const portrait = turnComposition(canvasWith(box), emptyAspectLayouts(), 'portrait');
+  const [picture] = portrait.composition.imageLayers;
+  expect(picture && offFrameEdge(picture, designFrameFor('portrait'))).toBe(edge);
+  const back = turnComposition(portrait.composition, portrait.aspectLayouts, 'landscape');
+  expect(back.composition.imageLayers).toMatchObject([box]);
+});
+
+test('an overlay that nobody has moved takes the place that is meant for it in the other orientation', () => {
+  const { composition } = turnComposition(blank, emptyAspectLayouts(), 'portrait');
+  expect(composition.overlayBoxes.chatBox).toEqual({ x: 16, y: 110, w: 320, h: 141 });
 });

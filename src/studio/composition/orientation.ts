@@ -2,7 +2,7 @@ import { type CropMap, cropMap, normalizeCrop } from './crop';
 import { type Box, normalizeBox, type Orientation } from './frame';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
-import type { CanvasSource, Composition, MediaSource, SourceBox, TextSource } from './sources';
+import type { CanvasSource, Composition, MediaSource, ScreenSource, TextSource } from './sources';
 import { rescaleFontSize } from './textStyle';
 
 /** Where every layer sat when an orientation was left: boxes in fractions of the frame, crops, sizes of text. */
@@ -99,8 +99,8 @@ const remember = (known: OrientationLayout, now: OrientationLayout): Orientation
     (Object.keys(now) as (keyof OrientationLayout)[]).map((member) => [member, { ...known[member], ...now[member] }]),
   );
 
-const isDefaultScreen = (box: SourceBox, orientation: Orientation): boolean => {
-  const { x, y, w, h } = DEFAULT_OVERLAY_BOXES[orientation].screenShare;
+const isDefaultOverlay = (key: OverlayKey, box: Box, orientation: Orientation): boolean => {
+  const { x, y, w, h } = DEFAULT_OVERLAY_BOXES[orientation][key];
   return box.x === x && box.y === y && box.w === w && box.h === h;
 };
 
@@ -136,8 +136,13 @@ export const turnComposition = <Canvas extends Composition>(
     const remembered = saved.overlays?.[key];
     if (remembered) return recallBox(remembered, to);
     const box = composition.overlayBoxes[key] ?? DEFAULT_OVERLAY_BOXES[from][key];
-    const isUntouched = key === 'screenShare' && isDefaultScreen(box, from);
-    return isUntouched ? { ...DEFAULT_OVERLAY_BOXES[to].screenShare } : remapOverlayBox(box, from, to);
+    return isDefaultOverlay(key, box, from) ? { ...DEFAULT_OVERLAY_BOXES[to][key] } : remapOverlayBox(box, from, to);
+  };
+
+  const turnScreen = (share: ScreenSource): ScreenSource => {
+    const turned = turn(saved.screens, saved.screenCrops)(share);
+    const { fillFrameRestoreBox: kept } = share;
+    return kept ? { ...turned, fillFrameRestoreBox: { ...kept, ...remapLayerBox(kept, from, to) } } : turned;
   };
 
   const turned: Canvas = {
@@ -150,7 +155,7 @@ export const turnComposition = <Canvas extends Composition>(
     },
     overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
     imageLayers: composition.imageLayers.map(turn(saved.images, saved.imageCrops)),
-    screenShares: composition.screenShares.map(turn(saved.screens, saved.screenCrops)),
+    screenShares: composition.screenShares.map(turnScreen),
     cameraSources: composition.cameraSources.map(turn(saved.cameras, saved.cameraCrops)),
     remoteSources: composition.remoteSources.map(turn(saved.remotes, saved.remoteCrops)),
     mediaSources: composition.mediaSources.map((source) => (isSeen(source) ? turnMedia(source) : source)),

@@ -1,4 +1,4 @@
-import { type Box, denormalizeBox, designFrameFor, type Orientation } from './frame';
+import { type Box, denormalizeBox, designFrameFor, type FrameSide, type Orientation, offFrameEdge } from './frame';
 import { clamp } from './numbers';
 import { isRotatedBoxInFrame } from './rotation';
 import type { SourceBox } from './sources';
@@ -39,15 +39,28 @@ const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, leastAsp
 export const remapOverlayBox = (box: Box, from: Orientation, to: Orientation): Box =>
   clampOverlayBox(carry(box, from, to, 0.01), to);
 
-export const remapLayerBox = (box: Box, from: Orientation, to: Orientation): Box =>
-  clampLayerBox(carry(box, from, to, 0.0001), to);
+/** Right behind an edge, if it does not lie beyond it anyway. */
+const parkedBeyond = (edge: FrameSide, { x, y, w, h }: Box, orientation: Orientation): Box => {
+  const { width, height } = designFrameFor(orientation);
+  const places = { left: { x: Math.min(x, -w) }, right: { x: Math.max(x, width) } };
+  const rows = { top: { y: Math.min(y, -h) }, bottom: { y: Math.max(y, height) } };
+  return withoutRoundingError({ x, y, w, h, ...{ ...places, ...rows }[edge] });
+};
+
+/** What is parked off the canvas stays there: in the frame the audience would see it. */
+export const remapLayerBox = (box: Box, from: Orientation, to: Orientation): Box => {
+  const carried = carry(box, from, to, 0.0001);
+  const edge = offFrameEdge(box, designFrameFor(from));
+  return edge ? parkedBeyond(edge, carried, to) : clampLayerBox(carried, to);
+};
 
 /** A remembered box has no least size: the logo, lower than the least for a new box, would come back taller. */
 export const recallBox = (box: Box, to: Orientation, rotation = 0): Box => {
   const recalled = denormalizeBox(box, to);
+  const frame = designFrameFor(to);
   // A turned layer may lie in the frame although its upright box does not.
-  const isInFrame = rotation !== 0 && isRotatedBoxInFrame(recalled, rotation, designFrameFor(to));
-  return isInFrame ? withoutRoundingError(recalled) : clampLayerBox(recalled, to);
+  const isInFrame = rotation !== 0 && isRotatedBoxInFrame(recalled, rotation, frame);
+  return isInFrame || offFrameEdge(recalled, frame) ? withoutRoundingError(recalled) : clampLayerBox(recalled, to);
 };
 
 /** Boxes in fractions of the design frame, by layer. */

@@ -1,3 +1,4 @@
+import { cutText } from '../../cutText';
 import type { Box } from './frame';
 import type { TextSource } from './sources';
 import { defaultTextStyle, sameTextStyle } from './textStyle';
@@ -40,6 +41,6 @@ export const textSourceLabel = (content: unknown): string => {
   const lines = normalizeTextContent(content).trim().split('\n');
   const [first = ''] = lines;
   if (!first) return 'Text · empty';
-  const shortened = first.length > 42 ? `${first.slice(0, 41)}…` : first;
+  const shortened = first.length > 42 ? `${cutText(first, 41)}…` : first;
   return `Text · ${shortened}${lines.length > 1 ? ` (+${lines.length - 1})` : ''}`;
 };

@@ -32,6 +32,8 @@ const launch = () => {
     lose: (_state: RTCPeerConnectionState) => {},
     nickname: undefined as { onReady: () => void; onCancel?: () => void } | undefined,
     pending: [] as PendingInvitation[],
+    /** What this computer keeps of "Don't ask me again". */
+    joinsPhone: 'true' as string | null,
     /** The desktop's browser, and whether it takes a page. */
     opensPages: undefined as boolean | undefined,
     pushLink: (_code: string) => {},
@@ -50,6 +52,13 @@ const launch = () => {
   const { open, actions: dialogs } = createDialogs();
   const sound = { enabled: true };
   const contributor = createContributor({
+    storage: {
+      getItem: () => world.joinsPhone,
+      setItem: (_key, value) => {
+        world.joinsPhone = value;
+      },
+      removeItem: () => {},
+    },
     ...{ store, dialogs, notices: createNotices(store), token: () => 'token', addLog: () => {} },
     ...{ closeBroadcastHub: () => {}, onTokenRefused: () => {} },
     bridge: {
@@ -345,6 +354,15 @@ test('who need not be asked is with their phone as soon as there is something to
   patch(studio.store, { studioScreenMode: 'single' });
   await studio.pass(4000);
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
+});
+
+test('a computer at which nobody has said so asks, whatever the account has chosen elsewhere', async () => {
+  const studio = launch();
+  studio.world.joinsPhone = null;
+  studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
+  patch(studio.store, { studioScreenMode: 'single' });
+  await studio.pass(8000);
+  expect([studio.session().phase, studio.invitation.getState()?.isOwnPhone]).toEqual(['idle', true]);
 });
 
 test('"Don\'t ask me again" is forgotten when the phone did not get this computer', async () => {

@@ -33,6 +33,7 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   accountEvents: AccountEvents;
+  storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
   program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
   sound: Pick<SendingMeans['output'], 'tapMaster' | 'carriesSound'>;
   feeds: Pick<Feeds, 'sources'>;

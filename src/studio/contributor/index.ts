@@ -6,3 +6,4 @@ export { InvitationRequest } from './InvitationRequest';
 export { JoinButton } from './JoinButton';
 export { JoinProduction } from './JoinProduction';
 export { OwnPhoneStrip } from './OwnPhoneStrip';
+export { joinsPhoneFromHere, setJoinsPhoneFromHere } from './phoneChoice';

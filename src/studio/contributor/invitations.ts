@@ -12,6 +12,7 @@ import {
   type StudioState,
   watch,
 } from '../runtime';
+import { joinsPhoneFromHere, setJoinsPhoneFromHere } from './phoneChoice';
 
 const ASK_EVERY_MS = 4000;
 const AFTER_DEADLINE_MS = 1000;
@@ -54,6 +55,7 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'invitations' | 'inviteSettings'>;
   accountEvents: AccountEvents;
+  storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
   token: () => string;
   notices: Pick<Notices, 'showNoticeModal'>;
   refusal: (isOwnPhone: boolean) => string;
@@ -64,7 +66,7 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
 
 /** The invitations that wait for this account, one after the other. None is shown while something goes out. */
 export const createInvitations = (given: Given) => {
-  const { store, bridge, accountEvents, notices, token } = given;
+  const { store, bridge, accountEvents, storage, notices, token } = given;
   const current = createStore<Invitation | undefined>(undefined);
   /** Answered or put aside: never offered again. */
   const done = new Set<string>();
@@ -73,13 +75,16 @@ export const createInvitations = (given: Given) => {
   /** "Don't ask me again" counts once the phone has the picture. */
   let isToBeRemembered = false;
 
+  const joinsByItself = ({ autoJoin }: Invitation) => autoJoin && joinsPhoneFromHere(storage);
   const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;
-    const { respondBy = 0, autoJoin = false } = current.getState() ?? {};
+    const waiting = current.getState();
+    const { respondBy = 0 } = waiting ?? {};
     const untilDeadline = respondBy && Math.max(0, respondBy - Date.now()) + AFTER_DEADLINE_MS;
     // No event will tell once more of what could not be read, or that there is a picture to join with.
-    if (hasFailed || autoJoin || !accountEvents.isVero()) timer = setTimeout(read, ASK_EVERY_MS);
+    if (hasFailed || (waiting && joinsByItself(waiting)) || !accountEvents.isVero())
+      timer = setTimeout(read, ASK_EVERY_MS);
     else if (untilDeadline) timer = setTimeout(read, untilDeadline);
   };
   const read = oneMore(async () => {
@@ -88,7 +93,7 @@ export const createInvitations = (given: Given) => {
     if (answer?.ok && isWelcome(store.getState())) {
       const next = readInvitations(answer.invitations).find(({ id }) => !done.has(id));
       current.update((before) => (before?.id === next?.id ? before : next));
-      if (next?.autoJoin && !given.refusal(true)) void approve(next);
+      if (next && joinsByItself(next) && !given.refusal(true)) void approve(next, { isAsked: false });
     }
     setTimer(!answer?.ok);
   });
@@ -107,7 +112,7 @@ export const createInvitations = (given: Given) => {
     if (await given.resolve(inviteCode, true)) await given.join();
     if (!isContributing(store.getState())) given.openContributionJoin({ keepMessage: true });
   };
-  const accept = async (invitation: Invitation) => {
+  const accept = async (invitation: Invitation, isAsked = true) => {
     const { id: inviteId, isOwnPhone } = invitation;
     const answer = await bridge.invitations?.accept?.({ token: token(), inviteId }).catch(() => undefined);
     if (answer?.ok && answer.inviteCode) {
@@ -126,7 +131,8 @@ export const createInvitations = (given: Given) => {
     }
     const text = (answer.ok === false && answer.message) || UNANSWERED;
     if (asksForNickname(text)) askForHandle(invitation);
-    else notices.showNoticeModal({ title: 'Cannot join', text });
+    // Another computer was faster, and nobody has pressed anything here.
+    else if (isAsked) notices.showNoticeModal({ title: 'Cannot join', text });
   };
   const askForHandle = (invitation: Invitation) => {
     bridge.invitations?.hold?.({ token: token(), inviteId: invitation.id }).catch(() => {});
@@ -139,14 +145,15 @@ export const createInvitations = (given: Given) => {
       },
     });
   };
-  const approve = async (invitation: Invitation, { remembers = false } = {}) => {
+  const approve = async (invitation: Invitation, { remembers = false, isAsked = true } = {}) => {
     isToBeRemembered = remembers;
     putAside(invitation);
-    if (hasHandle(store.getState())) await accept(invitation);
+    if (hasHandle(store.getState())) await accept(invitation, isAsked);
     else askForHandle(invitation);
   };
 
   const rememberChoice = async () => {
+    setJoinsPhoneFromHere(storage, true);
     const asked = { token: token(), autoJoinOwnVero: true };
     const answer = await bridge.inviteSettings?.setAutoJoinOwnVero?.(asked).catch(() => undefined);
     if (answer?.ok) return;

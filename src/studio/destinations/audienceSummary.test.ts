@@ -31,6 +31,13 @@ test('viewers whom no destination counts are shown too', () => {
   ]);
 });
 
+test('who watches on two platforms counts once, as everywhere else', () => {
+  const { viewersNow, byDestination } = summarize({
+    viewCount: { total: { count: 150 }, youtube: { count: 100 }, twitch: { count: 80 } },
+  });
+  expect([viewersNow, ...byDestination.map(({ share }) => share * 180)]).toEqual([150, 100, 80]);
+});
+
 test('the time that was watched, and its chart', () => {
   const samples = [
     { at: 60_000, count: 7 },

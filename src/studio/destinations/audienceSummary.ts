@@ -63,18 +63,15 @@ const chartOf = (samples: readonly ViewerSample[], endsAt: number): ViewerChart 
   const barCount = to === from ? 1 : Math.min(MOST_BARS, Math.max(2, Math.ceil((to - from) / BAR_MS) + 1));
   const bars = Array.from({ length: barCount }, (_, index) => {
     const at = barCount === 1 ? to : from + ((to - from) * index) / (barCount - 1);
-    return { at, count: samples.findLast((sample) => sample.at <= at)?.count ?? 0 };
+    return { at, count: Math.round(samples.findLast((sample) => sample.at <= at)?.count ?? 0) };
   });
   return { bars, from, to, max: Math.max(...bars.map(({ count }) => count)) };
 };
 
 export const summarizeAudience = (input: AudienceInput): AudienceSummary => {
   const { viewCount, destinations, isVero, now = Date.now() } = input;
-  const isTotal = (key: string) => key.toLowerCase() === 'total';
-  const entries = Object.entries(viewCount);
-
-  const rows = entries
-    .filter(([key, entry]) => !isTotal(key) && entry?.platform !== 'all')
+  const rows = Object.entries(viewCount)
+    .filter(([key, entry]) => key.toLowerCase() !== 'total' && entry?.platform !== 'all')
     .map(([key, entry]) => {
       const platform = entry?.platform || 'other';
       const id = entry?.destinationId || key;
@@ -84,7 +81,7 @@ export const summarizeAudience = (input: AudienceInput): AudienceSummary => {
       return { key, name, platform, count: atLeastNone(entry?.count) };
     });
   const sum = rows.reduce((total, { count }) => total + count, 0);
-  const viewersNow = Math.max(sum, atLeastNone(entries.find(([key]) => isTotal(key))?.[1]?.count));
+  const viewersNow = totalViewers(viewCount);
   if (viewersNow > sum) rows.push({ key: 'other', name: 'Other', platform: 'other', count: viewersNow - sum });
 
   const samples = input.samples
@@ -104,7 +101,7 @@ export const summarizeAudience = (input: AudienceInput): AudienceSummary => {
     messages: atLeastNone(input.chatMessagesTotal),
     reactions: atLeastNone(input.reactionCount),
     byDestination: rows
-      .map((row) => ({ ...row, share: viewersNow ? row.count / viewersNow : 0 }))
+      .map((row) => ({ ...row, share: row.count / Math.max(1, sum, viewersNow) }))
       .sort((one, other) => other.count - one.count),
     chart: chartOf(samples, endsAt),
   };

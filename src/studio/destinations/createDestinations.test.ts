@@ -7,6 +7,7 @@ import { createStore, patch } from '../../store';
 import { createNotices, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { createDestinations } from './createDestinations';
+import { setupOfSaved } from './savedRtmp';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from './testRecords';
 
 const KEY = 'varnelo-desktop-destinations-v1:u1';
@@ -82,6 +83,91 @@ test('a server and a chosen channel are there after a restart, the key is not', 
     { name: 'Hall', rtmpUrl: draft.rtmpUrl, enabled: false },
     { externalId: 'UC1', enabled: true },
   ]);
+});
+
+test('the servers of the last launch are selected again with their kept keys; one without a key is named', async () => {
+  const server = (name: string, streamKey: string) => rtmpDestination({ id: streamKey, name, streamKey });
+  const first = launch();
+  // Two channels of one platform that the operator gave one name.
+  first.set({ destinations: [server('Tube', 'key-1'), server('Tube', 'key-2'), server('Church', 'unkept')] });
+  first.dispose();
+
+  const item = (id: string) => ({ id, name: 'Tube', platform: 'rtmp', rtmpUrl: draft.rtmpUrl, keyHint: `••••${id}` });
+  const kept = {
+    list: async () => ({ ok: true, items: [item('key-1'), item('key-2')] }),
+    reveal: async (id: string) => ({ ok: true, destination: { ...item(id), streamKey: id } }),
+  };
+  const { state, saved } = launch({ saved: first.saved(), savedRtmp: kept as unknown as VarNeloBridge['savedRtmp'] });
+  await vi.runAllTimersAsync();
+  expect(state().destinations.map(({ enabled, streamKey }) => [enabled, streamKey])).toEqual([
+    [true, 'key-1'],
+    [true, 'key-2'],
+    [false, undefined],
+  ]);
+  expect(state().noticeModal?.text).toContain('leaves out “Church”');
+  expect(saved()).not.toMatch(/"streamKey/);
+});
+
+test('what the operator chooses here outlives the list of the service, until that says something new', async () => {
+  const listed = (isSelected: boolean): PlatformAccountsAnswer => ({
+    ok: true,
+    accounts: [connectedAccount({ destinations: [accountEntry({ isSelected })] })],
+  });
+  const first = launch();
+  first.answerWith(listed(true));
+  await first.refreshPlatformAccounts();
+  first.actions.toggleDestination(first.state().destinations[0]?.id ?? '');
+  await first.refreshPlatformAccounts();
+  expect(first.state().destinations).toMatchObject([{ enabled: false }]);
+  first.dispose();
+
+  const second = launch({ saved: first.saved() });
+  second.answerWith(listed(true));
+  await second.refreshPlatformAccounts();
+  expect(second.state().destinations.filter(({ enabled }) => enabled)).toEqual([]);
+  for (const isSelected of [false, true]) {
+    second.answerWith(listed(isSelected));
+    await second.refreshPlatformAccounts();
+  }
+  expect(second.state().destinations).toMatchObject([{ enabled: true }]);
+});
+
+test('a list that was asked for before an account was connected takes nothing away from it', async () => {
+  const { refreshPlatformAccounts, getAccounts, set, state } = launch();
+  let answerOld = (_: PlatformAccountsAnswer) => {};
+  getAccounts.mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        answerOld = resolve;
+      }),
+  );
+  const asked = refreshPlatformAccounts();
+  set({ platformAccounts: [connectedAccount()], destinations: [platformDestination()] });
+  answerOld({ ok: true, accounts: [] });
+  expect(await asked).toBe(true);
+  expect(state().destinations).toMatchObject([{ enabled: true, status: 'Ready' }]);
+});
+
+test('a platform that has ended the connection is named before the show, and selected again once it is connected', async () => {
+  const studio = launch();
+  await studio.refreshPlatformAccounts();
+  studio.actions.addPlatformDestination('youtube', { externalId: 'UC1', accountId: 'y1', name: 'Harbour Nights' });
+  studio.answerWith({ ok: true, accounts: [connectedAccount({ needsReauth: true })] });
+  await studio.refreshPlatformAccounts();
+  expect(studio.state().noticeModal?.text).toContain('Harbour Nights');
+  expect(studio.state().destinations).toMatchObject([{ enabled: false }]);
+  studio.set({ noticeModal: null });
+  await studio.refreshPlatformAccounts();
+  expect(studio.state().noticeModal).toBeNull();
+  studio.dispose();
+
+  const next = launch({ saved: studio.saved() });
+  next.answerWith({ ok: true, accounts: [connectedAccount({ needsReauth: true })] });
+  await next.refreshPlatformAccounts();
+  expect(next.state().noticeModal?.title).toBe('Connect YouTube again');
+  next.answerWith({ ok: true, accounts: [connectedAccount()] });
+  await next.refreshPlatformAccounts();
+  expect(next.state().destinations).toMatchObject([{ externalId: 'UC1', enabled: true }]);
 });
 
 test.each([
@@ -280,6 +366,32 @@ describe('a saved destination', () => {
     expect(state().destinations.map((one) => `${one.name}:${one.streamKey}`)).toEqual(after);
     expect(state().destinations.at(-1)?.enabled).toBe(true);
     expect(await actions.addSavedRtmpDestination(item)).toContain('is already in your DESTINATIONS.');
+  });
+
+  test('of Instagram is not selected without its account, and so without its key', async () => {
+    const instagram = { ...item, platform: 'instagram' as const };
+    const revealed = { name, rtmpUrl, platform: 'instagram', streamKey: 'hall-key' };
+    const { actions, state } = launch({
+      savedRtmp: {
+        reveal: async () => ({ ok: true, destination: revealed }),
+      } as unknown as VarNeloBridge['savedRtmp'],
+      state: {
+        destinations: [
+          rtmpDestination({ name: 'Instagram - Town hall', platform: 'instagram', streamKey: '', enabled: false }),
+        ],
+      },
+    });
+    expect(await actions.addSavedRtmpDestination(instagram)).toBe(
+      'Choose the account that it belongs to, then save it.',
+    );
+    expect(state().destinations).toMatchObject([{ enabled: false, streamKey: '' }]);
+  });
+
+  test('that has the name and server of another is told from it by its key', () => {
+    const first = rtmpDestination({ streamKey: 'hall-1111' });
+    expect(setupOfSaved([first], { ...item, keyHint: '••••1111' })).toBe(first);
+    expect(setupOfSaved([first], { ...item, keyHint: '••••2222' })).toBeUndefined();
+    expect(setupOfSaved([{ ...first, name: 'Choir - Town hall' }], item)).toBeUndefined();
   });
 
   test('whose key cannot be read is edited with an empty one; a refused save is told', async () => {

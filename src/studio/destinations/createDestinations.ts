@@ -44,7 +44,7 @@ export const createDestinations = (given: Given) => {
     addLog,
     onTokenRefused: given.onTokenRefused,
     canConnect,
-    savedSelection: saved.selectedStableDestinationIds,
+    saved,
   });
   const { askForDestination, ...hub } = createBroadcastHub({ store, isOwner });
   const { refreshPlatformAccounts } = accounts;
@@ -70,12 +70,20 @@ export const createDestinations = (given: Given) => {
 
   const editor = createRtmpEditor({ store, notices, isOwner, addLog });
 
+  let selectedServerIds = isTakenOver ? [] : saved.selectedServerIds;
   // At once: whoever closes the Studio right after a choice finds it again.
   const stopSaving = watch(
     store,
     (state) => state.destinations,
-    (destinations) => saveDestinations(storage, userId, destinations, accounts.waitingSelection()),
+    (destinations) => saveDestinations(storage, userId, destinations, { ...accounts.toSave(), selectedServerIds }),
   );
+  const { selectAgain, ...savedRtmp } = createSavedRtmp({
+    ...{ store, notices, editor, toggleDestination: choice.toggleDestination },
+    savedRtmp: bridge.savedRtmp,
+  });
+  void selectAgain(selectedServerIds).then(() => {
+    selectedServerIds = [];
+  });
 
   const report = bridge.savedRtmp?.report;
   const stopReporting = report && reportRtmpOutcomes({ store, report });
@@ -83,7 +91,7 @@ export const createDestinations = (given: Given) => {
   return {
     actions: {
       ...editor,
-      ...createSavedRtmp({ store, notices, editor, toggleDestination: choice.toggleDestination, ...bridge }),
+      ...savedRtmp,
       ...choice,
       ...hub,
       ...connection,

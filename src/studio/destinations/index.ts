@@ -17,6 +17,6 @@ export * from './records/liveChanges';
 export * from './records/reference';
 export { withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';
-export { destinationsPart, type ViewCount } from './state';
+export { destinationsPart, type ViewCount, type ViewerSample } from './state';
 export { Statistics } from './surfaces/Statistics';
 export { TelegramConnectDialog } from './telegram/TelegramConnectDialog';

@@ -4,10 +4,11 @@ import { patch, type Store, watch } from '../../store';
 import { isBroadcasting, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { offersById } from './accounts/offers';
 import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './accounts/reconciliation';
-import { applySavedSelection } from './accounts/savedDestinations';
+import { applySavedSelection, type SavedDestinations } from './accounts/savedDestinations';
+import { type ServerFlags, serverFlagsOf, withNewFlags } from './accounts/serverFlags';
 import { connectionNotice } from './platformConnection';
 import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
-import { accountHasVeroDestination, accountMatchesDestination } from './records/accounts';
+import { accountHasVeroDestination, accountMatchesDestination, isUsableAccount } from './records/accounts';
 import { stableDestinationId } from './records/selection';
 import { counted } from './records/texts';
 
@@ -19,8 +20,7 @@ type Given = {
   addLog: (line: string) => void;
   onTokenRefused: () => void;
   canConnect: boolean;
-  /** What was selected when the Studio last ended. */
-  savedSelection: readonly string[];
+  saved: Pick<SavedDestinations, 'selectedStableDestinationIds' | 'serverFlags'>;
 };
 
 type Outcome =
@@ -37,7 +37,11 @@ const outcomeOf = (answer: PlatformAccountsAnswer | undefined): Outcome => {
 /** The connected accounts as the service last listed them, and what follows from them for the destinations. */
 export const createPlatformAccounts = (given: Given) => {
   const { store, bridge, session, notices, addLog } = given;
-  let waitingSelection = given.savedSelection;
+  /** What was selected when the Studio last ended, until a list of accounts has arrived. */
+  let waitingSelection = given.saved.selectedStableDestinationIds;
+  let { serverFlags } = given.saved;
+  /** Of ended connections: what the operator has been told is left out. */
+  let toldEnded = new Set<string>();
   let running: Promise<boolean> | undefined;
   let isDisposed = false;
   /** The list has been read on air: what it says of the destinations that were carried is still to follow. */
@@ -58,6 +62,7 @@ export const createPlatformAccounts = (given: Given) => {
     state: StudioState,
     given: Exclude<Outcome, { outcome: 'auth-invalid' }>,
     savedSelection: readonly string[],
+    knownFlags: ServerFlags,
   ): StudioState => {
     const isOk = given.outcome === 'ok';
     const { accounts, destinations } = reconcilePlatformAccounts({
@@ -81,8 +86,9 @@ export const createPlatformAccounts = (given: Given) => {
       destination.type !== 'platform' ||
       !isApiPlatform(destination.platform) ||
       offers.has(stableDestinationId(destination));
+    const told = withNewFlags(accounts, knownFlags);
     const selected = isOk
-      ? applySavedSelection(mergeServerSelectedDestinations(destinations, accounts), accounts, savedSelection).map(
+      ? applySavedSelection(mergeServerSelectedDestinations(destinations, told), told, savedSelection).map(
           (destination) =>
             destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
         )
@@ -103,10 +109,38 @@ export const createPlatformAccounts = (given: Given) => {
     };
   };
 
+  /**
+   * A platform may end a sign-in between two shows. What was selected there stays chosen for when it is connected again,
+   * and the operator learns before the show that it is left out.
+   */
+  const keepEndedSelection = (given: Outcome, selection: readonly string[]): void => {
+    const state = store.getState();
+    if (given.outcome !== 'ok' || isBroadcasting(state)) return;
+    const selected = new Set([
+      ...selection,
+      ...state.destinations.filter(({ enabled }) => enabled).map(stableDestinationId),
+    ]);
+    const usable = offersById(given.accounts.filter(isUsableAccount));
+    const ended = [...offersById(given.accounts)].filter(([id]) => selected.has(id) && !usable.has(id));
+    waitingSelection = ended.map(([id]) => id);
+    const news = ended.filter(([id]) => !toldEnded.has(id));
+    toldEnded = new Set(waitingSelection);
+    if (news.length === 0) return;
+    const platforms = [...new Set(news.map(([, { account }]) => platformLabel(account.platform)))].join(' and ');
+    const names = news.map(([, { entry, account }]) => entry.destinationName || account.displayName).join(', ');
+    notices.showNoticeModal({
+      title: `Connect ${platforms} again`,
+      text: `${platforms} has ended the connection, so “${names}” is left out of your broadcasts. Open Destinations and connect the account again.`,
+    });
+  };
+
   const refresh = async (token: string, refreshCredentials: boolean): Promise<boolean> => {
     patch(store, { platformLoading: true, platformLoadingKey: null, platformError: null });
+    const before = store.getState().platformAccounts;
     const answered = await ask(token, refreshCredentials);
     if (isDisposed) return false;
+    // An account was connected or disconnected meanwhile, and the answer may be older.
+    if (before !== store.getState().platformAccounts) return refresh(session().token, false);
     if (answered.outcome === 'auth-invalid') {
       // On air the Studio stays for a while.
       patch(store, { platformLoading: false });
@@ -114,9 +148,14 @@ export const createPlatformAccounts = (given: Given) => {
       return false;
     }
     const selection = waitingSelection;
-    if (answered.outcome === 'ok') waitingSelection = [];
+    const knownFlags = serverFlags;
+    if (answered.outcome === 'ok') {
+      waitingSelection = [];
+      serverFlags = serverFlagsOf(answered.accounts);
+    }
+    keepEndedSelection(answered, selection);
     isOutstanding = answered.outcome === 'ok' && isBroadcasting(store.getState());
-    store.update((state) => adopt(state, answered, selection));
+    store.update((state) => adopt(state, answered, selection, knownFlags));
     if (answered.outcome === 'transient') {
       addLog(
         `[platforms] could not reach platform services - last-known accounts kept (Temporarily unavailable). ${answered.message}`.trim(),
@@ -194,8 +233,7 @@ export const createPlatformAccounts = (given: Given) => {
   return {
     refreshPlatformAccounts,
     logoutPlatformAccount,
-    /** Selected earlier, and not applied yet because no account list has arrived in this launch. */
-    waitingSelection: () => waitingSelection,
+    toSave: () => ({ selectedStableDestinationIds: [...waitingSelection], serverFlags }),
     dispose: () => {
       stopWatching();
       isDisposed = true;

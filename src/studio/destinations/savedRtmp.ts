@@ -4,21 +4,29 @@ import { trimmed } from '../../../bridge/reading';
 import type { SavedRtmpItem, SavedRtmpPlatform } from '../../../bridge/savedRtmp';
 import type { Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
+import { platformLabel } from './platforms/catalogue';
 import type { RtmpEditor } from './rtmpEditor';
 
+const NEEDS_ACCOUNT = 'Choose the account that it belongs to, then save it.';
 const UNREADABLE = 'This saved stream key could not be read on this computer.';
 
 /** Those of Instagram and TikTok have the platform in front of the name that the operator gave. */
-const isNamed = ({ name }: DestinationRecord, given: string) => name === given || name.endsWith(` - ${given}`);
+const isNamed = ({ name, platform }: DestinationRecord, given: string) =>
+  name === given || (platform !== 'rtmp' && name === `${platformLabel(platform)} - ${given}`);
+
+/** Two channels of one platform have the same server, and often the same name: then the key tells them apart. */
+const mayHaveKey = ({ streamKey }: DestinationRecord, keyHint: string) =>
+  !streamKey || !keyHint || streamKey.endsWith(keyHint.replaceAll('•', ''));
 
 /** The destination that the operator knows as this saved one, with or without its key. */
 export const setupOfSaved = (
   destinations: readonly DestinationRecord[],
-  { name, rtmpUrl, platform }: Pick<SavedRtmpItem, 'name' | 'rtmpUrl' | 'platform'>,
+  { name, rtmpUrl, platform, keyHint }: Pick<SavedRtmpItem, 'name' | 'rtmpUrl' | 'platform' | 'keyHint'>,
 ): DestinationRecord | undefined =>
-  destinations.find(
-    (one) => one.type === 'rtmp' && one.platform === platform && one.rtmpUrl === rtmpUrl && isNamed(one, name),
-  );
+  destinations
+    .filter((one) => one.type === 'rtmp' && one.platform === platform && one.rtmpUrl === rtmpUrl)
+    .filter((one) => isNamed(one, name) && mayHaveKey(one, keyHint))
+    .sort((one, other) => Number(Boolean(other.streamKey)) - Number(Boolean(one.streamKey)))[0];
 
 type Given = Pick<VarNeloBridge, 'savedRtmp'> & {
   store: Store<StudioState>;
@@ -35,6 +43,8 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
     return answer?.ok ? answer.destination : undefined;
   };
 
+  const hasKey = (streamKey: string) => getState().destinations.some((one) => one.streamKey === streamKey);
+
   return {
     /** Gives the reason when it is not among the destinations afterwards. */
     addSavedRtmpDestination: async (item: SavedRtmpItem): Promise<string> => {
@@ -49,17 +59,48 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
         return '';
       }
       // Since the last launch it has been there without its key.
-      const waiting = setupOfSaved(destinations, revealed);
+      const waiting = setupOfSaved(destinations, item);
       if (waiting && !waiting.streamKey) {
         if (!editor.beginEditRtmpDestination(waiting.id)) return '';
         editor.updateDestinationDraft({ streamKey });
         editor.updateRtmpDestination();
+        if (!hasKey(streamKey)) return NEEDS_ACCOUNT;
         if (!waiting.enabled) toggleDestination(waiting.id);
         return '';
       }
       editor.updateDestinationDraft({ name, rtmpUrl, streamKey });
       editor.addRtmpDestination();
-      return '';
+      return hasKey(streamKey) ? '' : NEEDS_ACCOUNT;
+    },
+
+    /** Selects the servers of the last launch again, with the keys that this computer keeps. */
+    selectAgain: async (ids: readonly string[]): Promise<void> => {
+      const { items = [] } = (await savedRtmp?.list?.().catch(() => undefined)) ?? {};
+      const left = [...items];
+      const missing: string[] = [];
+      for (const id of ids) {
+        const isWaiting = (one: DestinationRecord) => one.id === id && !one.streamKey;
+        const destination = getState().destinations.find(isWaiting);
+        if (!destination) continue;
+        const at = left.findIndex((item) => setupOfSaved([destination], item));
+        const [item] = at < 0 ? [] : left.splice(at, 1);
+        const streamKey = item && (await reveal(item.id))?.streamKey;
+        if (!streamKey) {
+          missing.push(destination.name);
+          continue;
+        }
+        // The operator may have given the key, or removed the server, meanwhile.
+        store.update((state) => ({
+          ...state,
+          destinations: state.destinations.map((one) => (isWaiting(one) ? { ...one, streamKey, enabled: true } : one)),
+        }));
+      }
+      if (missing.length === 0) return;
+      const names = missing.map((name) => `“${name}”`).join(', ');
+      notices.showNoticeModal({
+        title: 'Stream key needed',
+        text: `Your next broadcast leaves out ${names}: this computer does not have the stream key. Enter it under Destinations to use the server again.`,
+      });
     },
 
     /** Fills the form with it. Gives the reason when the key has to be typed again; nothing when it cannot be edited now. */

@@ -89,11 +89,12 @@ export const DeviceSetupWizard = () => {
   const [isAsked, setAsked] = useState(false);
   const [isListed, setListed] = useState(false);
   const [isRefreshing, setRefreshing] = useState(false);
+  const [refreshes, setRefreshes] = useState(0);
   const [isPlaying, setPlaying] = useState(false);
   const [isRemembered, setRemembered] = useState(true);
   // Whoever asks for a camera opens it in its usual size, and would share that with the preview.
   const camera = useCameraPreview(isAsked && cameraId ? cameraId : undefined, PREVIEW_SIZE);
-  const microphone = useMicrophoneLevel(microphoneId);
+  const microphone = useMicrophoneLevel(microphoneId, refreshes);
 
   useEffect(() => {
     let isOpen = true;
@@ -111,6 +112,7 @@ export const DeviceSetupWizard = () => {
     setRefreshing(true);
     camera.retry();
     await refreshDevices();
+    setRefreshes((count) => count + 1);
     setRefreshing(false);
   };
   const test = async () => {

@@ -12,14 +12,15 @@ export const MICROPHONE_UNAVAILABLE = 'Microphone unavailable';
 export const levelOfAmplitude = (amplitude: number): number =>
   amplitude > 0 ? Math.min(1, Math.max(0, 1 + (20 * Math.log10(amplitude)) / 60)) : 0;
 
-/** Opens a microphone to show how loud it is, and says so in words. */
-export const useMicrophoneLevel = (deviceId: string) => {
+/** Opens a microphone to show how loud it is, and says so in words. Another `attempt` opens it anew. */
+export const useMicrophoneLevel = (deviceId: string, attempt: number) => {
   const sound = useSound();
   const input = useRef<InputPreview>(undefined);
   const level = useRef(0);
   const [isFailed, setFailed] = useState(false);
   const [verdict, setVerdict] = useState(QUIET);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt opens it anew.
   useEffect(() => {
     if (!deviceId) return;
     let isWanted = true;
@@ -37,7 +38,7 @@ export const useMicrophoneLevel = (deviceId: string) => {
       input.current = undefined;
       level.current = 0;
     };
-  }, [sound, deviceId]);
+  }, [sound, deviceId, attempt]);
 
   useTicks(TELLS_EVERY_MS, () => {
     const heard = level.current > HEARD ? 'Sounds good' : QUIET;

@@ -1,9 +1,10 @@
 /** The drawing code runs on the page and in workers. */
 export type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
+/** In the processor's memory: the program is put together there, and what lies on a graphics card goes with its driver. */
 export const openCanvas = (width: number, height: number): { canvas: OffscreenCanvas; context: DrawingContext } => {
   const canvas = new OffscreenCanvas(Math.max(1, width), Math.max(1, height));
-  const context = canvas.getContext('2d');
+  const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('This browser gives no canvas to draw on.');
   return { canvas, context };
 };

@@ -2,6 +2,7 @@ import { cutText } from '../../cutText';
 import { withEmoji } from '../../emojiFont';
 import { type Box, type Crop, centreOf, fitBoxToPicture } from '../composition';
 import { type DrawingContext, keepingState } from './context';
+import { detectTextDirection } from './textDirection';
 
 export type GuestTile = {
   name: string;
@@ -31,7 +32,7 @@ export const nameInitials = (name: string): string => {
   const last = words.length > 1 ? words.at(-1) : undefined;
   if (!first) return '?';
   return [first, last]
-    .map((word) => [...(word ?? '')][0] ?? '')
+    .map((word) => /\p{L}/u.exec(word ?? '')?.[0] ?? '')
     .join('')
     .toUpperCase();
 };
@@ -70,6 +71,7 @@ const writeCentred = (
 ): void => {
   context.font = withEmoji(`${font.weight} ${font.size}px ${FAMILIES}`);
   context.fillStyle = '#ffffff';
+  context.direction = detectTextDirection(text);
   context.textAlign = 'center';
   context.textBaseline = 'middle';
   context.fillText(ellipsizeText(context, text, maxWidth), x, y);
@@ -161,6 +163,7 @@ export const drawNameLabel = (context: DrawingContext, box: Box, name: string, a
   const { area, fontSize, padding, margin, radius, maxTextWidth } = nameLabelMetrics(box, aspect);
   keepingState(context, () => {
     context.font = withEmoji(`700 ${fontSize}px ${FAMILIES}`);
+    context.direction = detectTextDirection(trimmed);
     const text = ellipsizeText(context, trimmed, maxTextWidth);
     const width = Math.ceil(context.measureText(text).width) + 2 * padding;
     const height = fontSize + 2 * padding;

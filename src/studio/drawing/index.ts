@@ -8,6 +8,7 @@ export {
   drawNameLabel,
   drawRemoteNameTile,
   type GuestTile,
+  nameInitials,
   tileCoversFrame,
   videoAspectWithCrop,
 } from './guestTile';
@@ -51,6 +52,7 @@ export {
   normalizeBrush,
   strokeScaleFor,
   strokeStyleFor,
+  withoutNeedlessPoints,
 } from './strokes';
 export { resolveTextDirection } from './textDirection';
 export { drawTextSource, measureTextSource, textCover } from './textDrawing';

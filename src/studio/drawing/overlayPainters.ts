@@ -45,6 +45,8 @@ const writeSaid = (context: DrawingContext, color: string, text: string, x: numb
   writeText(context, context.font, color, ellipsizeText(context, text, width), x, y);
 };
 
+const WIDEST_NAME = 142;
+
 export const drawChatBox = (
   context: DrawingContext,
   width: number,
@@ -55,10 +57,12 @@ export const drawChatBox = (
   writeText(context, 'bold 20px Arial', '#ffffff', 'Vero Chat', 20, 32);
   for (const [index, { author, text }] of lines.entries()) {
     const baseline = 60 + 24 * index;
-    const x = 20 + Math.min(150, 8 * author.length + 14);
     // The colon stands between the two, whatever alphabet the name is written in.
     context.direction = 'ltr';
-    writeSaid(context, '#ffffff', `${author}:`, 20, baseline, x - 26);
+    context.font = withEmoji('13px Arial');
+    const nameWidth = Math.min(WIDEST_NAME, Math.ceil(context.measureText(`${author}:`).width));
+    const x = 20 + nameWidth + 8;
+    writeSaid(context, '#ffffff', `${author}:`, 20, baseline, nameWidth);
     context.direction = detectTextDirection(text);
     writeSaid(context, '#cfd8ff', text, x, baseline, width - x - 12);
   }

@@ -105,7 +105,10 @@ export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): P
     destination: isBackdrop ? enlarged(box, BACKDROP_SCALE) : box,
     fit,
   });
-  const whole = wholePixels(fitted.destination);
+  const rounded = wholePixels(fitted.destination);
+  // Box and picture are rounded apart, which would leave a black line at one side.
+  const isFilled = Math.abs(rounded.w - box.w) <= 1 && Math.abs(rounded.h - box.h) <= 1;
+  const whole = isFilled ? box : rounded;
   const inBox = intersectBoxes(whole, box) ?? box;
   // A picture that is enlarged far beyond the frame would need a bitmap of that size. One that merely hangs off the
   // frame stays whole, so that it can be moved without being scaled again.

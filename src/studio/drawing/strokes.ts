@@ -68,6 +68,29 @@ export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingSt
   });
 };
 
+type Points = DrawingStroke['points'];
+
+/** In thousandths of the frame: half a pixel of the output. */
+const NEEDLESS_WITHIN = 0.25;
+
+/** Without the points that lie on the line between their neighbours. A hand leaves hundreds of them in each stroke. */
+export const withoutNeedlessPoints = (points: Points): Points => {
+  const first = points[0];
+  const last = points.at(-1);
+  if (!first || !last || points.length < 3) return points;
+  const [dx, dy] = [last.x - first.x, last.y - first.y];
+  const length = dx * dx + dy * dy;
+  let farthest = { at: 0, distance: 0 };
+  for (const [at, { x, y }] of points.entries()) {
+    const along = length > 0 ? Math.min(1, Math.max(0, ((x - first.x) * dx + (y - first.y) * dy) / length)) : 0;
+    const distance = Math.hypot(x - first.x - along * dx, y - first.y - along * dy) * 1000;
+    if (distance > farthest.distance) farthest = { at, distance };
+  }
+  if (farthest.distance <= NEEDLESS_WITHIN) return [first, last];
+  const before = withoutNeedlessPoints(points.slice(0, farthest.at + 1));
+  return [...before.slice(0, -1), ...withoutNeedlessPoints(points.slice(farthest.at))];
+};
+
 /** The pixels of a frame that strokes can touch, so that a small drawing does not cost a whole picture. */
 export const boundsOfStrokes = (strokes: readonly DrawingStroke[], frame: Box): Box => {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];

@@ -26,15 +26,17 @@ const LEFT_TO_RIGHT: Ranges = [
 const isIn = (ranges: Ranges, codePoint: number): boolean =>
   ranges.some(([first, last]) => codePoint >= first && codePoint <= last);
 
+export type TextDirection = 'ltr' | 'rtl';
+
 /** The first letter decides; digits, punctuation and symbols have no direction. */
-export const detectTextDirection = (text: string): 'ltr' | 'rtl' => {
+export const detectTextDirection = (text: string, otherwise: TextDirection = 'ltr'): TextDirection => {
   for (const character of text) {
     const codePoint = character.codePointAt(0) ?? 0;
     if (isIn(RIGHT_TO_LEFT, codePoint)) return 'rtl';
     if (isIn(LEFT_TO_RIGHT, codePoint)) return 'ltr';
   }
-  return 'ltr';
+  return otherwise;
 };
 
-export const resolveTextDirection = ({ direction }: Pick<TextStyle, 'direction'>, content: string): 'ltr' | 'rtl' =>
+export const resolveTextDirection = ({ direction }: Pick<TextStyle, 'direction'>, content: string): TextDirection =>
   direction === 'ltr' || direction === 'rtl' ? direction : detectTextDirection(content);

@@ -66,7 +66,8 @@ export const textCover = (context: DrawingContext, text: TextToDraw): Box =>
       right = Math.max(right, x + metrics.actualBoundingBoxRight + reach);
       bottom = Math.max(bottom, y + metrics.actualBoundingBoxDescent + reach);
     };
-    for (const { text: words, x, y } of shownLines(layOut(context, { ...text, box }), box)) {
+    for (const { text: words, direction, x, y } of shownLines(layOut(context, { ...text, box }), box)) {
+      context.direction = direction;
       const metrics = context.measureText(words);
       cover(x, y, metrics, style.outlineWidth);
       if (!hasShadow(style)) continue;
@@ -102,12 +103,18 @@ const drawBlock = (context: DrawingContext, text: TextToDraw, scale: number): vo
     context.strokeStyle = style.outlineColor;
     context.lineWidth = style.outlineWidth * 2;
     context.lineJoin = 'round';
-    for (const line of lines) context.strokeText(line.text, line.x, line.y);
+    for (const line of lines) {
+      context.direction = line.direction;
+      context.strokeText(line.text, line.x, line.y);
+    }
     // The outline has cast the shadow already.
     context.shadowColor = 'transparent';
   }
   context.fillStyle = style.color;
-  for (const line of lines) context.fillText(line.text, line.x, line.y);
+  for (const line of lines) {
+    context.direction = line.direction;
+    context.fillText(line.text, line.x, line.y);
+  }
 };
 
 /**

@@ -17,10 +17,27 @@ test.each([
   },
   { name: 'never within a letter', content: '👩‍🚀👩‍🚀', width: 1, lines: ['👩‍🚀', '👩‍🚀'] },
   { name: 'never at a no-break space', content: 'at 5\u00a0pm', width: 5, lines: ['at', '5\u00a0pm'] },
+  {
+    name: 'between Chinese words, and never before a comma',
+    content: '欢迎收看今天的节目，我们马上开始。',
+    width: 9,
+    lines: ['欢迎收看今天的', '节目，我们马上', '开始。'],
+  },
+  { name: 'between Thai words', content: 'ยินดีต้อนรับสู่รายการ', width: 14, lines: ['ยินดีต้อนรับ', 'สู่รายการ'] },
   { name: 'nowhere without a width', content: '  one two', width: 0, lines: ['  one two'] },
   { name: 'nowhere without content', content: '', width: 8, lines: [] },
 ])('lines break $name', ({ content, width, lines }) => {
   expect(wrapTextLines(content, width, oneEach)).toEqual(lines);
+});
+
+test('each paragraph has its own direction, and one without letters that of the text', () => {
+  const { lines } = layoutTextBlock({
+    content: 'יעל כהן\nTel Aviv (live)\n12:30',
+    style: defaultTextStyle(),
+    box: { x: 0, y: 0, w: 900, h: 500 },
+    measure: oneEach,
+  });
+  expect(lines.map(({ direction }) => direction)).toEqual(['rtl', 'ltr', 'rtl']);
 });
 
 const box = { x: 100, y: 50, w: 200, h: 80 };

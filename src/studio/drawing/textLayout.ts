@@ -1,9 +1,10 @@
 import { type Box, normalizeTextContent, solidBox, type TextStyle } from '../composition';
+import { detectTextDirection, resolveTextDirection, type TextDirection } from './textDirection';
 
 /** The drawn width of a text in the current font, letter spacing included. */
 export type MeasureText = (text: string) => number;
 
-export type TextLine = { text: string; x: number; y: number; width: number };
+export type TextLine = { text: string; direction: TextDirection; x: number; y: number; width: number };
 export type TextLayout = { lines: TextLine[]; background?: Box; textWidth: number; textHeight: number };
 
 /** From the top of a line to its baseline, in line heights. */
@@ -20,20 +21,58 @@ export const textLineHeight = ({ fontSize, lineHeight }: TextStyle): number => M
 /** Words with the blanks after them. A line may not break at a no-break space. */
 const WORDS = /(?:\S|[\u00a0\u202f])+[^\S\u00a0\u202f]*/g;
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+const words = new Intl.Segmenter(undefined, { granularity: 'word' });
 
-/** Breaks a word that is wider than the box, between letters as a reader sees them. */
+/** These begin no line, and those end none. */
+const CLOSING_MARKS = /^[\p{Pe}\p{Pf}\p{Pd}\p{Po}]+$/u;
+const OPENING_MARKS = /^[\p{Ps}\p{Pi}]+$/u;
+
+/** The words of writing that sets no blanks, as Chinese and Thai, each with its marks. */
+const wordsWithin = (text: string): string[] => {
+  const found: string[] = [];
+  let opening = '';
+  for (const { segment } of words.segment(text)) {
+    const last = found.length - 1;
+    if (OPENING_MARKS.test(segment)) opening += segment;
+    else if (CLOSING_MARKS.test(segment) && last >= 0 && !opening) found[last] += segment;
+    else {
+      found.push(opening + segment);
+      opening = '';
+    }
+  }
+  return opening ? [...found, opening] : found;
+};
+
+/** As many parts in each line as fit into it. A part that is too wide by itself is broken by `breakPart`. */
+const fillLines = (
+  parts: Iterable<string>,
+  fits: (text: string) => boolean,
+  breakPart: (part: string) => string[],
+): string[] => {
+  const lines: string[] = [];
+  let line = '';
+  for (const part of parts) {
+    if (line && !fits(line + part)) {
+      lines.push(line);
+      line = '';
+    }
+    const pieces = line || fits(part) ? [line + part] : breakPart(part);
+    lines.push(...pieces.slice(0, -1));
+    line = pieces.at(-1) ?? '';
+  }
+  return [...lines, line];
+};
+
+/** Breaks what is wider than the box between words, and else between letters as a reader sees them. */
 const breakWord = (word: string, fits: (text: string) => boolean): string[] => {
   if (fits(word)) return [word];
-  const pieces: string[] = [];
-  let piece = '';
-  for (const { segment } of letters.segment(word)) {
-    if (piece && !fits(piece + segment)) {
-      pieces.push(piece);
-      piece = '';
-    }
-    piece += segment;
-  }
-  return [...pieces, piece];
+  const breakLetters = (part: string) =>
+    fillLines(
+      Array.from(letters.segment(part), ({ segment }) => segment),
+      fits,
+      (letter) => [letter],
+    );
+  return fillLines(wordsWithin(word), fits, breakLetters);
 };
 
 const wrapParagraph = (paragraph: string, fits: (text: string) => boolean): string[] => {
@@ -70,9 +109,19 @@ export const layoutTextBlock = ({ content, style, box, measure }: Block): TextLa
   const room = Math.max(1, w - 2 * padding);
   const lineHeight = textLineHeight(style);
   const free = { left: 0, center: 0.5, right: 1 }[style.align] ?? 0;
-  const lines = wrapTextLines(content, room, measure).map((text, index) => {
-    const width = measure(text);
-    return { text, width, x: x + padding + (room - width) * free, y: y + padding + lineHeight * (index + BASELINE) };
+  const written = normalizeTextContent(content);
+  const whole = detectTextDirection(written);
+  /** Each paragraph has the direction of its own first letter. One without letters goes with the whole text. */
+  const wrap = (paragraph: string) => {
+    const direction =
+      style.direction === 'auto' ? detectTextDirection(paragraph, whole) : resolveTextDirection(style, '');
+    const wrapped = wrapTextLines(paragraph, room, measure);
+    return (wrapped.length > 0 ? wrapped : ['']).map((text) => ({ text, direction }));
+  };
+  const wrapped = written ? written.split('\n').flatMap(wrap) : [];
+  const lines = wrapped.map((line, index) => {
+    const width = measure(line.text);
+    return { ...line, width, x: x + padding + (room - width) * free, y: y + padding + lineHeight * (index + BASELINE) };
   });
   const textHeight = lines.length * lineHeight;
   return {

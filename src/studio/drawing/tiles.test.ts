@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { fitPictureWithBackdrop } from './backdrop';
 import { nameInitials, nameLabelMetrics, tileCoversFrame, videoAspectWithCrop } from './guestTile';
 import { placeholderMetrics } from './placeholder';
-import { strokeStyleFor } from './strokes';
+import { strokeStyleFor, withoutNeedlessPoints } from './strokes';
 
 test.each([
   ['Ines de la Cruz', 'IC'],
@@ -10,6 +10,7 @@ test.each([
   ['שרה כהן', 'שכ'],
   ['Room 12', 'R'],
   ['12 34', '?'],
+  ['🇧🇷Ana (Silva)', 'AS'],
   ['', '?'],
 ])('the initials of "%s" are %s', (name, initials) => {
   expect(nameInitials(name)).toBe(initials);
@@ -40,6 +41,19 @@ test('only a picture of another shape gets a backdrop', () => {
   expect(backdrop?.w).toBeCloseTo(1792);
   expect(backdrop?.h).toBeCloseTo(1344);
   expect(fitPictureWithBackdrop(1920, 1080, { ...box, w: 1600.5 }).backdrop).toBeUndefined();
+});
+
+test('a stroke keeps the points that give it its shape', () => {
+  const straight = Array.from({ length: 100 }, (_, step) => ({ x: step / 100, y: 0.5 }));
+  const corner = [...straight, ...straight.map(({ x }) => ({ x: 0.99, y: 0.5 + x / 2 }))];
+  expect(withoutNeedlessPoints(corner)).toEqual([corner[0], corner[99], corner.at(-1)]);
+  const circle = Array.from({ length: 400 }, (_, step) => {
+    const turn = (step / 399) * 2 * Math.PI;
+    return { x: 0.5 + Math.cos(turn) / 4, y: 0.5 + Math.sin(turn) / 4 };
+  });
+  const kept = withoutNeedlessPoints(circle).length;
+  expect(kept).toBeGreaterThan(40);
+  expect(kept).toBeLessThan(200);
 });
 
 test.each([

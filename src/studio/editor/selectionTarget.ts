@@ -1,12 +1,4 @@
-import {
-  type Box,
-  OVERLAY_DESIGN_SIZES,
-  ratioOf,
-  rescaleFontSize,
-  type Size,
-  type SourceBox,
-  solidSize,
-} from '../composition';
+import { type Box, OVERLAY_DESIGN_SIZES, rescaleFontSize, type Size, type SourceBox, solidSize } from '../composition';
 import { type CanvasActions, isSourceLocked, type LayerPreview } from '../scenes';
 import type { ShownLayer } from './shownLayers';
 
@@ -48,10 +40,10 @@ export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): Selec
     preview: (change: LayerPreview) => preview(id, change),
     commit: (change: LayerPreview) => update(id, change),
   });
-  const picture = (minSize: Size, aspect = Math.max(0.05, w / Math.max(1, h))) => ({
+  const picture = (minSize: Size) => ({
     box: { x, y, w, h, rotation, crop },
     locked,
-    aspect,
+    aspect: Math.max(0.05, w / Math.max(1, h)),
     minSize,
     minCropSize: minSize,
     rotatable: true,
@@ -79,12 +71,12 @@ export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): Selec
       };
     case 'media':
       return {
-        ...picture(LEAST_PICTURE, ratioOf(layer.source.metadata?.width, layer.source.metadata?.height)),
+        ...picture(LEAST_PICTURE),
         ...writing(actions.previewMediaSourceBox, actions.updateMediaSourceBox),
       };
     case 'web':
       return {
-        ...picture({ width: 40, height: 40 }, ratioOf(layer.source.width, layer.source.height)),
+        ...picture({ width: 40, height: 40 }),
         ...writing(actions.previewWebSourceBox, actions.updateWebSourceBox),
       };
     case 'text': {

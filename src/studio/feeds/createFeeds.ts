@@ -35,7 +35,7 @@ const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1,
 /** Where every moving picture enters the Studio: one intake for each track, shared by all who show it. */
 export const createFeeds = ({ store, notices, addLog }: Given) => {
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
-  const reports = new WeakMap<MediaStreamTrack, FrameReport>();
+  const reports = new WeakMap<MediaStreamTrack, FrameReport & { arrivedAtMs: number }>();
   const resting = new WeakSet<MediaStreamTrack>();
   let lastGeneration = 0;
   const person = createPersonModel(() => {
@@ -63,7 +63,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
   const noteFrame = (track: MediaStreamTrack, report: FrameReport) => {
     const before = reports.get(track);
     const { size, hasAlpha } = report;
-    reports.set(track, report);
+    reports.set(track, { ...report, arrivedAtMs: performance.now() });
     const isSame = before?.size.width === size.width && before.size.height === size.height;
     if (!isSame || before.hasAlpha !== hasAlpha) changeFeeds(track, { size, hasAlpha });
   };
@@ -121,8 +121,8 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
       const feed = sources.getState()[sourceId];
       const report = feed && reports.get(feed.track);
       if (!report) return undefined;
-      const { sequence, timestampUs, arrivedAt } = report;
-      return { generation: feed.generation, sequence, timestampUs, arrivedAtMs: arrivedAt - performance.timeOrigin };
+      const { sequence, timestampUs, arrivedAtMs } = report;
+      return { generation: feed.generation, sequence, timestampUs, arrivedAtMs };
     },
     /** The whole picture as it is now, in its own size or in the given one. */
     readPixels: async (sourceId: string, size?: Size) => sources.getState()[sourceId]?.intake.readPixels(size),

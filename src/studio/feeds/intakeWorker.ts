@@ -143,13 +143,11 @@ const accept = (frame: VideoFrame) => {
   unconverted?.close();
   unconverted = frame;
   received += 1;
-  const arrivedAt = performance.timeOrigin + performance.now();
   unreported = {
     size: sizeOfFrame(frame),
     hasAlpha: frameHasAlpha(frame),
     sequence: received,
     timestampUs: frame.timestamp,
-    arrivedAt,
   };
   if (!reportPause) sendReport();
 

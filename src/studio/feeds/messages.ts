@@ -18,13 +18,11 @@ export type ToIntake =
   | { kind: 'person'; port?: MessagePort }
   | { kind: 'end' };
 
-/** `arrivedAt` is `performance.timeOrigin + performance.now()`: a worker's clock has a zero of its own. */
 export type FrameReport = {
   size: Size;
   hasAlpha: boolean;
   sequence: number;
   timestampUs: number;
-  arrivedAt: number;
 };
 
 export type FromIntake =

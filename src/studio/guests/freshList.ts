@@ -27,7 +27,7 @@ export type FreshList = {
   production: ProductionRecord;
   contributions: readonly ContributionRecord[];
   picturePublish?: PicturePublish | undefined;
-  /** Missing when the service has refused them: what was known before holds. */
+  /** Missing when the service has refused them: those that were known before hold. */
   invites: readonly ListedInvite[] | undefined;
   /** When it was asked for, on the page's own clock. What was confirmed later is newer. */
   askedAt: number;

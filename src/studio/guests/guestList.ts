@@ -34,6 +34,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
   let lastLine = '';
+  let inviteProblem = '';
 
   /** A list is read every few seconds: only what is new in it belongs into the log. */
   const logOnce = (line: string) => {
@@ -73,15 +74,29 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     notices.showNoticeModal({ title: news.length > 1 ? 'Invitations' : only.title, text });
   };
 
+  /** Whoever is at the door must be seen, also when the service does not say which links are open. */
+  const askForInvites = async (productionId: string): Promise<readonly ListedInvite[] | undefined> => {
+    try {
+      const { invites } = await ask('listInvites', { productionId });
+      inviteProblem = '';
+      return invites;
+    } catch (failure) {
+      const problem = wordsOf(failure, 'no answer');
+      if (problem !== inviteProblem) addLog(`[relay] failed to refresh the invite links: ${problem}`);
+      inviteProblem = problem;
+      return undefined;
+    }
+  };
+
   const read = async () => {
     const { remoteProduction } = store.getState();
     if (!remoteProduction || !isProductionOpen(store.getState())) return;
     const askedAt = performance.now();
     const productionId = remoteProduction.id;
     try {
-      const [people, invited] = await Promise.all([
+      const [people, invites] = await Promise.all([
         ask('listContributions', { productionId, system: store.getState().system }),
-        ask('listInvites', { productionId }).catch(() => ({ invites: undefined })),
+        askForInvites(productionId),
       ]);
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
@@ -89,17 +104,16 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       store.update((state) =>
         withFreshList(
           state,
-          { production, contributions, picturePublish, invites: invited.invites, askedAt },
+          { production, contributions, picturePublish, invites, askedAt },
           { mediaOrigin, linksOf: links.read, removed },
         ),
       );
-      const invites = invited.invites ?? [];
-      const open = invites.filter(({ status }) => status === 'active').length;
+      const open = (invites ?? []).filter(({ status }) => status === 'active').length;
       logOnce(
         `[relay] refreshed media relays, ${contributions.length} production contribution(s), and ${open} active invite(s)`,
       );
       logPictures(contributions);
-      tellOfInvitations(invites);
+      tellOfInvitations(invites ?? []);
     } catch (failure) {
       const problem = wordsOf(failure, 'Unable to refresh the list of guests.');
       logOnce(`[relay] failed to refresh relays: ${problem}`);

@@ -262,6 +262,8 @@ test('whoever is at the door is seen while the service refuses the list of links
   await pass(0);
   expect([relay('ana')?.admissionStatus, store.getState().remoteInvite?.id]).toEqual(['pending', 'i1']);
   expect(store.getState().relays.filter(({ inviteId }) => inviteId === 'i1')).toHaveLength(1);
+  await pass(5000);
+  expect(world.log.filter((line) => line.includes('Not now.'))).toHaveLength(1);
 });
 
 test('who has no nickname yet is asked for one, and the invitation follows', async () => {

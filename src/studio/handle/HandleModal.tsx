@@ -17,7 +17,7 @@ const CATEGORIES = [
 const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
   const store = useStudioStore();
   const { cancelHandleRequest, handleChosen } = useHandleRequests().actions;
-  const { refreshUserProfile } = useAccount().actions;
+  const { updateSessionUser } = useAccount().actions;
   const [{ asksNickname, asksCategory, ...known }] = useState(() => neededHandle(store.getState().user));
   const [nickname, setNickname] = useState(known.nickname);
   const [category, setCategory] = useState(known.category);
@@ -46,7 +46,7 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
       setError((answer?.ok === false && answer.message) || 'Your nickname could not be saved. Try again.');
       return;
     }
-    await refreshUserProfile().catch(() => {});
+    updateSessionUser(answer);
     handleChosen();
   };
 

@@ -38,6 +38,22 @@ test.each([
   ]);
 });
 
+test('the first line after midnight says which day it is', () => {
+  vi.setSystemTime(new Date(2026, 0, 1, 23, 59, 58));
+  const { log, shown } = logWith();
+  log.addLog('one');
+  vi.advanceTimersByTime(3000);
+  log.addLog('two');
+  log.addLog('three');
+  log.flush();
+  expect(shown.map(({ text }) => text.split(' ').at(-1))).toEqual([
+    'one',
+    new Date(2026, 0, 2).toLocaleDateString(),
+    'two',
+    'three',
+  ]);
+});
+
 test('forty lines go out at once, and the last one with the end', () => {
   const { log, session } = logWith(true);
   for (let line = 0; line < 41; line++) log.addLog(String(line));

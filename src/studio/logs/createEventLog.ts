@@ -17,6 +17,7 @@ const LIVE_MS = 900;
 export const createEventLog = ({ appendToSession, show, isLive, now = () => new Date() }: Given) => {
   let pending: LogLine[] = [];
   let count = 0;
+  let day = now().toDateString();
   let isClosing = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -34,10 +35,18 @@ export const createEventLog = ({ appendToSession, show, isLive, now = () => new 
     show(lines);
   };
 
+  const write = (text: string) => {
+    count += 1;
+    pending.push({ number: count, text });
+  };
+
   return {
     addLog: (message: string) => {
-      count += 1;
-      pending.push({ number: count, text: `${now().toLocaleTimeString()} ${message}` });
+      const at = now();
+      // A show that goes on after midnight would otherwise run backwards.
+      if (at.toDateString() !== day) write(`[log] ${at.toLocaleDateString()}`);
+      day = at.toDateString();
+      write(`${at.toLocaleTimeString()} ${message}`);
       if (isClosing || pending.length >= LINES_AT_ONCE) flush();
       else timer ??= setTimeout(flush, isLive() ? LIVE_MS : QUIET_MS);
     },

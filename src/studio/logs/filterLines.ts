@@ -1,3 +1,4 @@
+import { searchable } from '../../typedText';
 import { type LogLine, logLineLevel } from '../../ui';
 
 export const LOG_CATEGORIES = ['All', 'Stream', 'Devices', 'Network', 'Warnings'] as const;
@@ -16,9 +17,9 @@ const isOf = (category: LogCategory, text: string): boolean => {
 
 /** The level can be searched for like a word of the line. */
 export const filterLines = (lines: readonly LogLine[], search: string, category: LogCategory): readonly LogLine[] => {
-  const sought = search.trim().toLowerCase();
+  const sought = searchable(search.trim());
   if (!sought && category === 'All') return lines;
   return lines.filter(
-    ({ text }) => (!sought || `${logLineLevel(text)} ${text}`.toLowerCase().includes(sought)) && isOf(category, text),
+    ({ text }) => (!sought || searchable(`${logLineLevel(text)} ${text}`).includes(sought)) && isOf(category, text),
   );
 };

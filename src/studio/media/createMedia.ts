@@ -2,13 +2,14 @@ import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { MediaKind, MediaLibraryItem } from '../../../bridge/media';
 import { type Store, watchFields } from '../../store';
-import type { MediaPlaybackSettings, MediaSource } from '../composition';
+import { fullCrop, type MediaPlaybackSettings, type MediaSource, type Orientation } from '../composition';
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
 import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
+import type { TakenOver } from './clips/clipsOnAir';
 import { withNextMode } from './clips/clipUses';
 import { followFiles } from './clips/followFiles';
 import { createRunningClips } from './clips/runningClips';
@@ -20,20 +21,23 @@ type Given = {
   store: Store<StudioState>;
   host: VarNeloBridge['media'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
-  feeds: Pick<Feeds, 'setTrack'>;
+  feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   desk: Sound['desk'];
   changeHistory: Canvas['changeHistory'];
   notices: Notices;
   addLog: (line: string) => void;
-  /** The page before this one has died on air. */
-  isTakingOver?: boolean;
+  takenOver?: TakenOver | undefined;
 };
 
 type Done = { ok: true } | { ok: false; canceled?: true; message?: string };
 const CANCELED = { ok: false, canceled: true } as const;
 
-/** What a library item keeps of a clip. */
-const setupOf = ({ settings, crop, x, y, w, h }: MediaSource) => ({ settings, crop, box: { x, y, w, h } });
+/** What a library item keeps of a clip. What is left out there stays as it was, also a crop that has been reset. */
+const setupOf = ({ settings, crop, x, y, w, h }: MediaSource, orientation: Orientation) => ({
+  settings,
+  crop: crop ?? fullCrop(),
+  box: { x, y, w, h, orientation },
+});
 const SETUP_FIELDS = ['filePath', 'settings', 'crop', 'x', 'y', 'w', 'h'] as const;
 
 /** Video and audio files in the production: which there are, and how each of them plays. */
@@ -49,13 +53,13 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
   const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
     void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});
   let remembered = store.getState().mediaSources;
-  const stopRemembering = watchFields(store, ['mediaSources'], ({ mediaSources }) => {
+  const stopRemembering = watchFields(store, ['mediaSources'], ({ mediaSources, orientation }) => {
     const before = new Map(remembered.map((source) => [source.id, source]));
     remembered = mediaSources;
     for (const source of mediaSources) {
       const known = before.get(source.id);
       if (known && source.filePath && SETUP_FIELDS.some((field) => source[field] !== known[field]))
-        remember(source.filePath, source.kind, setupOf(source));
+        remember(source.filePath, source.kind, setupOf(source, orientation));
     }
   });
 
@@ -87,6 +91,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
     transports: clips.transports,
     positionOf: clips.positionOf,
     withPositions: clips.withPositions,
+    moment: clips.moment,
     dispose: () => {
       stopRemembering();
       watcher.dispose();
@@ -105,7 +110,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
         const id = newMediaId();
         store.update((state) => withNewClip(state, id, { ...given, filePath, kind, metadata: check.metadata }));
         const added = findLayer(store.getState(), 'mediaSources', id);
-        if (added) remember(filePath, kind, setupOf(added));
+        if (added) remember(filePath, kind, setupOf(added, store.getState().orientation));
         const only = kind === 'audio' ? ' (audio only: a mixer channel, no canvas layer)' : '';
         addLog(`[media] ${added?.name} added - ${mediaFileName(filePath)}${only}`);
         return { ok: true };

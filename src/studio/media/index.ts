@@ -1,4 +1,5 @@
 export { newMediaId } from './clips/clipRecords';
+export type { ClipsOnAir } from './clips/clipsOnAir';
 export { mediaVisibilityMode } from './clips/clipUses';
 export { ClipTransport } from './controls/ClipTransport';
 export { LoopKey } from './controls/LoopKey';

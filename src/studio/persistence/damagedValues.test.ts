@@ -91,4 +91,4 @@ test('a value that cannot be read costs itself only, wherever it stands', () => 
     }
   }
   expect([...faults]).toEqual([]);
-}, 60_000);
+});

@@ -1,7 +1,7 @@
 import type { StateParts, StudioState } from '../runtime';
 import { withSystem } from '../systems';
 import { createInitialStudioState } from './createInitialStudioState';
-import { keepWorkspaceAside, keyOfWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
+import { keepAside, keysAside, loadWorkspaceState, webinarStageKey, workspaceStorageKey } from './savedWorkspace';
 import { loadWebinarStage } from './webinarStage';
 
 type Given = {
@@ -13,29 +13,37 @@ type Given = {
   setItemAside: (key: string) => void;
 };
 
-/** The production as it was left. Saved work that cannot be read costs neither the start nor itself. */
+/** What could not be read, and why. */
+type Unreadable = { production?: string; webinar?: string };
+
+/** The productions as they were left. Saved work that cannot be read costs neither the start nor itself. */
 export const openWorkspace = ({
   parts,
   storage,
   user,
   offersDeviceSetup,
   setItemAside,
-}: Given): { state: StudioState; unreadable?: string } => {
-  const create = (saved: Record<string, unknown>) =>
-    createInitialStudioState({ parts, user, saved, offersDeviceSetup });
-  const open = () => {
-    const blank = create({});
+}: Given): { state: StudioState; unreadable: Unreadable } => {
+  const unreadable: Unreadable = {};
+  const read = <Value>(kind: keyof Unreadable, key: string, load: () => Value, otherwise: Value): Value => {
     try {
-      const saved = loadWorkspaceState(storage, user);
-      const studio = { ...create(saved), setAside: loadWebinarStage(storage, user) };
-      return { state: saved.system === 'varbinar' ? withSystem(studio, 'varbinar') : studio };
+      return load();
     } catch (error) {
-      keepWorkspaceAside(storage, user);
-      return { state: blank, unreadable: (error as Error).message };
+      unreadable[kind] = (error as Error).message;
+      keepAside(storage, key);
+      return otherwise;
     }
   };
-  const opened = open();
-  const aside = keyOfWorkspaceAside(storage, user);
-  if (aside) setItemAside(aside);
-  return opened;
+  const create = (saved: Record<string, unknown>) =>
+    createInitialStudioState({ parts, user, saved, offersDeviceSetup });
+  const open = (): StudioState => {
+    const saved = loadWorkspaceState(storage, user);
+    const state = create(saved);
+    return saved.system === 'varbinar' ? withSystem({ ...state, setAside }, 'varbinar') : { ...state, setAside };
+  };
+  const blank = create({});
+  const setAside = read('webinar', webinarStageKey(user), () => loadWebinarStage(storage, user), null);
+  const state = read('production', workspaceStorageKey(user), open, { ...blank, setAside });
+  for (const key of keysAside(storage, user)) setItemAside(key);
+  return { state, unreadable };
 };

@@ -47,18 +47,26 @@ export const loadWorkspaceState = (storage: Storage, user: StudioState['user']):
   return saved;
 };
 
-/** What cannot be read is somebody's work: it stays, out of the way of the next save. */
-export const keepWorkspaceAside = (storage: Storage, user: StudioState['user']): void => {
+/** Beside the workspace of the same account. */
+export const webinarStageKey = (user: StudioState['user']): string => {
   const key = workspaceStorageKey(user);
+  return key && `${key}:varbinar`;
+};
+
+const keyAside = (key: string): string => key.replace(WORKSPACE_KEY, UNREADABLE_KEY);
+
+/** What cannot be read is somebody's work: it stays, out of the way of the next save. */
+export const keepAside = (storage: Storage, key: string): void => {
   const text = storage.getItem(key);
   if (!text) return;
   // There may be no room for both, nor for a longer name.
   storage.removeItem(key);
-  storage.setItem(key.replace(WORKSPACE_KEY, UNREADABLE_KEY), text);
+  storage.setItem(keyAside(key), text);
 };
 
-/** Where the one that was kept aside last still takes room from everything else that the page keeps. */
-export const keyOfWorkspaceAside = (storage: Storage, user: StudioState['user']): string | undefined => {
-  const key = workspaceStorageKey(user).replace(WORKSPACE_KEY, UNREADABLE_KEY);
-  return key && storage.getItem(key) !== null ? key : undefined;
-};
+/** Where something that was kept aside still takes room from everything else that the page keeps. */
+export const keysAside = (storage: Storage, user: StudioState['user']): string[] =>
+  [workspaceStorageKey(user), webinarStageKey(user)]
+    .filter(Boolean)
+    .map(keyAside)
+    .filter((key) => storage.getItem(key) !== null);

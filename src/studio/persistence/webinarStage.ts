@@ -4,13 +4,7 @@ import { entriesLike, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreScenes, type SetAside, serializeCanvas } from '../scenes';
 import { channelsWithoutSolo, restoreChannels } from '../sound';
 import { type StoredLayout, storeLayout } from './layoutStorage';
-import { workspaceStorageKey } from './savedWorkspace';
-
-/** Beside the workspace of the same account. */
-const webinarStageKey = (user: StudioState['user']): string => {
-  const key = workspaceStorageKey(user);
-  return key && `${key}:varbinar`;
-};
+import { webinarStageKey } from './savedWorkspace';
 
 type WebinarStage = Omit<SetAside, 'onAir'>;
 
@@ -48,26 +42,23 @@ const restoreWorkspace = ({ sourceOrder, sourceCustomNames, aspectLayouts, ...sa
   };
 };
 
+/** Null when there has been none. Throws when what was saved cannot be read. */
 export const loadWebinarStage = (storage: Storage, user: StudioState['user']): SetAside | null => {
   const key = webinarStageKey(user);
   const text = key && storage.getItem(key);
   if (!text) return null;
-  try {
-    const saved = fieldsOf(JSON.parse(text));
-    const [canvas] = isRecord(saved.composition)
-      ? restoreScenes([{ id: 'varbinar', composition: saved.composition }], {})
-      : [];
-    return canvas
-      ? {
-          ...cloneComposition(canvas.composition),
-          ...restoreWorkspace(fieldsOf(saved.workspace)),
-          channels: restoreChannels(saved.channels),
-          stagePlan: restoreStagePlan(saved.stagePlan),
-          veroSyncTransition: saved.veroSyncTransition === 'fade' ? 'fade' : 'cut',
-          ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
-        }
-      : null;
-  } catch {
-    return null;
-  }
+  const saved = fieldsOf(JSON.parse(text));
+  const [canvas] = isRecord(saved.composition)
+    ? restoreScenes([{ id: 'varbinar', composition: saved.composition }], {})
+    : [];
+  return canvas
+    ? {
+        ...cloneComposition(canvas.composition),
+        ...restoreWorkspace(fieldsOf(saved.workspace)),
+        channels: restoreChannels(saved.channels),
+        stagePlan: restoreStagePlan(saved.stagePlan),
+        veroSyncTransition: saved.veroSyncTransition === 'fade' ? 'fade' : 'cut',
+        ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
+      }
+    : null;
 };

@@ -15,6 +15,7 @@ import { withSystem } from '../systems';
 import { encodeLayoutWithinBudget, storeLayout } from './layoutStorage';
 import { openWorkspace } from './openWorkspace';
 import { saveWorkspaceState, workspaceStorageKey } from './savedWorkspace';
+import { saveWebinarStage } from './webinarStage';
 import { createWorkspacePatch, patchedWorkspace } from './workspacePatch';
 import { createWorkspaceSaving } from './workspaceSaving';
 
@@ -59,7 +60,7 @@ const afterRestart = (state: StudioState): StudioState => {
 test('a new account starts with one scene', () => {
   const { state, unreadable } = open(storageWith());
   expect(state.scenes.map(({ id, name }) => `${id} ${name}`)).toEqual(['scene-main Main']);
-  expect([state.activeScene, unreadable, state.deviceSetupOpen]).toEqual(['scene-main', undefined, false]);
+  expect([state.activeScene, unreadable, state.deviceSetupOpen]).toEqual(['scene-main', {}, false]);
 });
 
 test('the production comes back with its scenes, its layers and their order', () => {
@@ -162,8 +163,24 @@ test('the microphone starts muted, with its level as it was', () => {
 test.each(['{"scenes": [', '[]', '"text"'])('a workspace that reads %s is kept aside', (text) => {
   const storage = storageWith({ [key]: text });
   const { state, unreadable } = open(storage);
-  expect([state.scenes.length, unreadable]).toEqual([1, expect.any(String)]);
+  expect([state.scenes.length, unreadable]).toEqual([1, { production: expect.any(String) }]);
   expect([storage.getItem(key), storage.getItem('varnelo-desktop-studio-unreadable:ada')]).toEqual([null, text]);
+});
+
+test('the webinar survives a production that cannot be read, and its own damage is kept aside and told', () => {
+  const storage = storageWith();
+  const scene = { id: 'break', name: 'Break', composition: cloneComposition(production()), createdAt: 1, updatedAt: 1 };
+  const webinar = { ...withSystem(production(), 'varbinar'), scenes: [scene] };
+  saveWebinarStage(storage, webinar, user);
+  storage.setItem(key, '{"scenes": [');
+  const { state, unreadable } = open(storage);
+  expect([state.setAside?.scenes.map(({ id }) => id), Object.keys(unreadable)]).toEqual([['break'], ['production']]);
+
+  storage.setItem(`${key}:varbinar`, '{"composition"');
+  const asides: string[] = [];
+  const again = open(storage, (aside) => asides.push(aside));
+  expect([again.state.setAside, Object.keys(again.unreadable)]).toEqual([null, ['webinar']]);
+  expect(asides.map((aside) => storage.getItem(aside))).toEqual(['{"scenes": [', '{"composition"']);
 });
 
 test('broken members cost themselves only', () => {
@@ -173,7 +190,7 @@ test('broken members cost themselves only', () => {
     const scenes = [{ id: 'a', composition: Object.fromEntries(fields.map((field) => [field, value])) }, value];
     const saved = { ...Object.fromEntries(fields.map((field) => [field, value])), scenes, streamTitle: 'Kept' };
     const { state, unreadable } = open(storageWith({ [key]: JSON.stringify(saved) }));
-    expect([state.streamTitle, state.scenes[0]?.id, unreadable]).toEqual(['Kept', 'a', undefined]);
+    expect([state.streamTitle, state.scenes[0]?.id, unreadable]).toEqual(['Kept', 'a', {}]);
     for (const { id, url, w } of state.imageLayers) expect([id, url, w]).toEqual(['x', '', 0]);
     for (const canvas of [state, ...state.scenes.map(({ composition }) => composition)])
       expect(() => turnComposition(cloneComposition(canvas), emptyAspectLayouts(), 'portrait')).not.toThrow();

@@ -17,14 +17,17 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
   // What goes out keeps its shape.
   const orientation = isBroadcasting(state) || state.isRecordingLocal ? current : wanted;
   const activeScene = state.scenes.some(({ id }) => id === fields.activeScene) ? fields.activeScene : state.activeScene;
+  // The guests on the canvas stay, and the boxes of a preset were made for its own orientation.
+  const isPreset = fields.layerOrder !== undefined;
+  const { remoteSources } = isPreset ? turnComposition(state, state.aspectLayouts, wanted).composition : state;
   const patched: StudioState = {
     ...(activeScene === state.activeScene ? state : withActiveSceneSaved(state)),
     ...fields,
+    remoteSources,
     activeScene: activeScene ?? '',
     ...(state.system === 'varbinar' && { studioScreenMode: state.studioScreenMode }),
     quality: { ...state.quality, ...quality, orientation },
-    // The boxes of a preset were made for its own orientation.
-    orientation: fields.orientation ?? (fields.layerOrder ? wanted : state.orientation),
+    orientation: fields.orientation ?? (isPreset ? wanted : state.orientation),
   };
   const { composition, aspectLayouts } = turnComposition(patched, patched.aspectLayouts, orientation);
   return { ...composition, aspectLayouts };

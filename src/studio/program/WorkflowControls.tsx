@@ -13,7 +13,7 @@ const SCREEN_MODES = [
   {
     value: 'single',
     label: '1 Screen',
-    hint: 'Use one editable Vero canvas; every change is published automatically. What stands on Preview goes on Vero at once',
+    hint: 'One canvas, always on Vero. Preview goes to Vero as soon as you switch, and so does every later change.',
   },
   { value: 'studio', label: '2 Screens', hint: 'Show Preview and Vero together; use TAKE to update Vero' },
 ] as const;
@@ -119,7 +119,8 @@ export const OrientationControl = () => {
   );
 };
 
-const VERO_MODE_HINT = 'A scene that you choose goes on air at once, and so does every edit';
+const VERO_MODE_HINT =
+  'Preview goes to Vero as soon as you switch this on, and so does every scene and edit after that.';
 
 export const VeroModeControl = () => {
   const isShown = useStudio(takesByHand);

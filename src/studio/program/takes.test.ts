@@ -153,6 +153,17 @@ test.each<[string, Partial<StudioState>]>([
   expect(studio.onAir()).toBe('');
 });
 
+test('on one screen a new scene that has only music goes out, too', () => {
+  const studio = studioWith({ studioScreenMode: 'single' });
+  const captures = { share: () => true, streamOf: () => null };
+  const { createScene } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
+  createScene('Main');
+  studio.show('a');
+  createScene('Song');
+  patch(studio.store, { mediaSources: [{ ...screen('song'), kind: 'audio' }] });
+  expect(studio.record().sceneId).toBe(studio.store.getState().activeScene);
+});
+
 test.each(['single', 'studio'] as const)('a new scene does not go out empty when the mode "%s" is left', (mode) => {
   const studio = studioWith({ studioScreenMode: mode });
   const captures = { share: () => true, streamOf: () => null };

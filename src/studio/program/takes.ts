@@ -12,7 +12,10 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
-export const showsNothing = (composition: Composition): boolean => buildProgramLayers(composition).length === 0;
+/** Neither to the eye nor to the ear: music alone is a scene, too. */
+export const showsNothing = (composition: Composition): boolean =>
+  buildProgramLayers(composition).length === 0 &&
+  !composition.mediaSources.some(({ visible, enabled }) => visible === true && enabled !== false);
 
 type Given = {
   store: Store<StudioState>;

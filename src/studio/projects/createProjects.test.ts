@@ -246,18 +246,70 @@ test.each([
   expect(orderedLayerIds(state())).toContain(loaded?.id);
 });
 
-test('a preset lands on the scene in front', async () => {
+const sceneWith = (id: string, composition: Partial<StudioState> = {}) =>
+  ({
+    id,
+    name: id,
+    composition: { screenShares: [], mediaSources: [], ...composition },
+    createdAt: 0,
+    updatedAt: 0,
+  }) as never;
+
+test('a preset lands on the scene in front, and in no other that is opened meanwhile', async () => {
   const { preset } = await saved();
-  const scenes = ['main', 'talk'].map((id) => ({ id, name: id, composition: {}, createdAt: 0, updatedAt: 0 }) as never);
+  const scenes = ['main', 'talk'].map((id) => sceneWith(id));
   const second = await computer({ scenes, activeScene: 'talk' }, { preset });
   await second.loadPreset('evening');
   expect(second.state()).toMatchObject({ activeScene: 'talk', scenes });
+
+  const third = await computer({ scenes, activeScene: 'talk' }, { preset });
+  const loading = third.loadPreset('evening');
+  patch(third.store, { activeScene: 'main' });
+  expect([await loading, third.state().textSources]).toEqual([false, []]);
+  expect(third.projects.getState().error).toContain('you opened another scene meanwhile');
+});
+
+test('a screen that another scene shares, and a web page that runs, are not those of the preset', async () => {
+  const { preset, first } = await saved();
+  const scenes = [sceneWith('talk', { screenShares: first.state().screenShares }), sceneWith('demo')];
+  const page = { ...layer('board'), url: 'https://league.test/' };
+  const second = await computer({ scenes, activeScene: 'demo', webSources: [page] as never }, { preset });
+  await second.loadPreset('evening');
+  const [screen] = second.state().screenShares;
+  expect(screen?.name).toBe('The screen');
+  expect([screen?.id, screen?.mediaOwnerId]).not.toContain('screen');
+  expect(second.state().layerOrder).toContain(screen?.id);
+
+  await second.savePreset('Board');
+  patch(second.store, { webSources: [page] as never });
+  await second.savePreset('Board');
+  await second.loadPreset('board');
+  expect(second.state().webSources).toMatchObject([{ id: 'board', mediaOwnerId: expect.stringMatching(/^web-/) }]);
+});
+
+test('the guests stay in front and inside the picture; the title of tonight and Vero Mode stay', async () => {
+  const folder: { preset?: unknown } = {};
+  const room = { ...layer('room'), url: 'https://pictures.test/room.png' };
+  const first = await computer({ imageLayers: [room], streamTitle: 'Last month', veroSync: true }, folder);
+  patch(first.store, { quality: { ...first.state().quality, orientation: 'portrait' }, orientation: 'portrait' });
+  await first.savePreset('Upright');
+  const guest = (id: string) => ({ ...layer(id), relayId: id, x: 680, y: 300, w: 250, h: 140, rotation: 0 }) as never;
+  const second = await computer(
+    { remoteSources: [guest('ana'), guest('ben')], layerOrder: ['ben', 'ana'], streamTitle: 'Tonight' },
+    folder,
+  );
+  await second.loadPreset('upright');
+  const state = second.state();
+  expect(orderedLayerIds(state).filter((id) => ['room', 'ana', 'ben'].includes(id))).toEqual(['room', 'ben', 'ana']);
+  for (const { x, w } of state.remoteSources) expect(x + w).toBeLessThanOrEqual(540);
+  expect(state).toMatchObject({ orientation: 'portrait', streamTitle: 'Tonight', veroSync: false });
 });
 
 test.each<[string, Partial<StudioState>]>([
   ['is live', { isVero: true }],
   ['starts', { isStartingVero: true }],
   ['is being recovered', { recoveryBanner: { phase: 'recovering', message: '' } }],
+  ['in the webinar runs', { system: 'varbinar', remoteProduction: { webinar: { state: 'open' } } as never }],
 ])('nothing is loaded while a broadcast %s, also when that begins during the load', async (_what, broadcast) => {
   const { preset } = await saved();
   const second = await computer(broadcast, { preset });
@@ -273,7 +325,7 @@ test.each<[string, Partial<StudioState>]>([
   expect(third.state()).toBe(before);
   expect(third.projects.getState()).toMatchObject({
     busy: false,
-    error: expect.stringMatching(/^Stop the live stream/),
+    error: expect.stringMatching(/^(Stop the live stream|End the webinar) before loading/),
   });
 });
 
@@ -291,6 +343,10 @@ test('the dialog returns for the next missing source once one is mended, and no 
 
   const [camera] = missingSources(second.state());
   if (!camera) throw new Error('The camera is missing.');
+  second.mendMissing(camera);
+  patch(second.store, { isVero: true, cameraSources: [] });
+  expect(second.projects.getState().isOpen).toBe(false);
+  patch(second.store, { isVero: false });
   second.mendMissing(camera);
   patch(second.store, { activeScene: 'another', cameraSources: [] });
   expect(second.projects.getState().isOpen).toBe(false);

@@ -2,8 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/projects';
 import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
-import type { UnknownRecord } from '../composition';
-import { newMediaId } from '../media';
+import { type Composition, orderedLayerIds, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
 import { createArea, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
@@ -15,7 +14,7 @@ import {
   withRunningScreens,
   workspaceToPortablePreset,
 } from './presetCanvas';
-import { withOwnClips } from './presetClips';
+import { withOwnSources } from './presetSources';
 import {
   type Checked,
   checkPreset,
@@ -56,6 +55,8 @@ type Given = {
   /** What a saved production becomes at a start. */
   restoredWorkspace: (saved: UnknownRecord) => StudioState;
   applyWorkspace: (patch: WorkspacePatch) => void;
+  /** What Vero shows. */
+  onAir?: () => Composition;
   isFileThere?: (filePath: string) => Promise<boolean>;
   addLog: (line: string) => void;
 };
@@ -86,6 +87,7 @@ export const createProjects = ({
   stateToSave = store.getState,
   restoredWorkspace,
   applyWorkspace,
+  onAir,
   isFileThere = canBeLoaded,
   addLog,
 }: Given) => {
@@ -178,7 +180,7 @@ export const createProjects = ({
     const isOtherScene = state.activeScene !== sceneId;
     if (!isOtherScene && missing.some(({ source }) => source.id === id)) return;
     mending = undefined;
-    if (!isOtherScene && missing.length > 0) patch(projects, { isOpen: true });
+    if (!isOtherScene && missing.length > 0 && !isLive()) patch(projects, { isOpen: true });
   });
 
   const presetName = (presetId: string) =>
@@ -257,16 +259,25 @@ export const createProjects = ({
         run(async () => {
           const { folder } = opened();
           refuseLive();
+          const { system, activeScene } = store.getState();
           const { preset } = await call((asked) => asked.loadPreset(folder, presetId), 'Could not load the preset.');
           const { name, ...checkedPreset } = checked('preset', checkPreset(preset));
           refuseTooManyLayers(checkedPreset.workspace);
-          const workspace = withOwnClips(checkedPreset.workspace, store.getState(), newMediaId);
+          const workspace = withOwnSources(checkedPreset.workspace, store.getState(), onAir?.());
           const loaded = await readForHere(folder, workspace);
           // A broadcast may have begun since.
           refuseLive();
           const state = store.getState();
+          if (state.system !== system || state.activeScene !== activeScene)
+            throw new Error(
+              `"${name}" was not loaded: you opened another scene meanwhile. Load it again to use it here.`,
+            );
+          const guests = state.remoteSources.map(({ id }) => id);
           applyWorkspace({
             ...loaded,
+            // Guests are not part of a preset, and nobody puts them behind its background.
+            layerOrder: [...(loaded.layerOrder ?? []), ...orderedLayerIds(state).filter((id) => guests.includes(id))],
+            ...(state.streamTitle.trim() && { streamTitle: state.streamTitle }),
             ...withMixOf(state, workspace.channels),
             screenShares: withRunningScreens(loaded.screenShares ?? [], state.screenShares),
           });

@@ -29,6 +29,7 @@ import {
   channelsWithoutSolo,
   GUEST_CHANNEL,
   isMicLikeChannel,
+  MASTER_CHANNEL,
   restingChannelsOf,
   restoreChannels,
   type StudioAudioChannel,
@@ -172,8 +173,13 @@ const web: Kind<WebSource> = {
     reloadOnSceneActivation: page.reloadOnSceneActivation === true,
     interactive: page.interactive === true,
   }),
-  // Any other address could show a file of this computer.
-  read: ({ url, ...saved }) => ({ ...saved, url: isWebAddress(url) ? url : '' }),
+  read: ({ url, ...saved }) => ({
+    ...saved,
+    // Any other address could show a file of this computer.
+    url: isWebAddress(url) ? url : '',
+    // A page that runs already may have been given another address since.
+    mediaOwnerId: `web-${crypto.randomUUID()}`,
+  }),
 };
 
 const media: Kind<MediaSource> = {
@@ -252,7 +258,6 @@ export const workspaceToPortablePreset = (state: StudioState): { workspace: Unkn
     drawingSize: finiteOr(state.drawingSize, 4),
     channels: channelsToKeep(state.channels),
     quality: state.quality,
-    veroSync: state.veroSync,
     fadeSeconds: state.fadeSeconds,
     screenShareMode: state.screenShareMode,
     screenShareSound: state.screenShareSound,
@@ -330,15 +335,15 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
     ...likeIn(workspace, ['drawingColor', 'screenShareMode'], 'string'),
     ...likeIn(workspace, ['drawingSize'], 'number'),
     ...(typeof fadeSeconds === 'number' && { fadeSeconds: clampFadeMs(fadeSeconds * 1000) / 1000 }),
-    ...likeIn(workspace, ['veroSync', 'screenShareSound'], 'boolean'),
+    ...likeIn(workspace, ['screenShareSound'], 'boolean'),
   };
 };
 
 const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: UnknownRecord): StudioAudioChannel => {
   const { gain, muted, monitoring, mono } = saved;
   const isMuted = wantedMute(channel);
-  const isVoice = isMicLikeChannel(name, channel) || name.startsWith(GUEST_CHANNEL);
-  const wanted = (isMuted && isVoice) || (typeof muted === 'boolean' ? muted : isMuted);
+  const opensVoices = name === MASTER_CHANNEL || isMicLikeChannel(name, channel) || name.startsWith(GUEST_CHANNEL);
+  const wanted = (isMuted && opensVoices) || (typeof muted === 'boolean' ? muted : isMuted);
   return {
     ...channel,
     gain: Math.min(100, Math.max(0, finiteOr(gain, channel.gain))),

@@ -22,12 +22,18 @@ test.each([
     /^project was created by a newer version .* \(schema 2 > 1\)$/,
   ],
   [{ ...manifest, presets: [{ id: 'a', streamKey: 'k' }] }, /^manifest contains .*: presets\[0\]\.streamKey$/],
-  [{ ...manifest, assets: [{ path: 'assets/../../etc' }] }, /^asset path is not a safe/],
   [{ name: ' ' }, /^missing or invalid projectSchemaVersion; missing project name; presets must be an array$/],
   [[], /^manifest is not an object$/],
 ])('a project file like %j is refused', (file, reason) => {
   const checked = checkProjectManifest(file);
   expect('errors' in checked ? checked.errors.join('; ') : '').toMatch(reason);
+});
+
+test('an asset that leads out of its project is left out, and costs nothing else', () => {
+  const assets = ['assets/../../etc', 'assets\\images\\a.png', 'assets/images/a.png'].map((path) => ({ path }));
+  expect(checkProjectManifest({ ...manifest, assets })).toMatchObject({
+    value: { assets: [{ path: 'assets/images/a.png' }] },
+  });
 });
 
 test('nothing secret goes into a preset, and a channel may be called whatever the operator likes', () => {

@@ -139,12 +139,9 @@ const readAssetEntry = ({ path, fileName, byteLength, kind, sha256 }: UnknownRec
 
 export const checkProjectManifest = (file: unknown): Checked<ProjectManifest> => {
   if (!isRecord(file)) return { errors: ['manifest is not an object'] };
-  const assets = listOf(file.assets).filter(isRecord);
-  const unsafe = assets.find(({ path }) => !isSafeAssetPath(path));
-  const others = [
-    ...(Array.isArray(file.presets) ? [] : ['presets must be an array']),
-    ...(unsafe ? [`asset path is not a safe project-relative path: ${unsafe.path}`] : []),
-  ];
+  // An entry that leads elsewhere is left out, and costs no project.
+  const assets = listOf(file.assets).filter((entry) => isRecord(entry) && isSafeAssetPath(entry.path));
+  const others = Array.isArray(file.presets) ? [] : ['presets must be an array'];
   return check('project', file, others, () => {
     const times = timesOf(file);
     return {
@@ -154,7 +151,7 @@ export const checkProjectManifest = (file: unknown): Checked<ProjectManifest> =>
       ...times,
       ...(typeof file.appVersion === 'string' && { appVersion: file.appVersion }),
       presets: listOf(file.presets).filter(isRecord).flatMap(readPresetEntry),
-      assets: assets.map(readAssetEntry),
+      assets: assets.filter(isRecord).map(readAssetEntry),
     };
   });
 };

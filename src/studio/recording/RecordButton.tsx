@@ -6,7 +6,7 @@ import { useRecording } from './createRecording';
 import { isRecordingArmed } from './localRecording';
 
 const LABELS = {
-  starting: 'Stop local recording',
+  starting: 'Recording is starting',
   recording: 'Stop local recording',
   armed: 'Cancel armed local recording',
   idle: 'Start local recording',
@@ -29,7 +29,6 @@ export const RecordButton = () => {
       kind="quiet"
       className="rec"
       data-press-once
-      aria-pressed={phase !== 'idle'}
       aria-busy={phase === 'starting' || undefined}
       aria-label={LABELS[phase]}
       onClick={toggleLocalRecording}

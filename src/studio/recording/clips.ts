@@ -18,7 +18,7 @@ type Given = {
 export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
     if (!save) return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
-    if (store.getState().replayAvailable) return;
+    if (store.getState().isReplayRunning) return;
     addLog('[clip] preparing an independent local Vero replay buffer.');
     try {
       await buffer.start();
@@ -37,10 +37,13 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     };
     if (!save) return refuse('Replay export unavailable', 'This Studio cannot save clips.');
     const seconds = readReplaySeconds(storage);
+    const what = store.getState().isReplayRunning
+      ? `the last ${seconds} seconds of Vero`
+      : 'the end of your last broadcast';
     // It takes seconds, and whoever sees nothing presses again.
     showNoticeModal({
       title: 'Saving clip',
-      text: `Studio saves the last ${seconds} seconds of Vero.`,
+      text: `Studio saves ${what}.`,
       acceptText: 'OK',
     });
     const { mimeType, fragments } = await buffer.mediaUntilNow();
@@ -59,7 +62,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     try {
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
-      addLog(`[clip] saved the last ${seconds}s of Vero to ${clip.filePath} (${formatBytes(clip.bytes)})`);
+      addLog(`[clip] saved ${what} to ${clip.filePath} (${formatBytes(clip.bytes)})`);
       showNoticeModal({ title: 'Clip saved', text: savedTo(clip), acceptText: 'OK' });
       return true;
     } catch (error) {

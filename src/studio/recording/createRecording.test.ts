@@ -300,7 +300,7 @@ test.each([true, false])(
 );
 
 test('a clip reaches up to the moment that is asked for, and to the very end of a broadcast', async () => {
-  const { saveReplayClip, goVero, store, recorders, seen } = setUp();
+  const { startReplayBuffer, saveReplayClip, goVero, store, recorders, seen } = setUp();
   goVero();
   await pass();
   for (const chunk of [box('ftyp'), box('moov', 'head'), box('mdat', 'past')]) recorders[0]?.give(chunk);
@@ -314,6 +314,15 @@ test('a clip reaches up to the moment that is asked for, and to the very end of 
   await pass();
   expect(seen.clips.map(String)).toEqual(['head,past,goal', 'head,past,goal,last']);
   expect([store.getState().replayAvailable, seen.held]).toEqual([true, 0]);
+
+  // A talk that is only recorded has moments of its own.
+  startReplayBuffer();
+  await pass();
+  recorders[1]?.give(box('moov', 'talk') + box('mdat', 'idea'));
+  await pass();
+  saveReplayClip();
+  await pass(2000);
+  expect(String(seen.clips.at(-1))).toMatch(/^talk,idea/);
 });
 
 test('the next broadcast gets nothing of an earlier buffer, not even its late last chunk', async () => {
@@ -328,6 +337,17 @@ test('the next broadcast gets nothing of an earlier buffer, not even its late la
   expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
 });
 
+test('a buffer that was started by hand takes the shape that the program gets', async () => {
+  const { startReplayBuffer, store, running, recorders } = setUp();
+  startReplayBuffer();
+  await pass();
+  recorders[0]?.give(box('moov') + box('mdat'));
+  await pass();
+  patch(store, { quality: { ...store.getState().quality, orientation: 'portrait' } });
+  await pass(4000);
+  expect(running()).toEqual([1]);
+});
+
 test('a buffer whose recorder gives up says so, and its old media are never saved as the last seconds', async () => {
   const { startReplayBuffer, saveReplayClip, goVero, store, recorders, seen, notice } = setUp();
   goVero();
@@ -335,12 +355,17 @@ test('a buffer whose recorder gives up says so, and its old media are never save
   recorders[0]?.give(box('moov') + box('mdat'));
   await pass();
   recorders[0]?.stop();
+  await pass();
+  // It begins again by itself, once.
+  expect([store.getState().isReplayRunning, recorders.length]).toEqual([true, 2]);
+  recorders[1]?.stop();
   await pass(60_000);
   await saveReplayClip();
   expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
+  patch(store, { isVero: false });
   startReplayBuffer();
   await pass();
-  recorders[1]?.stop();
+  recorders[2]?.stop();
   await pass();
   expect([notice()?.title, seen.held]).toEqual(['Replay buffer could not start', 0]);
 });

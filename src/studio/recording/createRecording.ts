@@ -6,7 +6,7 @@ import { createArea, isBroadcasting, type Notices, type Store, type StudioState,
 import { createClipActions } from './clips';
 import { createLending } from './lending';
 import { createLocalRecording, type RecordingHost } from './localRecording';
-import { type OpenStream, openProgramStream, type ProgramOutput } from './programStream';
+import { type OpenStream, openProgramStream, outputSize, type ProgramOutput } from './programStream';
 import { createReplayBuffer } from './replayBuffer';
 import { createSnapshotActions } from './snapshot';
 
@@ -42,6 +42,11 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   const saveClip = capabilities.replayClipExport ? bridge.clips?.save : undefined;
   const saveSnapshot = capabilities.snapshotExport ? bridge.snapshot?.save : undefined;
 
+  const startBuffer = () =>
+    buffer
+      .start()
+      .catch((error) => addLog(`[clip] local replay buffer unavailable: ${messageOf(error, 'unknown error')}`));
+
   // A recovery goes on with the same broadcast: a recording that was stopped in it stays stopped.
   let startsWithBroadcast = () => false;
   const stopAwaitingBroadcast = watch(store, isBroadcasting, (isOn) => {
@@ -57,9 +62,17 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       if (startsWithBroadcast()) recording?.begin();
       startsWithBroadcast = () => false;
       if (!saveClip) return;
-      buffer
-        .start()
-        .catch((error) => addLog(`[clip] local replay buffer unavailable: ${messageOf(error, 'unknown error')}`));
+      startBuffer();
+    },
+  );
+  /** Off air the shape of the program can change, and a clip has one shape. */
+  const stopFollowingShape = watch(
+    store,
+    ({ quality }) => JSON.stringify(outputSize(quality)),
+    () => {
+      if (!store.getState().isReplayRunning || isBroadcasting(store.getState())) return;
+      buffer.stop();
+      startBuffer();
     },
   );
   const stopAwaitingStart = watch(
@@ -82,6 +95,7 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     },
     dispose: () => {
       stopAwaitingStart();
+      stopFollowingShape();
       stopFollowingBroadcast();
       stopAwaitingBroadcast();
       buffer.stop();

@@ -102,7 +102,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     handedOver = sent.catch(() => {});
     const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
     toSave(1);
-    const waiting = setTimeout(() => notices.showNoticeModal(SAVING), SAVED_WITHIN_MS);
+    // Whoever has been told that it has stopped knows that it is being saved.
+    const waiting = reason ? undefined : setTimeout(() => notices.showNoticeModal(SAVING), SAVED_WITHIN_MS);
     const end: RecordingEnds = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }));
     clearTimeout(waiting);
     toSave(-1);

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../bridge/reading';
 import { patch, type Store, type StudioState } from '../runtime';
 import { type FedFragment, withFragment } from './fragments';
 import type { Lending } from './lending';
@@ -8,6 +9,8 @@ import { openReplaySource } from './replaySource';
 const STARTS_WITHIN_MS = 10_000;
 /** A fragment lasts a second. */
 const NEXT_FRAGMENT_WITHIN_MS = 1500;
+/** A recorder that ends sooner would end again and again. */
+const AGAIN_AFTER_MS = 60_000;
 
 /** It stays after the buffer has stopped, until the next one starts. */
 type HeldMedia = { mimeType: string; fragments: FedFragment[] };
@@ -52,15 +55,22 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   const stop = () => {
     stopping = stopRunning?.() ?? stopping;
     stopRunning = undefined;
+    patch(store, { isReplayRunning: false });
     wake();
   };
 
+  let gaveUpAt = -Infinity;
+  /** On air it begins again, unless it has just done so. */
   const giveUp = () => {
     addLog('[clip] the replay recorder stopped unexpectedly.');
-    // The program goes on without it: what it has left would be saved as the last seconds, however old.
+    // Drop what was buffered: it would be saved as "the last seconds", however old.
     held = { mimeType: '', fragments: [] };
     patch(store, { replayAvailable: false });
     stop();
+    const isFirst = performance.now() - gaveUpAt > AGAIN_AFTER_MS;
+    gaveUpAt = performance.now();
+    if (isFirst && store.getState().isVero)
+      start().catch((error) => addLog(`[clip] the replay buffer did not start again: ${messageOf(error)}`));
   };
 
   /** Resolves with the first fragment, or when it is stopped before. */
@@ -72,6 +82,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
     const stopThis = () => stopSource().finally(program.release);
     const isStopped = () => stopRunning !== stopThis;
     stopRunning = stopThis;
+    patch(store, { isReplayRunning: true });
     try {
       let isBroken = false;
       const onBroken = () => {

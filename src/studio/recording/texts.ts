@@ -21,10 +21,11 @@ export const endLine = (end: RecordingEnd): string =>
     ? `[record] saved to ${end.filePath} (${formatBytes(end.bytes)})`
     : `[record] finalize failed: ${end.message || 'unknown error'}`;
 
+/** Beside the work: the operator may want to go on. */
 export const SAVING: StudioNotice = {
   title: 'Saving recording',
   text: 'A long recording takes a few minutes. Keep its disk connected.',
-  acceptText: 'OK',
+  isInCorner: true,
 };
 
 const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {

@@ -1,5 +1,6 @@
 import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
 import { trimmedText } from '../../../bridge/reading';
+import { isPictureOfTheWeb } from '../../strangersPictures';
 import { type GuestProfile, type RelayRecord, shareSlotId } from './relay';
 
 const STATUS_WORDS: Record<string, string> = {
@@ -106,7 +107,7 @@ export const contributionToRelay = (
     contributorSelfMuted: status === 'muted',
     contributorVideoMuted: Boolean(contribution.videoMuted),
     contributorMirrored: Boolean(contribution.mirrored),
-    guestPictureUrl: addressOf(contribution.contributorPictureUrl, ({ protocol }) => protocol === 'https:') || null,
+    guestPictureUrl: addressOf(contribution.contributorPictureUrl, ({ href }) => isPictureOfTheWeb(href)) || null,
     guestProfile: readProfile(contribution.contributorProfile),
     contributorUserId: textOrNull(contribution.userId),
     ownerDevice: contribution.ownerDevice === true,

@@ -1,6 +1,6 @@
 import { patch, type Store } from '../../store';
 import { clamp, type DrawingStroke } from '../composition';
-import { normalizeBrush } from '../drawing';
+import { normalizeBrush, withoutNeedlessPoints } from '../drawing';
 import type { StudioState } from '../runtime';
 
 /** More would make every full redraw slow. */
@@ -13,10 +13,12 @@ export const createDrawing = (store: Store<StudioState>) => ({
   setDrawingSize: (size: number) => {
     if (Number.isFinite(size)) patch(store, { drawingSize: clamp(Math.round(size), 2, 32) });
   },
-  addDrawingStroke: (stroke: DrawingStroke) =>
+  addDrawingStroke: (drawn: DrawingStroke) => {
+    const stroke = { ...drawn, points: withoutNeedlessPoints(drawn.points) };
     store.update((state) => ({
       ...state,
       drawingStrokes: [...state.drawingStrokes, stroke].slice(-KEPT_STROKES),
-    })),
+    }));
+  },
   clearDrawing: () => patch(store, { drawingStrokes: [] }),
 });

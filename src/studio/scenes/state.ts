@@ -127,14 +127,15 @@ const restoreCustomNames = (saved: unknown): Record<string, string> => {
   return screenShare && !LEGACY_GAMEPLAY_NAME.test(screenShare) ? { screenShare, ...names } : names;
 };
 
-const RESOLUTION = /^[1-9]\d{2,3}x[1-9]\d{2,3}$/;
+/** Those that a broadcast, a recording and the replay buffer can have. */
+const RESOLUTIONS = ['1920x1080', '1280x720'];
 
 const restoreQuality = (saved: unknown): OutputQuality => {
   const quality = { ...defaultQuality, ...membersLike(defaultQuality, saved), recordingFormat: 'mp4' as const };
   const { resolution, orientation } = quality;
   return {
     ...quality,
-    resolution: RESOLUTION.test(resolution) ? resolution : defaultQuality.resolution,
+    resolution: RESOLUTIONS.includes(resolution) ? resolution : defaultQuality.resolution,
     orientation: orientationOf(orientation),
   };
 };

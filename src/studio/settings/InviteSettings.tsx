@@ -3,13 +3,14 @@ import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useState } f
 import type { InviteSettingsAnswer } from '../../../bridge/inviteSettings';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { Button, IconButton, PickList, Row, RowKeys, Setting, Switch, TextField } from '../../ui';
+import { joinsPhoneFromHere, setJoinsPhoneFromHere } from '../contributor';
 import { INVITE_MODES, type InvitePerson, type InviteRules, readInviteRules } from './inviteRules';
 
 const NOT_SAVED = 'Your choice could not be saved. Try again.';
 const LONGEST_NAME = 254;
 
 type Host = VarNeloBridge['inviteSettings'];
-type Ask = () => Promise<InviteSettingsAnswer> | undefined;
+type Ask = () => Promise<InviteSettingsAnswer | undefined> | undefined;
 
 /** What the service has answered last. Before its first answer nobody knows what is true. */
 const useInviteRules = (host: Host) => {
@@ -61,6 +62,12 @@ export const InviteRulesForm = ({ host }: { host: Host }) => {
     const identifier = name.trim();
     if (identifier && (await change(() => host?.allow?.({ identifier }), 'This person could not be added.')))
       setName('');
+  };
+
+  const joinPhone = async (autoJoinOwnVero: boolean) => {
+    const answer = await host?.setAutoJoinOwnVero?.({ autoJoinOwnVero });
+    if (answer?.ok) setJoinsPhoneFromHere(localStorage, autoJoinOwnVero);
+    return answer;
   };
 
   return (
@@ -126,13 +133,13 @@ export const InviteRulesForm = ({ host }: { host: Host }) => {
       )}
       <Setting
         name="Join my phone lives automatically"
-        note="Your phone and this computer join each other's lives without asking - this computer into a live from the VarNelo app, and your phone into this Studio. Off, each asks first."
+        note="Your phone and this computer join each other's broadcasts without asking - this computer into a broadcast from the VarNelo app, and your phone into this Studio. Off, each asks first. Your other computers go on asking."
       >
         <Switch
           label="Join my phone lives automatically"
           disabled={!rules}
-          isOn={rules?.autoJoinOwnVero ?? false}
-          onChange={(autoJoinOwnVero) => change(() => host?.setAutoJoinOwnVero?.({ autoJoinOwnVero }), NOT_SAVED)}
+          isOn={rules?.autoJoinOwnVero === true && joinsPhoneFromHere(localStorage)}
+          onChange={(autoJoinOwnVero) => change(() => joinPhone(autoJoinOwnVero), NOT_SAVED)}
         />
       </Setting>
       {error && (

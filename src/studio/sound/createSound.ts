@@ -47,8 +47,11 @@ import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/rou
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
+import type { SoundOfShare } from './screen/screenSoundOwner';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
+const STILL_THE_OTHER =
+  'This microphone could not be opened. It may be in use as another source. The one before is still on.';
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
 const LETTING_GO = ['pointerup', 'pointercancel'];
 
@@ -61,6 +64,8 @@ type Given = {
   onAir: Watched<OnAir>;
   /** The sources whose pictures arrive, by their ids. */
   captured: Watched<Readonly<Record<string, unknown>>>;
+  /** What a browser has handed over with the picture of a screen or a tab. */
+  soundOfShare: SoundOfShare;
   devices: Pick<Devices, 'refreshDevices' | 'onScanned' | 'onPulled'>;
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
   notices: Notices;
@@ -71,7 +76,7 @@ type Given = {
 
 /** All sound of a window: the inputs, the one mix, and what the operator hears of it. */
 export const createSound = (given: Given) => {
-  const { store, bridge, page, userId, onAir, captured, devices, recovery, notices, addLog } = given;
+  const { store, bridge, page, userId, onAir, captured, soundOfShare, devices, recovery, notices, addLog } = given;
   const ending = new AbortController();
   const { localStorage: storage, navigator } = page;
   const { mediaDevices } = navigator;
@@ -94,8 +99,8 @@ export const createSound = (given: Given) => {
   const dawChannels = createDawChannels({ ...desk, host: bridge.dawAudio });
   const computerSound = createComputerSound({ ...desk, capture });
   const reconcile = mix.reconcileBroadcastSources;
-  const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, reconcile });
-  const processing = followAudioProcessing({ ...desk, page, mix, microphone });
+  const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, soundOfShare, reconcile });
+  const processing = followAudioProcessing({ ...desk, page, mix, microphone, deviceChannels });
 
   // Each production has channels of its own, and what feeds them may have come or gone meanwhile.
   const stopFollowingSystem = watch(
@@ -143,11 +148,24 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
+  /** The one before runs on, and is the chosen one again. Another choice may have come meanwhile. */
+  const tellOfRefusal = (refused: string) => {
+    const running = microphone.openDeviceId();
+    if (!running || store.getState().selectedMicrophoneId !== refused) return;
+    saveSelectedMicrophoneId(running);
+    patch(store, { selectedMicrophoneId: running });
+    notices.showNoticeModal({ title: 'Microphone', text: STILL_THE_OTHER });
+  };
+
   /** For the Mic channel; none when empty. The one that runs stays until the new one is open: then the answer is true. */
   const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
     saveSelectedMicrophoneId(selectedMicrophoneId);
     patch(store, { selectedMicrophoneId });
-    if (selectedMicrophoneId) return microphone.startMicrophone(selectedMicrophoneId);
+    if (selectedMicrophoneId) {
+      const isOpen = await microphone.startMicrophone(selectedMicrophoneId);
+      if (!isOpen) tellOfRefusal(selectedMicrophoneId);
+      return isOpen;
+    }
     microphone.stopMicrophone();
     updateChannel(MICROPHONE_CHANNEL, { muted: true, error: undefined });
     return false;
@@ -165,6 +183,7 @@ export const createSound = (given: Given) => {
 
   return {
     levels: mix.levels,
+    heard: mix.heard,
     /** For sources of other areas that sound: each brings a channel and its input. */
     desk: { channels, inputs, reconcile },
     guestGroups,
@@ -242,6 +261,7 @@ export const createSound = (given: Given) => {
       stopFollowingSystem();
       dawChannels.dispose();
       screenSound.dispose();
+      processing.dispose();
       silentGuard.dispose();
       monitor.dispose();
       mix.dispose();

@@ -2,6 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { MediaKind } from '../../../bridge/media';
 import { createStore, type Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
+import { closeWithLayer, editedLayerOf } from './dialogs/editedLayer';
 import { createFilterEditing } from './filters/filterEditing';
 import { createShareSoundHint } from './hint/shareSoundHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
@@ -29,25 +30,33 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
   const webOverlays = createWebOverlayEditing({ store, dialog, reloadWebSource: given.reloadWebSource });
   const shareSound = createShareSoundHint({ store, levelOf, storage });
   const editMediaSource = (id: string) => dialog.update(() => ({ kind: 'media', id }));
-  const stops = [shareSound.dispose, filters.dispose, images.dispose, text.dispose];
+  /** What was typed into the dialog of a layer whose scene went away. It is there when that layer is edited next. */
+  const drafts = new Map<string, object>();
+  const closeSourceDialog = () => {
+    const edited = editedLayerOf(dialog.getState());
+    if (edited) drafts.delete(edited.id);
+    dialog.update(() => null);
+  };
+  const stops = [shareSound.dispose, images.dispose, closeWithLayer(store, dialog)];
 
   return {
     dialog,
     shareSound,
     imageLibrary: images.library,
+    drafts,
     actions: {
       openSourceDialog,
       chooseDawFor: (channel: string, suggested: string | null) =>
         dialog.update(() => ({ kind: 'daw-audio', channel, suggested })),
       choosePictureFor: (layerId: string) => dialog.update(() => ({ kind: 'image', layerId })),
       openAddSource: () => openSourceDialog('add'),
-      closeSourceDialog: () => dialog.update(() => null),
+      closeSourceDialog,
       openMediaLibrary: (mediaKind: MediaKind) => dialog.update(() => ({ kind: 'media-library', mediaKind })),
       setUpMedia: (file: NewMedia) => dialog.update(() => ({ kind: 'new-media', file })),
       editMediaSource,
-      ...text.actions,
+      ...text,
       ...images.actions,
-      ...filters.actions,
+      ...filters,
       ...webOverlays,
     },
     dispose: () => {

@@ -10,8 +10,9 @@ export const useSourceChoices = (): SourceChoice[] => {
   const { openScreenSourcePicker } = useCapture().actions;
   const { openDialog } = useDialogs().actions;
   const capabilities = readStudioCapabilities();
-  // Only the host of a show invites others.
-  const canInvite = !useStudio(isContributing) && capabilities.remoteContributionInvites;
+  // Only the host of a show invites others, or lets an encoder send to it.
+  const isHost = !useStudio(isContributing);
+  const canInvite = isHost && capabilities.remoteContributionInvites;
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
     screen: () => {
@@ -30,7 +31,7 @@ export const useSourceChoices = (): SourceChoice[] => {
           openDialog('invite');
         }
       : undefined,
-    rtmp: capabilities.thirdPartyRtmpIngest ? () => openSourceDialog('rtmp') : undefined,
+    rtmp: isHost && capabilities.thirdPartyRtmpIngest ? () => openSourceDialog('rtmp') : undefined,
     web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

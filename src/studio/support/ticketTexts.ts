@@ -1,3 +1,4 @@
+import { cutText } from '../../cutText';
 import type { SupportTicketDetail, SupportTicketSummary, TicketReply } from './ticketRecords';
 
 const LONGEST_PREVIEW = 140;
@@ -34,7 +35,7 @@ export const ticketMetaLine = ({ category, product, createdAt, replyCount }: Sup
 export const ticketPreviewLine = (message: string): string => {
   const lines = message.split(/\r?\n/).map((line) => line.trim());
   const first = lines.find(Boolean) ?? '';
-  return first.length > LONGEST_PREVIEW ? `${first.slice(0, LONGEST_PREVIEW - 1)}…` : first;
+  return first.length > LONGEST_PREVIEW ? `${cutText(first, LONGEST_PREVIEW - 1)}…` : first;
 };
 
 export const ticketChip = ({ unread, state }: SupportTicketSummary): string =>

@@ -133,9 +133,32 @@ test('the speaker reads on while another script is written, and what is being ty
   prompter.addScript({ name: 'Weather', text: 'Rain' });
   prompter.typeScript({ text: 'Sun' });
   prompter.pass(1);
-  expect(loadScripts(storage).draft).toMatchObject({ name: 'Weather', text: 'Sun' });
-  prompter.leaveEditor();
-  expect(activeScript()).not.toBe('a');
+  const { draft } = loadScripts(storage);
+  expect(draft).toMatchObject({ name: 'Weather', text: 'Sun' });
+  if (draft) prompter.saveScript(draft);
+  prompter.pass(1);
+  expect([activeScript(), prompter.place()]).toEqual(['a', expect.closeTo(1.1)]);
+  expect(prompter.state.getState().scripts.map(({ text }) => text)).toContain('Sun');
+});
+
+test('the speaker reads on while their script is corrected', () => {
+  const prompter = start();
+  prompter.showPresenter();
+  prompter.setPlaying(true);
+  prompter.editScript();
+  prompter.pass(20);
+  prompter.saveScript({ id: 'a', name: 'News', text: 'one\ntwo\nthree!' });
+  prompter.pass(20);
+  expect(prompter.place()).toBeCloseTo(2);
+});
+
+test('a script that is too long loses only the end of what was pasted, and the operator hears of it', () => {
+  const prompter = start();
+  prompter.addScript({ name: 'Long', text: 'Welcome. Goodbye.' });
+  prompter.typeScript({ text: `Welcome. ${'a'.repeat(39_990)}😀Goodbye.` });
+  const { text = '' } = prompter.state.getState().draft ?? {};
+  expect([text.length, text.slice(0, 9), text.slice(-9)]).toEqual([40_000, 'Welcome. ', 'aGoodbye.']);
+  expect(prompter.told).toEqual(['The script is too long']);
 });
 
 test('a script for which there is no room can be used, and the operator hears of it at once', () => {

@@ -2,7 +2,15 @@ import { createStore, patch } from '../../store';
 import type { Moment } from '../broadcast';
 import { createArea, type Notices } from '../runtime';
 import { type Motion, type PathPoint, type Place, placeAfterEdit, placeAt } from './place';
-import { type Draft, MOST_SCRIPTS, newScriptId, type Script, withScript } from './scripts';
+import {
+  type Draft,
+  LONGEST_TEXT,
+  MOST_SCRIPTS,
+  newScriptId,
+  type Script,
+  withoutOverflow,
+  withScript,
+} from './scripts';
 import { normalizeSettings, type TeleprompterSettings } from './settings';
 import { loadScripts, type ScriptStorage, type StoredScripts, storeScripts } from './storedScripts';
 
@@ -12,7 +20,12 @@ const RENEWED_EVERY_MS = 1000;
 const GLIDE_MS = 120;
 const STORED_AFTER_MS = 400;
 
-export type TeleprompterState = StoredScripts & { isPlaying: boolean; isOpen: boolean };
+export type TeleprompterState = StoredScripts & {
+  isPlaying: boolean;
+  isOpen: boolean;
+  /** The presenter screen is open: a speaker may be reading from it on air. */
+  isPresented: boolean;
+};
 
 /** A view of the text, which knows how its lines wrap. */
 export type ReadingPane = {
@@ -37,7 +50,12 @@ export const isFull = ({ scripts }: StoredScripts): boolean => scripts.length >=
  * since the speed is one of pixels and each wraps the lines differently.
  */
 export const createTeleprompter = ({ storage, page, notices }: Given) => {
-  const state = createStore<TeleprompterState>({ ...loadScripts(storage), isPlaying: false, isOpen: false });
+  const state = createStore<TeleprompterState>({
+    ...loadScripts(storage),
+    isPlaying: false,
+    isOpen: false,
+    isPresented: false,
+  });
   const motion = createStore<Motion>({ startsAtMs: 0, path: [{ afterMs: 0, place: 0 }] });
   const panes = new Set<ReadingPane>();
   let isHeld = false;
@@ -49,6 +67,8 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
   const now = () => performance.now();
   const place = () => placeAt(motion.getState(), now());
   const presenter = () => [...panes].find(({ isPresenter }) => isPresenter);
+
+  const notePresenter = () => patch(state, { isPresented: presenter() !== undefined });
 
   /** From `atMs` on: what the text would do while this is worked out must not get lost, once a second. */
   const moveTo = (target: Place, { glideFrom, atMs = now() }: { glideFrom?: Place; atMs?: number } = {}) => {
@@ -157,9 +177,11 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
     /** A view shows the text until it is called back. */
     show: (pane: ReadingPane) => {
       panes.add(pane);
+      notePresenter();
       renew();
       return () => {
         panes.delete(pane);
+        notePresenter();
         // The hand may have been on it.
         isHeld = false;
         renew();
@@ -191,26 +213,42 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       const active = activeScriptOf(state.getState());
       if (!active) return;
       const { id, name, text } = active;
-      setPlaying(false);
+      if (!presenter()) setPlaying(false);
       patch(state, { draft: { id, name, text } });
     },
     /** Written a moment later, so that it outlives the page. */
     typeScript: (change: Partial<Omit<Draft, 'id'>>) => {
       const { draft } = state.getState();
-      if (draft) patch(state, { draft: { ...draft, ...change } });
+      if (!draft) return;
+      const { text = draft.text } = change;
+      const fitting = withoutOverflow(draft.text, text);
+      patch(state, { draft: { ...draft, ...change, text: fitting } });
       writeSoon();
+      if (fitting !== text)
+        notices.showNoticeModal({
+          title: 'The script is too long',
+          text: `A script holds up to ${LONGEST_TEXT} characters. The end of what you added was left out.`,
+        });
     },
-    /** Without what was typed. A new script that is still empty takes nobody's text away. */
+    /** Without what was typed. Neither a speaker who reads nor a new script that is still empty gets another text. */
     leaveEditor: () => {
       const { activeScriptId } = state.getState();
       const edited = editedScriptOf(state.getState());
-      chooseOther(edited?.text.trim() || !activeScriptId ? (edited?.id ?? null) : activeScriptId);
+      const staysActive = activeScriptId && (presenter() || !edited?.text.trim());
+      chooseOther(staysActive ? activeScriptId : (edited?.id ?? null));
     },
-    /** A corrected script goes on where it is read; another one begins at its top. */
+    /**
+     * A corrected script goes on where it is read; another one begins at its top. While the presenter screen shows one,
+     * another is only saved: the speaker gets it when it is chosen from the list.
+     */
     saveScript: (script: Draft) => {
       const before = activeScriptOf(state.getState());
       const from = place();
       const isOther = before?.id !== script.id;
+      if (isOther && before && presenter()) {
+        patch(state, { scripts: keep(script), draft: undefined });
+        return writeScripts();
+      }
       patch(state, { scripts: keep(script), activeScriptId: script.id, draft: undefined });
       if (isOther) patch(state, { isPlaying: false });
       const isRead = !isOther && presenter() !== undefined;

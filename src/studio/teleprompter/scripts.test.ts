@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { splitLines } from './lines';
 import { openScriptFile } from './openScriptFile';
+import { countWords } from './scripts';
 import { normalizeSettings } from './settings';
 import { loadScripts } from './storedScripts';
 
@@ -35,6 +36,14 @@ test.each([
   expect(splitLines(`ערב טוב\n${line}`, 'auto')[1]?.direction).toBe(direction);
   expect(splitLines(`ערב טוב\n${line}`, 'ltr')[1]?.direction).toBe('ltr');
 });
+
+test.each([
+  ['One more thing - and 3 others', 6],
+  ['欢迎收看今天的节目，我们马上开始。', 8],
+  ['ご覧いただき、ありがとう', 6],
+  ['ยินดีต้อนรับสู่รายการ', 6],
+  ['', 0],
+])('"%s" counts as %i words', (text, words) => expect(countWords(text)).toBe(words));
 
 const utf16 = Uint8Array.from([...'Good'].flatMap((letter) => [letter.charCodeAt(0), 0]));
 test.each([

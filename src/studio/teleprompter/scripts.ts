@@ -22,6 +22,18 @@ export const normalizeScriptText = (text: string): string => {
   return lines.length > LONGEST_TEXT ? lines.slice(0, LONGEST_TEXT).replace(/[\ud800-\udbff]$/, '') : lines;
 };
 
+/** Of what was typed or pasted into a text, the end is left out where there is no room for it. */
+export const withoutOverflow = (before: string, after: string): string => {
+  const overflow = after.length - LONGEST_TEXT;
+  if (overflow <= 0) return after;
+  let start = 0;
+  while (start < before.length && before[start] === after[start]) start += 1;
+  let behind = 0;
+  while (behind < before.length - start && before.at(-1 - behind) === after.at(-1 - behind)) behind += 1;
+  const end = after.length - behind;
+  return after.slice(0, end - overflow).replace(/[\ud800-\udbff]$/, '') + after.slice(end);
+};
+
 export const normalizeScript = ({ id, name, text, updatedAt }: Script): Script => ({
   id,
   name: normalizeScriptName(name),
@@ -38,7 +50,18 @@ export const withScript = (scripts: readonly Script[], script: Script): Script[]
 
 const WORDS_PER_MINUTE = 140;
 
-export const countWords = (text: string): number => text.match(/\S+/g)?.length ?? 0;
+/** Alphabets that set no blank between words, and how many letters make about one. */
+const UNSPACED = [
+  { letters: /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/gu, perWord: 2 },
+  { letters: /[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/gu, perWord: 4 },
+];
+
+export const countWords = (text: string): number => {
+  const unspaced = UNSPACED.map(({ letters, perWord }) => (text.match(letters)?.length ?? 0) / perWord);
+  const others = UNSPACED.reduce((rest, { letters }) => rest.replace(letters, ' '), text).split(/\s+/);
+  const spaced = others.filter((word) => /[\p{L}\p{N}]/u.test(word)).length;
+  return Math.ceil(unspaced.reduce((sum, words) => sum + words, spaced));
+};
 
 /** As "2:05". */
 export const readingTime = (words: number): string => {

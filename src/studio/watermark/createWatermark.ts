@@ -2,7 +2,7 @@ import type { AuthAnswer, SignedIn } from '../../../bridge/auth';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
-import type { WatermarkDraft } from './state';
+import { type WatermarkDraft, watermarkDraftOf } from './state';
 import { usesDefaultWatermark, withDefaultWatermark } from './watermark';
 
 type Given = {
@@ -71,13 +71,17 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
     const sent = store.getState();
     try {
       const session = (await send(userId, sent)) ?? { token: token(), user };
-      const latest = store.getState().watermarkDraft;
       updateSessionUser(session);
-      // What was chosen while the service was still answering waits for a save of its own.
-      if (latest !== sent.watermarkDraft && latest.dirty) change(() => ({ ...latest, saving: false }));
+      change((draft, state) => {
+        const answered = { ...draft, saving: false };
+        // What was chosen while the service was still answering waits for a save of its own.
+        return draft === sent.watermarkDraft ? watermarkDraftOf(state.user, { ...answered, dirty: false }) : answered;
+      });
       addLog('[watermark] settings saved');
     } catch (failure) {
-      addLog(`[watermark] ${(failure instanceof Error && failure.message) || UNKNOWN_FAILURE}`);
+      const text = (failure instanceof Error && failure.message) || UNKNOWN_FAILURE;
+      addLog(`[watermark] ${text}`);
+      notices.showNoticeModal({ title: 'Watermark not saved', text });
       change((draft) => ({ ...draft, saving: false }));
     }
   };

@@ -17,18 +17,22 @@ declare module '../runtime/state' {
   interface StudioState extends WatermarkState {}
 }
 
-export const watermarkDraftOf = (user: StudioUser | null, known?: Partial<WatermarkDraft>): WatermarkDraft => ({
-  displayLogo:
-    typeof user?.subscription.streamingSettings.displayLogo === 'boolean'
-      ? user.subscription.streamingSettings.displayLogo
-      : (known?.displayLogo ?? true),
-  watermarkURL: user?.watermarkURL || known?.watermarkURL || DEFAULT_VARNELO_WATERMARK_URL,
-  localFileName: '',
-  localFilePath: '',
-  base64: '',
-  dirty: false,
-  saving: false,
-});
+/** As the account has it. What the operator has chosen and not saved yet stays. */
+export const watermarkDraftOf = (user: StudioUser | null, known?: WatermarkDraft): WatermarkDraft => {
+  if (known?.dirty || known?.saving) return known;
+  return {
+    displayLogo:
+      typeof user?.subscription.streamingSettings.displayLogo === 'boolean'
+        ? user.subscription.streamingSettings.displayLogo
+        : (known?.displayLogo ?? true),
+    watermarkURL: user?.watermarkURL || known?.watermarkURL || DEFAULT_VARNELO_WATERMARK_URL,
+    localFileName: '',
+    localFilePath: '',
+    base64: '',
+    dirty: false,
+    saving: false,
+  };
+};
 
 export const watermarkPart: StatePart<WatermarkState> = {
   initial: (user) => ({ watermarkDraft: watermarkDraftOf(user) }),

@@ -53,7 +53,7 @@ const studioOf = (user = userWith(), more: Host = {}) => {
     token: () => 'first',
     updateSessionUser: ({ user: changed }) => {
       const known = changed as typeof user;
-      patch(store, { user: known, watermarkDraft: watermarkDraftOf(known) });
+      patch(store, { user: known, watermarkDraft: watermarkDraftOf(known, store.getState().watermarkDraft) });
     },
     notices: createNotices(store),
     addLog: (line) => asked.push(line),
@@ -94,19 +94,25 @@ test('a failed save keeps the draft, and a later choice outlives a slow one', as
       answer = (fails) =>
         settle(fails ? { ok: false, message: 'Offline' } : { ok: true, token: 'new', user: userWith(OWN) });
     });
-  const { asked, draft, ...studio } = studioOf(userWith(), { upload });
+  const { asked, draft, store, ...studio } = studioOf(userWith(), { upload });
   await studio.chooseWatermarkImage();
   const failing = studio.saveWatermarkSettings();
   answer(true);
   await failing;
   expect(draft()).toMatchObject({ dirty: true, saving: false, base64: 'data:logo' });
-  expect(asked).toEqual(['[watermark] Offline']);
+  expect([asked, store.getState().noticeModal?.text]).toEqual([['[watermark] Offline'], 'Offline']);
 
   const saving = studio.saveWatermarkSettings();
   studio.toggleWatermarkDisplay(false);
   answer(false);
   await saving;
   expect(draft()).toMatchObject({ dirty: true, saving: false, displayLogo: false });
+});
+
+test('a logo that was chosen stays while the account is read anew', async () => {
+  const { draft, chooseWatermarkImage } = studioOf();
+  await chooseWatermarkImage();
+  expect(watermarkDraftOf(userWith(OWN), draft())).toBe(draft());
 });
 
 test('a refused picture changes nothing and says why', async () => {

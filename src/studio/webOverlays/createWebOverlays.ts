@@ -179,11 +179,16 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     if (!host) return { ok: false, message: 'Web Overlay is available in the desktop Studio.' };
     const { refreshSeconds = 0, interactive = false, reloadOnSceneActivation = false } = settings;
     const id = newOverlayId();
+    const { activeScene: sceneId } = store.getState();
     const wanted = { width: Number(settings.width) || 0, height: Number(settings.height) || 0 };
     const opened = await openWanted({ id, url: settings.url, ...wanted, refreshSeconds, interactive }, isWanted);
     if (!opened?.ok) return { ok: false, message: opened?.message };
     const { url, width, height, pictures } = opened;
-    const { webSources, orientation } = store.getState();
+    const { webSources, orientation, activeScene: sceneNow } = store.getState();
+    if (sceneNow !== sceneId) {
+      void host.close({ id });
+      return { ok: false, message: 'The scene has changed since. Add the overlay again where you want it.' };
+    }
     const name = settings.name?.trim() || nextNumberedName('Web Overlay', webSources);
     const page = { url, width, height, refreshSeconds, reloadOnSceneActivation, interactive };
     const box = fitPageInFrame(designFrameFor(orientation), { width, height });

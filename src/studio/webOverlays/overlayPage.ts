@@ -18,7 +18,11 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+/** Twice as long after each loss: a browser that dies at once is short of memory, and each start takes more. */
 const AGAIN_AFTER_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
+/** What has run for so long begins with the shortest pause again. */
+const HEALTHY_AFTER_MS = 60_000;
 
 /**
  * One running page: it is opened in the host, or found there, and its pictures are collected. When the host's browser
@@ -29,13 +33,20 @@ export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped
   let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  let pauseMs = AGAIN_AFTER_MS;
+  let connectedAtMs = performance.now();
+
   const connectAgain = () => {
-    if (!isStopped) timer = setTimeout(connect, AGAIN_AFTER_MS);
+    if (isStopped) return;
+    if (performance.now() - connectedAtMs > HEALTHY_AFTER_MS) pauseMs = AGAIN_AFTER_MS;
+    timer = setTimeout(connect, pauseMs);
+    pauseMs = Math.min(LONGEST_PAUSE_MS, pauseMs * 2);
   };
   const connect = async () => {
     const { url, width, height } = source;
     const opened = await host.open({ id, url, width, height, ...settings }).catch(() => undefined);
     if (isStopped) return;
+    connectedAtMs = performance.now();
     if (opened?.ok) {
       if (opened.error) failed(opened.error);
       addLog(`[web-overlay] ${source.name} restored (${opened.width}x${opened.height}) ${urlHost(url)}`);

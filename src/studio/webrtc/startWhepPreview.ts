@@ -21,6 +21,7 @@ type WhepPreview = {
   stream: MediaStream;
   peer: RTCPeerConnection;
   resourceUrl: string;
+  stop: () => Promise<void>;
 };
 
 const hasLive = (stream: MediaStream, kind: string) =>
@@ -65,16 +66,20 @@ export const startWhepPreview = async (
     hasStalled = true;
     onStalled?.(reason);
   };
-  const close = () => {
+  let isRemoved = false;
+  const stop = async () => {
     running.abort();
     for (const track of stream.getTracks()) track.stop();
     peer.close();
+    if (isRemoved || resourceUrl === url) return;
+    isRemoved = true;
+    await signaling.remove(resourceUrl);
   };
   const collect = ({ streams, track }: RTCTrackEvent) => {
     for (const arrived of [...(streams[0]?.getTracks() ?? []), track]) stream.addTrack(arrived);
   };
 
-  signal?.addEventListener('abort', close);
+  signal?.addEventListener('abort', stop);
 
   try {
     const onState = () => peer.connectionState === 'failed' && onStall('connection-failed');
@@ -99,15 +104,12 @@ export const startWhepPreview = async (
     signal?.throwIfAborted();
     if (!hasArrived && !hasLive(stream, 'audio')) throw new Error(`Timed out waiting for WHEP ${kind} track.`);
   } catch (failure) {
-    close();
-    if (resourceUrl !== url) signaling.remove(resourceUrl);
+    void stop();
     throw failure;
   }
 
   const [videoTrack] = stream.getVideoTracks();
   videoTrack?.addEventListener('ended', () => onStall('track-ended'), running);
   running.signal.addEventListener('abort', watchPreview({ ...expected, peer, videoTrack, onStall }));
-  // The server would go on sending to nobody.
-  signal?.addEventListener('abort', () => void signaling.remove(resourceUrl));
-  return { stream, peer, resourceUrl };
+  return { stream, peer, resourceUrl, stop };
 };

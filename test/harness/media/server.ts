@@ -2,9 +2,10 @@ import { type ChildProcess, fork, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
+import { isListening } from '../../../host/testing/listening';
 import type { MediaEvent, MediaServer, RtmpDestination } from '../../../service/media';
 import { eventually } from '../studio';
+import { surroundings } from '../surroundings';
 
 type Load = { share: number; delayMs: { typical: number; rare: number; worst: number } };
 type Operations = MediaServer & { load: () => Load };
@@ -23,7 +24,7 @@ export type StartedMediaServer = {
 
 /** The media server in a process of its own: it can be measured and killed. */
 export const startMediaServer = async (home: string): Promise<StartedMediaServer> => {
-  const child = fork(join(import.meta.dirname, 'serve.mjs'), { execArgv: [], env: { ...process.env, HOME: home } });
+  const child = fork(join(import.meta.dirname, 'serve.mjs'), { execArgv: [], env: { ...surroundings, HOME: home } });
   const events: MediaEvent[] = [];
   const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>();
   let isReady = false;
@@ -57,12 +58,20 @@ export const portOf = (server: Server): number => {
   const address = server.address();
   return typeof address === 'object' && address ? address.port : 0;
 };
+/** Each process of the tests begins elsewhere, and below the ports that the system gives to others in the meantime. */
+let nextPort = 10_000 + (process.pid % 1000) * 20;
+
 export const freePort = async (): Promise<number> => {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const port = portOf(server);
-  server.close();
-  return port;
+  const port = nextPort++;
+  const server = createServer().listen(port, '127.0.0.1');
+  try {
+    await once(server, 'listening');
+    return port;
+  } catch {
+    return freePort();
+  } finally {
+    server.close();
+  }
 };
 
 /** An RTMP server that writes what it receives into a file, as it is. */
@@ -83,7 +92,6 @@ export const startDestination = async (
     ],
     { stdio: 'ignore' },
   );
-  // FFmpeg does not say that it listens, and a connection to find out would be the only one that it takes.
-  await sleep(400);
+  await eventually(() => isListening(port));
   return { ...address, process: receiver };
 };

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { withPlainDigits } from '../../../typedText';
 import { Icon, TextField } from '../../../ui';
 import { countryByIso, isoToFlag } from '../registration/dialCountries';
 import type { PhoneRegistrationState } from '../registration/usePhoneRegistration';
@@ -45,7 +46,7 @@ export const PhoneRegistrationField = ({ state, error, size = 'l', isDisabled }:
         placeholder="50 000 0000"
         value={state.phone}
         error={error}
-        onChange={(text) => state.setPhone(text.replace(/[^+\d\s().-]/g, ''))}
+        onChange={(text) => state.setPhone(withPlainDigits(text).replace(/[^+\d\s().-]/g, ''))}
       />
       {isPicking && (
         <CountryPickerPopup

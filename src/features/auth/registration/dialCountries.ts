@@ -1,3 +1,5 @@
+import { searchable, withPlainDigits } from '../../../typedText';
+
 export type DialCountry = { iso: string; name: string; dial: string };
 
 /**
@@ -273,11 +275,12 @@ export const countryByIso = (iso: string): DialCountry => {
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 export const filterDialCountries = (query: string): readonly DialCountry[] => {
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchable(withPlainDigits(query).trim());
   const digits = digitsOf(wanted);
   return COUNTRY_DIAL_CODES.filter(
     ({ iso, name, dial }) =>
-      name.toLowerCase().includes(wanted) ||
+      searchable(name).includes(wanted) ||
+      (iso === 'TR' && 'turkey'.includes(wanted)) ||
       iso.toLowerCase() === wanted ||
       (digits !== '' && digitsOf(dial).startsWith(digits)),
   );

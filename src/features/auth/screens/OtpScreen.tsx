@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { VerificationChannel } from '../../../../bridge/auth';
 import { Button } from '../../../ui';
 import { CodeBoxes } from '../form/CodeBoxes';
 import { FormActions } from '../form/FormActions';
@@ -6,6 +7,7 @@ import { decodeRawJwtUser } from '../session/accessToken';
 import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
 import { welcomeNewStudioAccount } from '../session/remembered';
+import { isCodeUnderWay, noteSentCode } from '../session/sentCode';
 import type { StudioSession } from '../session/studioSession';
 import { useCountdown } from '../session/useCountdown';
 import { usePassedElsewhere } from '../session/usePassedElsewhere';
@@ -17,6 +19,7 @@ import {
 } from '../session/verification';
 import { EMPTY_CODE } from '../session/verificationCode';
 import { EntryForm, EntryTitle } from './SignInFrame';
+import { WrongAddress } from './WrongAddress';
 
 const UNAVAILABLE = 'This is not possible right now. Start the Studio again.';
 const WRONG = 'The code you entered is incorrect.';
@@ -24,7 +27,8 @@ const NOT_SENT = 'Could not resend the code.';
 
 type OtpScreenProps = {
   session: StudioSession;
-  onVerified: (session: GivenSession) => void;
+  /** Verified, or with another address. */
+  onUpdate: (session: GivenSession) => void;
   onLogout: () => void;
 };
 
@@ -39,19 +43,28 @@ const recipientOf = ({ token, user }: StudioSession) => {
   };
 };
 
+const sentText = (channel: VerificationChannel, destination: string): string =>
+  channel === 'sms'
+    ? `We sent a four-digit verification code by text message to ${destination}.`
+    : `We sent a four-digit verification code to ${destination}. Check your inbox, and your spam folder if it is not there.`;
+
 type Outcome = { text: string; isError: boolean };
 const NOTHING: Outcome = { text: '', isError: false };
 
-export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => {
+export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
   const [digits, setDigits] = useState(EMPTY_CODE);
   const [outcome, setOutcome] = useState(NOTHING);
   const [isVerifying, setVerifying] = useState(false);
   const [isResending, setResending] = useState(false);
-  const { remaining, restart } = useCountdown(OTP_EXPIRY_SECONDS);
-  const { email, userId, verificationChannel, destination } = recipientOf(session);
+  const [isSent, setSent] = useState(isCodeUnderWay);
+  const [isCorrecting, setCorrecting] = useState(false);
+  const [correctedTo, setCorrectedTo] = useState('');
+  const { remaining, restart } = useCountdown(isSent ? OTP_EXPIRY_SECONDS : 0);
+  const { userId, verificationChannel, ...known } = recipientOf(session);
+  const destination = correctedTo || known.destination;
+  const email = verificationChannel === 'email' ? destination : known.email;
   const { token } = session;
   const isFilled = digits.every(Boolean);
-  usePassedElsewhere('otp', session, onVerified);
 
   const verify = async () => {
     setOutcome(NOTHING);
@@ -67,7 +80,15 @@ export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => 
       return setOutcome({ text: message || WRONG, isError: true });
     }
     welcomeNewStudioAccount();
-    onVerified({ token: answer.token, user: answer.user ?? session.user });
+    onUpdate({ token: answer.token, user: answer.user ?? session.user });
+  };
+
+  const showSent = (address: string) => {
+    restart(OTP_EXPIRY_SECONDS);
+    setSent(true);
+    noteSentCode();
+    setDigits(EMPTY_CODE);
+    setOutcome({ text: `A new code was sent to ${address}.`, isError: false });
   };
 
   const resend = async () => {
@@ -79,17 +100,30 @@ export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => 
     const answer = await answerOf(resendOtp({ token, userId, verificationChannel }), NOT_SENT);
     setResending(false);
     if (!answer.ok) return setOutcome({ text: answer.message || NOT_SENT, isError: false });
-    restart();
-    setDigits(EMPTY_CODE);
-    setOutcome({ text: `A new code was sent to ${destination}.`, isError: false });
+    showSent(destination);
   };
+  usePassedElsewhere('otp', session, onUpdate, () => void (isSent || resend()));
+
+  if (isCorrecting)
+    return (
+      <WrongAddress
+        {...{ token, userId }}
+        channel={verificationChannel}
+        sentTo={destination}
+        onSent={(address, renewed) => {
+          setCorrecting(false);
+          setCorrectedTo(address);
+          showSent(address);
+          if (renewed) onUpdate(renewed);
+        }}
+        onBack={() => setCorrecting(false)}
+      />
+    );
 
   return (
     <EntryForm onSubmit={verify}>
       <EntryTitle title="Enter your code">
-        {verificationChannel === 'sms'
-          ? `We sent a four-digit verification code by text message to ${destination}.`
-          : `We sent a four-digit verification code to ${destination}. Check your inbox, and your spam folder if it is not there.`}
+        {isSent ? sentText(verificationChannel, destination) : `Your account needs a code, sent to ${destination}.`}
       </EntryTitle>
       <CodeBoxes
         digits={digits}
@@ -112,11 +146,16 @@ export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => 
         </Button>
       </FormActions>
       <div className="note code__more">
-        <p>Code expires in {formatOtpTime(remaining)}</p>
+        {isSent && <p>Code expires in {formatOtpTime(remaining)}</p>}
         <p>
           Didn’t receive it?{' '}
           <button type="button" className="link" aria-disabled={isResending || undefined} onClick={resend}>
             {isResending ? 'Sending…' : 'Resend code'}
+          </button>
+        </p>
+        <p>
+          <button type="button" className="link" onClick={() => setCorrecting(true)}>
+            {verificationChannel === 'sms' ? 'Wrong number?' : 'Wrong address?'}
           </button>
         </p>
       </div>

@@ -8,16 +8,18 @@ export const usePassedElsewhere = (
   gate: RegistrationGate,
   session: StudioSession,
   onPassed: (session: GivenSession) => void,
+  onStillNeeded: () => void = () => {},
 ): void => {
-  const opened = useRef({ gate, session, onPassed });
+  const opened = useRef({ gate, session, onPassed, onStillNeeded });
 
   useEffect(() => {
-    const { gate, session, onPassed } = opened.current;
+    const { gate, session, onPassed, onStillNeeded } = opened.current;
     let isGone = false;
     const ask = async () => {
       const refreshSession = window.varnelo?.auth?.refreshSession;
       const answer = refreshSession && (await refreshSession().catch(() => undefined));
-      if (isGone || !answer?.ok || !answer.token || resolveRegistrationGate(answer.token) === gate) return;
+      if (isGone) return;
+      if (!answer?.ok || !answer.token || resolveRegistrationGate(answer.token) === gate) return onStillNeeded();
       onPassed({ token: answer.token, user: answer.user ?? session.user });
     };
     ask();

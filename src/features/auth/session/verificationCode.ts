@@ -1,5 +1,7 @@
+import { withPlainDigits } from '../../../typedText';
+
 export const CODE_LENGTH = 4;
-const digitsOf = (text: string) => text.replace(/\D/g, '');
+const digitsOf = (text: string) => withPlainDigits(text).replace(/\D/g, '');
 
 /** The boxes of a code, and the one that gets the focus. */
 export type CodeEntry = { digits: readonly string[]; focus: number };

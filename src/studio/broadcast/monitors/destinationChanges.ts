@@ -29,13 +29,13 @@ const CONFIRM_EVERY_MS = 1000;
 const REFUSED = 'The destination change could not be applied. Please try again.';
 const platformOf = ({ platform, type }: Partial<DestinationRecord> = {}) => platform || type || 'unknown';
 
-type Given = { access: StudioAccess; signal: AbortSignal; sync: DestinationSync };
+type Given = { access: StudioAccess; signal: AbortSignal; sync: DestinationSync; askWhoReceives: () => void };
 
 /**
  * Brings a changed selection into the running broadcast. What stays is not touched, and what is added is on air only
  * once the service says that it receives. All of it belongs to one broadcast: no answer reaches the next one.
  */
-export const createDestinationChanges = ({ access, signal, sync }: Given) => {
+export const createDestinationChanges = ({ access, signal, sync, askWhoReceives: askUntilSettled }: Given) => {
   const { store, addLog } = access;
   const notices = createChangeNotices({ access, signal });
   const { getState } = store;
@@ -64,7 +64,7 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
   /** The service needs a moment to connect, and not every answer says who receives. */
   const confirm = async ({ added, removed }: VeroDestinationDelta, taken: DestinationSyncResult) => {
     const isDone = ({ veroIds, hasData }: VeroIdReport) =>
-      hasData && added.every((id) => veroIds.includes(id)) && (taken.ok || !removed.some((id) => veroIds.includes(id)));
+      hasData && added.every((id) => veroIds.includes(id)) && !removed.some((id) => veroIds.includes(id));
     const reported = extractVeroDestinationIds(Object(taken.ok && taken.raw).destinations);
     const own = matchVeroIdsToDestinations(reported, getState().destinations);
     if (isDone(own)) return own;
@@ -73,7 +73,7 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
     while (performance.now() < until) {
       const heard = await askWhoReceives(access);
       signal.throwIfAborted();
-      if (heard && heard !== 'unnamed') report = { veroIds: heard.veroIds, hasData: true };
+      if (heard && heard !== 'unnamed') report = { ...heard, hasData: true };
       if (isDone(report)) break;
       await pause(CONFIRM_EVERY_MS);
     }
@@ -81,11 +81,11 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
   };
 
   const LINES: Partial<Record<DestinationVeroStatus, string>> = {
+    starting: 'still connecting; Vero as soon as the service confirms it',
     vero: 'publish-confirmed status=Vero (confirmedByBackend=true)',
     unconfirmed:
       'publish-unconfirmed status=Offline (no per-destination confirmation before the deadline; NOT shown Vero; existing destinations unaffected)',
-    failed:
-      'publish-failure status=Failed (backend answered and did not list it as publishing; existing destinations unaffected)',
+    failed: 'publish-failure status=Failed (reported by the backend; existing destinations unaffected)',
     stopped: 'stop-confirmed',
     stopping: 'stop-requested (finalizing)',
   };
@@ -96,7 +96,8 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
     const { veroDestinationIds } = getState();
     // The service may have said so by itself before it was asked.
     for (const id of added) if (veroDestinationIds.includes(id)) statuses[id] = 'vero';
-    for (const id of added) if (statuses[id] === 'vero') sync.expected.delete(id);
+    const isStarting = (id: string) => statuses[id] === 'starting';
+    for (const id of added) if (statuses[id] === 'vero' || isStarting(id)) sync.expected.delete(id);
     // What has been taken out of the broadcast meanwhile does not come back with this.
     const next = nextVeroDestinationIds(delta, statuses);
     patch(store, {
@@ -104,6 +105,7 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
       veroDestinationIds: next.filter((id) => added.includes(id) || veroDestinationIds.includes(id)),
       destinations: mark((id) => {
         const veroStatus = statuses[id];
+        if (isStarting(id)) return { veroStatus, status: 'Ready' };
         if (added.includes(id)) return { veroStatus, status: veroStatus === 'vero' ? 'VERO' : 'Offline' };
         if (!removed.includes(id)) return undefined;
         return { veroStatus, ...(veroStatus === 'stopped' && { status: 'Offline' }) };
@@ -114,6 +116,7 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
       `[destination] apply complete: existingDestinationsRemainedConnected=${unchangedDestinationsStayedVero(delta, report)} (no FFmpeg restart, no timeline reset).`,
     );
     const { failed, unconfirmed } = splitUnsettledDestinations(delta, statuses);
+    if (added.some(isStarting)) askUntilSettled();
     if (failed.length + unconfirmed.length > 0) notices.tellIncomplete(namesOf(failed), namesOf(unconfirmed));
   };
 

@@ -4,6 +4,7 @@ import {
   destinationMatchesRef,
   extractDestinationRef,
   issueTypeToStatus,
+  withoutStreamKeys,
 } from '../../destinations';
 import { askWhoReceives } from '../activeVero';
 import type { Attempt } from '../attempts';
@@ -27,20 +28,22 @@ type Given = {
 
 /** What the service says about the destinations of one broadcast, by itself or when it is asked. */
 export const createDestinationReports = ({ access, attempt, onStatus }: Given) => {
-  const { store, addLog } = access;
+  const { store, notices, addLog } = access;
   let heard = 0;
   /** Since somebody last wanted to know. */
   let asked = 0;
   let asking: Promise<void> | undefined;
 
-  const setStatus = (ids: readonly string[], status: DestinationStatus) => {
+  const setStatus = (ids: readonly string[], status: DestinationStatus, veroError = '') => {
     const { destinations } = store.getState();
     const meant = destinations.filter(({ id }) => ids.includes(id));
     if (meant.length === 0) return;
     patch(store, {
       destinations: destinations.map((one) => {
-        const { veroStatus: _settled, ...destination } = one;
-        return meant.includes(one) ? { ...destination, status } : one;
+        const { veroStatus: _settled, veroError: known, ...destination } = one;
+        if (!meant.includes(one)) return one;
+        const reason = status === 'Offline' && (veroError || known);
+        return { ...destination, status, ...(reason && { veroError: reason }) };
       }),
     });
     onStatus(
@@ -106,14 +109,20 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const reference = extractDestinationRef(payload);
       const { destinationName, name, platform, id, externalId } = reference;
       const shownName = destinationName || name || platform || id || externalId || 'a destination';
-      const message = fieldOf(payload, 'message');
+      const message = withoutStreamKeys(fieldOf(payload, 'message'), store.getState().destinations);
       addLog(`[stream] destination issue (${type || 'unknown'}) for ${shownName}${message && `: ${message}`}`);
+      if (type === 'destination_slow')
+        notices.showNoticeModal({
+          title: `Your connection is too slow for ${shownName}`,
+          text: 'Viewers there miss some of the picture. Stop other uploads, or choose a lower resolution for the next broadcast.',
+        });
       const status = issueTypeToStatus(type);
       const matching = store.getState().destinations.filter((one) => destinationMatchesRef(one, reference));
       if (status)
         setStatus(
           matching.map((one) => one.id),
           status,
+          message,
         );
     },
     /** What became of the destinations while nobody listened is not reported again. */

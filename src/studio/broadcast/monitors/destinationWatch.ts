@@ -91,6 +91,11 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
       addLog(`[destination] id=${id} was taken out of the broadcast while it was lost`);
     }
     patch(store, { veroDestinationIds: ownIds().filter((id) => !withdrawn.includes(id)) });
+    if (ownIds().length === 0 && !veroDestinationUpdating)
+      access.notices.showNoticeModal({
+        title: 'Nobody receives this broadcast',
+        text: 'You have taken out its last destination. Select another one and press "Apply live changes", or end the broadcast.',
+      });
     showReconnecting();
     tellOfWithdrawn(performance.now());
   };
@@ -120,8 +125,12 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
   withdraw();
   return {
     report,
-    applyChanges: createDestinationChanges({ access, signal, sync }),
-    areAllOffline: () => offlineIds().length === ownIds().length,
+    applyChanges: createDestinationChanges({ access, signal, sync, askWhoReceives }),
+    /** A new session would help. It would not where the operator has taken out the last one, or is adding another. */
+    areAllOffline: () =>
+      ownIds().length > 0 &&
+      offlineIds().length === ownIds().length &&
+      !store.getState().destinations.some(({ veroStatus }) => veroStatus === 'starting'),
     pollDestinationReconnects: (now: number) => {
       tellOfWithdrawn(now);
       for (const due of scheduler.poll(now)) reconnect(due);

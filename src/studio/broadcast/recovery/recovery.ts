@@ -59,7 +59,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
 
   const logRecoveryEvent = (line: string) => {
     addLog(`[recovery] ${line}`);
-    events = [...events, `${new Date().toLocaleTimeString()} [recovery] ${line}`].slice(-KEPT_EVENTS);
+    events = [...events, `${new Date().toLocaleString()} [recovery] ${line}`].slice(-KEPT_EVENTS);
   };
   const show = (recoveryBanner: RecoveryBanner | null) => {
     round += 1;

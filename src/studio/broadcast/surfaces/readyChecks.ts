@@ -1,6 +1,8 @@
 import type { Composition } from '../../composition';
 import type { StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL, type UnheardBecause, whyUnheard } from '../../sound';
+import { presetSize } from '../qualityPresets';
+import { veroQuality } from '../start/startConfig';
 
 export type ReadyCheck = {
   label: string;
@@ -26,11 +28,12 @@ const isShown = ({ visible, enabled }: { visible?: boolean; enabled?: boolean })
 
 /** Whether what goes out shows more than texts. `isCapturing` tells whether pictures arrive from a source. */
 export const hasPictureSignal = (
-  { cameraSources, screenShares, imageLayers, remoteSources }: Composition,
+  { cameraSources, screenShares, imageLayers, remoteSources, mediaSources, webSources }: Composition,
   isCapturing: (sourceId: string) => boolean,
 ): boolean =>
   cameraSources.some((camera) => isShown(camera) && isCapturing(camera.id)) ||
-  [...screenShares, ...imageLayers, ...remoteSources].some(isShown);
+  [...screenShares, ...imageLayers, ...remoteSources, ...webSources].some(isShown) ||
+  mediaSources.some((clip) => clip.kind === 'video' && !clip.stageHidden && isShown(clip));
 
 const recordingCheck = ({ isRecordingLocal, recordLocally, recordingProblem }: Given): ReadyCheck => {
   const label = 'Recording';
@@ -59,7 +62,11 @@ const checkMicrophone = ({ hasMicrophone, channels }: Given): Pick<ReadyCheck, '
     : { state: 'WARNING', detail: 'No live microphone track' };
 };
 
-const formatOf = ({ quality }: Pick<Given, 'quality'>) => `${quality.resolution} · ${quality.fps} fps`;
+const formatOf = ({ quality }: Pick<Given, 'quality'>) => {
+  const { resolution, orientation, fps } = veroQuality(quality);
+  const { width, height } = presetSize(resolution, orientation);
+  return `${width}x${height} · ${fps} fps`;
+};
 
 export const readyChecks = (given: Given): ReadyCheck[] => {
   const { destinations, networkHealth } = given;
@@ -96,7 +103,7 @@ export const streamSummary = (given: Given): Record<string, string> => {
   return {
     Title: streamTitle.trim() || 'Untitled stream',
     Destinations: `${count} enabled destination${count === 1 ? '' : 's'}`,
-    Picture: `${formatOf(given)} · ${(quality.videoBitrate / 1000).toFixed(1)} Mbps`,
+    Picture: `${formatOf(given)} · ${(veroQuality(quality).videoBitrate / 1000).toFixed(1)} Mbps`,
     Sound: `${quality.audioBitrate} kbps · ${isHeard ? 'microphone active' : 'no active microphone'}`,
   };
 };

@@ -29,6 +29,11 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   ['no network', { networkHealth: { ...online, online: false } }, 'Network connection', 'REQUIRED', 'Offline'],
   ['a picture', { hasPicture: true }, 'Visual signal', 'READY', '1920x1080 · 30 fps configured'],
   [
+    'a picture upright',
+    { hasPicture: true, quality: { ...stateWith({}).quality, resolution: '1280x720', orientation: 'portrait' } },
+    ...(['Visual signal', 'READY', '720x1280 · 30 fps configured'] as const),
+  ],
+  [
     'a muted microphone',
     { channels: { Mic: { gain: 75, muted: true } }, hasMicrophone: true },
     'Microphone',

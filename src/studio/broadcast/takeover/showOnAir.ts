@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { InterruptedVero } from '../../../../bridge/stream';
+import type { ClipsOnAir } from '../../media';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
@@ -27,10 +28,14 @@ export const KEPT_FIELDS = [
   ] as const),
 ] as const satisfies (keyof StudioState)[];
 
-/** What goes on by itself, and stands in no state: how long the scene and the show run, and where the speaker reads. */
+/**
+ * What goes on by itself, and stands in no state: how long the scene and the show run, where the speaker reads, and
+ * where the clips are.
+ */
 export type Moment = {
   clock: { sceneMs: number; isRunning: boolean; showMs: number | null };
   reading: { place: number; isPlaying: boolean; isOpen: boolean };
+  clips: ClipsOnAir;
 };
 /** How to read it, and to hear that it has changed otherwise than by time. */
 export type Moments = { read: () => Moment; subscribe: (changed: () => void) => () => void };

@@ -79,7 +79,8 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     const state = store.getState();
     saveSelectedCameraId(keep ? state.selectedCameraId : '');
     saveSelectedMicrophoneId(keep ? state.selectedMicrophoneId : '');
-    saveSelectedSpeakerId(keep ? state.selectedSpeakerId : '');
+    // Without monitoring it is only the default of today.
+    if (state.monitoringEnabled || !keep) saveSelectedSpeakerId(keep ? state.selectedSpeakerId : '');
     saveFirstRunSetupDone(true);
     patch(store, { deviceSetupOpen: false });
   };

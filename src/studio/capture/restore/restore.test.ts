@@ -62,6 +62,8 @@ test.each<[string, [name: string, hint: string][], string[]]>([
     ['screen:1'],
   ],
   ['not in another window that has got its id', [['Mail', 'window:1']], []],
+  ['as the same display, whatever it is called now', [['Entire screen', 'screen:1']], ['screen:1']],
+  ['not in another display of the same name', [['Slides', 'screen:9']], []],
 ])('a saved share is found %s', (_how, saved, expected) => {
   const slots = saved.map(([name, hint], index) => slot(`${index}`, name, hint));
   expect(matchScreensToSources(slots, DESKTOP).map(({ desktopSourceId }) => desktopSourceId)).toEqual(expected);
@@ -81,7 +83,7 @@ describe('saved shares', () => {
     const [logged, started]: [string[], unknown[]] = [[], []];
     const addLog = (line: string) => logged.push(line);
     const relink = createRelink({ page: new EventTarget(), addLog });
-    const { restoreSavedScreens } = createScreenRestore({
+    const { restoreSavedScreens, retryDisplays } = createScreenRestore({
       store,
       onAir: { getState: () => ({ composition: onAir, outgoing: [] }) },
       relink,
@@ -102,7 +104,7 @@ describe('saved shares', () => {
       },
     });
     void restoreSavedScreens();
-    return { desktop, relink, shares, logged, started };
+    return { desktop, relink, shares, logged, started, retryDisplays };
   };
 
   test('are reopened once with their duplicates, removed when gone, and wait when unclear', async () => {
@@ -138,6 +140,20 @@ describe('saved shares', () => {
       ['canvas', 'screen:1'],
       ['vero', 'screen:1'],
     ]);
+  });
+
+  test('come back when their display is switched on, or their window is opened', async () => {
+    const windows = DESKTOP.slice(2).map((source) => ({ ...source, isHidden: true }));
+    const missing = [slot('slides', 'Entire screen', 'screen:1'), slot('notes', 'Notes', 'window:2')];
+    const { desktop, shares, started, retryDisplays } = restoring(missing, { sources: windows });
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([shares().length, started]).toEqual([2, []]);
+    desktop.sources = DESKTOP;
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(started).toEqual([['notes', 'window:2']]);
+    retryDisplays();
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(started.at(-1)).toEqual(['slides', 'screen:1']);
   });
 
   test.each([

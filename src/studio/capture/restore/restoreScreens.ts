@@ -1,4 +1,4 @@
-import type { DesktopSourceName } from '../../../../bridge/desktop';
+import { type DesktopSourceName, isScreenId } from '../../../../bridge/desktop';
 import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
@@ -16,6 +16,10 @@ const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string =>
   if (!name && !hint) return 'saved with no name and no id';
   return sharedIds.includes(hint) ? 'that source is already shared' : 'no single source with that name';
 };
+
+/** Until its window is opened, it has no picture. */
+const isHidden = ({ desktopSourceId }: ScreenMatch, present: readonly DesktopSourceName[]): boolean =>
+  present.some((source) => source.id === desktopSourceId && source.isHidden);
 
 const mayBeFilled = ({ unresolved, waitsForChoice }: ScreenSource) => unresolved && !waitsForChoice;
 
@@ -102,12 +106,14 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
   const restoreOnAir = async (present: readonly DesktopSourceName[]) => {
     const slots = dueOnAir();
     const matches = matchScreensToSources(oneOfEachOwner(slots), present);
+    const hidden = matches.filter((match) => isHidden(match, present)).map(({ slotId }) => slotId);
     for (const { slotId, desktopSourceId, captureKind } of matches) {
+      if (hidden.includes(slotId)) continue;
       if (isDisposed || mustWaitForLock()) return;
       const target = { kind: 'screen', slotId, isRestored: true } as const;
       await relink.startInto(target, () => screens.startScreenShare(desktopSourceId, captureKind));
     }
-    for (const { id } of slots) attemptedOnAir.add(id);
+    for (const { id } of slots) if (!hidden.includes(id)) attemptedOnAir.add(id);
   };
 
   const restoreDue = async () => {
@@ -130,6 +136,7 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
       sharedIds,
     );
     for (const match of matches) {
+      if (isHidden(match, present)) continue;
       if (isDisposed || mustWaitForLock()) return;
       await reopen(match, layersOf(match));
     }
@@ -150,6 +157,12 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
 
   return {
     restoreSavedScreens,
+    /** Another display is connected now, perhaps one that was missed. */
+    retryDisplays: () => {
+      for (const slot of waitingSlots()) if (isScreenId(savedIdentityOf(slot).hint)) attempted.delete(slot.id);
+      attemptedOnAir.clear();
+      void restoreSavedScreens();
+    },
     dispose: () => {
       isDisposed = true;
       clearTimeout(timer);

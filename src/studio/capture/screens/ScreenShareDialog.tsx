@@ -14,6 +14,8 @@ const LAYOUTS = [
   { value: 'backdropScene', label: 'Presenter' },
 ];
 const STARTING_MS = 2500;
+const NO_DISPLAYS =
+  'This computer runs a Wayland session, in which Studio can share only the windows of X11 programs. To share displays and all windows, log out and choose an Xorg session at the login screen.';
 
 type TileProps = {
   source: PickerSource;
@@ -31,14 +33,17 @@ const SourceLook = ({ source: { type, thumbnail, appIcon } }: { source: PickerSo
   return <Icon of={type === 'screen' ? Monitor : AppWindow} size="xl" />;
 };
 
-const detailOf = ({ type }: PickerSource) => (type === 'screen' ? 'Full display' : 'Application window');
+const detailOf = ({ type, isHidden }: PickerSource): string => {
+  if (isHidden) return 'Minimised. Open it first.';
+  return type === 'screen' ? 'Full display' : 'Application window';
+};
 
 const SourceTile = ({ source, isChosen, isGone, isDisabled, onChoose, onStart }: TileProps) => (
   <button
     type="button"
     className="tile screen-tile"
     aria-pressed={isChosen}
-    disabled={isDisabled || isGone}
+    disabled={isDisabled || isGone || source.isHidden}
     onClick={onChoose}
     onDoubleClick={onStart}
   >
@@ -62,6 +67,8 @@ export type ShareViews = Omit<Looks, 'onChange'> & {
 type ScreenShareDialogProps = {
   views?: ShareViews | undefined;
   sources: readonly PickerSource[];
+  /** Only a Wayland session offers none. */
+  isWithoutDisplays?: boolean;
   layout: string;
   hasSound: boolean;
   isStarting: boolean;
@@ -71,13 +78,14 @@ type ScreenShareDialogProps = {
 };
 
 export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
-  const { sources, views, hasSound, isStarting, onOptions, onStart, onClose } = props;
+  const { sources, isWithoutDisplays, views, hasSound, isStarting, onOptions, onStart, onClose } = props;
   const sourcesTitle = useId();
   const [choice, setChoice] = useState<{ source: PickerSource; place: number }>();
   // A chosen window that closes keeps its tile. Otherwise the next press would share the first one, a whole display.
   const isGone = choice !== undefined && !sources.some(({ id }) => id === choice.source.id);
   const tiles = isGone ? sources.toSpliced(choice.place, 0, choice.source) : sources;
-  const chosen = tiles.find(({ id }) => id === choice?.source.id) ?? tiles[0];
+  // The frontmost window is the Studio's own, so only a display is chosen beforehand.
+  const chosen = tiles.find(({ id, type }) => (choice ? id === choice.source.id : type === 'screen'));
   const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
   const [view, setView] = useState<string>();
   const looks: Looks = views
@@ -105,14 +113,19 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
             onChange={(sound) => onOptions({ sound })}
           />
           <span className="grow" />
-          <Button kind="main" disabled={isStarting || !chosen || isGone} onClick={() => chosen && start(chosen.id)}>
+          <Button
+            kind="main"
+            disabled={isStarting || !chosen || isGone || chosen.isHidden}
+            onClick={() => chosen && start(chosen.id)}
+          >
             {isStarting ? 'Starting…' : 'Start sharing'}
           </Button>
         </>
       }
     >
+      {isWithoutDisplays && <p className="note">{NO_DISPLAYS}</p>}
       <span id={sourcesTitle}>Source</span>
-      {chosen ? (
+      {tiles.length > 0 ? (
         <fieldset className="screen-picker__sources scroll" aria-labelledby={sourcesTitle}>
           {tiles.map((source, place) => (
             <SourceTile
@@ -159,6 +172,7 @@ export const ScreenPickerHost = ({ views }: { views?: ShareViews | undefined }) 
   return (
     <ScreenShareDialog
       sources={kind === 'gameCapture' ? sources.filter(({ type }) => type === 'window') : sources}
+      isWithoutDisplays={!sources.some(({ type }) => type === 'screen')}
       layout={layout}
       views={views}
       hasSound={hasSound}

@@ -64,6 +64,16 @@ test('steady bars are cut away after two looks, and the box keeps its width', as
   expect(share()?.crop).toBeDefined();
 });
 
+test('the next film, which fills the window, is seen whole again, and a fade to black changes nothing', async () => {
+  const black = pictureWith({ x: 0, y: 0, w: 0, h: 0 });
+  const film = pictureWith({ x: 0, y: 0, w: 400, h: 200 });
+  const { share } = shareWith({}, LETTERBOX, LETTERBOX, black, black, film);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(share()).toMatchObject({ y: 20, h: 160 });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(share()).toMatchObject({ x: 0, y: 0, w: 400, h: 200, crop: { x: 0, y: 0, w: 1, h: 1 } });
+});
+
 test.each([
   ['a black terminal with text at its top left', {}, [pictureWith({ x: 0, y: 0, w: 300, h: 120 })], 6],
   ['bars that differ', {}, [pictureWith({ x: 0, y: 10, w: 400, h: 150 })], 6],

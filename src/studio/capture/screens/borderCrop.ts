@@ -1,5 +1,8 @@
 import { type Store, watch } from '../../../store';
 import {
+  BORDER_MIN_FRACTION,
+  type Borders,
+  type Box,
   bordersToCrop,
   type Crop,
   detectBlackBorders,
@@ -19,9 +22,14 @@ import { type CanvasActions, isSourceLocked } from '../../scenes';
 const LOOKS_EVERY_MS = 500;
 const WAITS_FOR_HAND_MS = 700;
 const MOST_LOOKS = 6;
+/** Whether something has appeared where black was cut away. */
+const WATCHES_EVERY_MS = 2000;
 const AGREEMENT = 0.004;
 /** Fine enough for the thinnest border that counts. */
 const SAMPLE_WIDTH = 480;
+
+/** What was cut away by itself, and the box before and after. */
+type Cut = { crop: Crop; before: Box; after: Box };
 
 type Run = { share: string; key: string; size: Size; looks: number; found?: Crop | undefined; timer?: number };
 
@@ -40,21 +48,38 @@ const sampleSize = ({ width, height }: Size): Size => {
   return { width: Math.max(2, Math.round(width * scale)), height: Math.max(2, Math.round(height * scale)) };
 };
 
-const cropOf = ({ data, width, height }: ImageData): Crop | undefined => {
+const bordersOf = ({ data, width, height }: ImageData): Borders => {
   const read = (x: number, y: number) => {
     const at = 4 * (y * width + x);
     return { r: data[at], g: data[at + 1], b: data[at + 2] };
   };
-  return bordersToCrop(evenBorders(detectBlackBorders(read, width, height)), width, height);
+  return detectBlackBorders(read, width, height);
 };
+const cropOf = (pixels: ImageData): Crop | undefined =>
+  bordersToCrop(evenBorders(bordersOf(pixels)), pixels.width, pixels.height);
+
+/** Something is to be seen in what the crop hides. */
+const showsBeyond = (pixels: ImageData, { x, y, w, h }: Crop): boolean => {
+  const { width, height } = pixels;
+  const { left, right, top, bottom } = bordersOf(pixels);
+  const isLit = (border: number, size: number, hidden: number) => border / size < hidden - BORDER_MIN_FRACTION;
+  return (
+    isLit(left, width, x) || isLit(right, width, 1 - x - w) || isLit(top, height, y) || isLit(bottom, height, 1 - y - h)
+  );
+};
+
+const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
+const isSameBox = (a: Box, b: Box): boolean => a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
 
 /**
  * A shared window can come with black bars around its picture. They are cut away once for each size of the window, when
- * two looks in a row find the same ones; whatever the operator does with the share afterwards stays.
+ * two looks in a row find the same ones. What they hid comes back when it is black no longer, as with the next film.
+ * Whatever the operator does with the share stays.
  */
 export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) => {
   const settled = new Set<string>();
   const runs = new Map<string, Run>();
+  const cuts = new Map<string, Cut>();
 
   const end = (run: Run) => {
     clearTimeout(run.timer);
@@ -71,30 +96,57 @@ export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) =>
   /** Nothing when somebody has cropped or locked it. */
   const untouched = (run: Run): ScreenSource | undefined => {
     const share = store.getState().screenShares.find(({ id }) => id === run.share);
-    return share && !isSourceLocked(share) && sameCrop(share.crop, FULL_CROP) ? share : undefined;
+    const { crop = FULL_CROP } = cuts.get(run.share) ?? {};
+    return share && !isSourceLocked(share) && sameCrop(share.crop, crop) ? share : undefined;
+  };
+
+  const cut = (share: ScreenSource, size: Size, found: Crop) => {
+    const crop = normalizeCrop(found);
+    const earlier = cuts.get(share.id);
+    const before = earlier && isSameBox(share, earlier.after) ? earlier.before : boxOf(share);
+    // A share that covers its box goes on covering it.
+    const after = share.fillFrame ? boxOf(share) : fitBoxToPicture(before, size, crop);
+    if (sameCrop(crop, FULL_CROP)) cuts.delete(share.id);
+    else cuts.set(share.id, { crop, before, after });
+    layers.updateScreenShareBox(share.id, { ...after, crop, awaitingCaptureShape: false });
+  };
+
+  /** A picture that is dark for a moment changes nothing. */
+  const watchCut = (run: Run, share: ScreenSource, { crop }: Cut, pixels: ImageData | undefined) => {
+    const before = run.found;
+    run.found = pixels && showsBeyond(pixels, crop) ? (cropOf(pixels) ?? FULL_CROP) : undefined;
+    if (run.found && before && sameCrop(run.found, before, AGREEMENT)) {
+      cut(share, run.size, run.found);
+      run.found = undefined;
+      if (!cuts.has(share.id)) return settle(run);
+    }
+    lookIn(run, run.found ? LOOKS_EVERY_MS : WATCHES_EVERY_MS);
   };
 
   const look = async (run: Run): Promise<void> => {
     run.looks += 1;
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const seen = untouched(run);
-    if (!seen) return settle(run);
+    if (!seen) {
+      cuts.delete(run.share);
+      return settle(run);
+    }
     const pixels = await feeds.readPixels(mediaOwnerIdOf(seen), sampleSize(run.size));
     if (runs.get(run.share) !== run) return;
     // A hand may have come while the picture was read.
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
+    const done = cuts.get(run.share);
+    if (done) return watchCut(run, seen, done, pixels);
     const before = run.found;
     run.found = pixels && cropOf(pixels);
     if (!run.found || !before || !sameCrop(run.found, before, AGREEMENT))
       return run.looks < MOST_LOOKS ? lookIn(run, LOOKS_EVERY_MS) : settle(run);
 
-    settle(run);
     const share = untouched(run);
-    if (!share) return;
-    const crop = normalizeCrop(run.found);
-    // A share that covers its box goes on covering it.
-    const box = share.fillFrame ? {} : fitBoxToPicture(share, run.size, crop);
-    layers.updateScreenShareBox(share.id, { ...box, crop, awaitingCaptureShape: false });
+    if (!share) return settle(run);
+    cut(share, run.size, run.found);
+    run.found = undefined;
+    lookIn(run, WATCHES_EVERY_MS);
   };
 
   const follow = () => {
@@ -106,7 +158,7 @@ export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) =>
     }
     for (const run of [...runs.values()]) if (due.get(run.share)?.key !== run.key) end(run);
     for (const [share, { key, size }] of due) {
-      if (runs.has(share) || settled.has(key)) continue;
+      if (runs.has(share) || (settled.has(key) && !cuts.has(share))) continue;
       const run: Run = { share, key, size, looks: 0 };
       runs.set(share, run);
       lookIn(run, LOOKS_EVERY_MS);

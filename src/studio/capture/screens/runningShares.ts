@@ -1,3 +1,4 @@
+import { isScreenId } from '../../../../bridge/desktop';
 import { messageOf } from '../../../../bridge/reading';
 import { watch } from '../../../store';
 import { clamp, isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';
@@ -74,12 +75,15 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     }
   };
 
-  /** Vero cannot keep a picture that no longer exists. Only a source that is gone takes its layers along. */
+  /**
+   * Vero cannot keep a picture that no longer exists. Only a window that has closed takes its layers along: a display may
+   * be back in a moment.
+   */
   const captureEnded = (capture: RunningShare, failure: string | undefined) => {
     if (!running.has(capture)) return;
     const layerIds = captures.layersOf(capture);
-    if (failure)
-      addLog(`[screen] the capture of ${layerIds.join(', ')} failed and waits to be reconnected: ${failure}`);
+    const reason = failure ?? (isScreenId(capture.identity.desktopSourceId) && 'the display is switched off');
+    if (reason) addLog(`[screen] the capture of ${layerIds.join(', ')} failed and waits to be reconnected: ${reason}`);
     else
       for (const { id } of store.getState().screenShares.filter(shows(capture))) {
         endedIds.add(id);
@@ -156,6 +160,8 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
   const shareRunning = (sourceId: string, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget) => {
     const capture = [...running].find(({ identity }) => identity.desktopSourceId === sourceId);
     if (!capture) return false;
+    // Whoever picks it again may do so because it stands still.
+    capture.isRepaired = false;
     const removed = target ? undefined : [...retained.values()].find(shows(capture));
     const withSound = store.getState().screenShareSound;
     if (removed) layers.addScreenShareSource({ ...removed, withSound, picture: capture.display.picture });

@@ -249,11 +249,12 @@ test('two scenes share one capture, which rests while neither shows it', async (
 });
 
 test.each([
-  ['a window that closes takes its layers along', undefined, []],
-  ['a capture that fails leaves them waiting', 'network error', [WINDOW, WINDOW]],
-])('%s, even on Vero', async (_name, failure, waitingFor) => {
+  ['a window that closes takes its layers along', WINDOW, undefined, []],
+  ['a display that is switched off leaves them waiting', SCREEN, undefined, [SCREEN, SCREEN]],
+  ['a capture that fails leaves them waiting', WINDOW, 'network error', [WINDOW, WINDOW]],
+])('%s, even on Vero', async (_name, source, failure, waitingFor) => {
   const studio = openStudio();
-  await studio.pick(WINDOW);
+  await studio.pick(source);
   const id = studio.shares()[0]?.id ?? '';
   studio.layers.duplicateScreenShareSource(id);
   await studio.take();
@@ -353,7 +354,7 @@ test('changed parts land in their place however the bytes arrive, and a broken e
 });
 
 test('a share that stands still is opened anew, once, under its last picture, and never on a starved computer', async () => {
-  const { pick, computer, displays, setTrack, log } = openStudio();
+  const { pick, computer, displays, setTrack, log, take, layers, shares, settle } = openStudio();
   await pick(WINDOW);
   const told = () => log.filter((line) => line.startsWith('[source-health]'));
   await vi.advanceTimersByTimeAsync(60_000);
@@ -373,6 +374,14 @@ test('a share that stands still is opened anew, once, under its last picture, an
   expect(displays).toHaveLength(2);
   expect(told().at(-1)).toContain('restartSkipped reason=budget-used');
   expect(told().length).toBeLessThan(8);
+
+  // Vero still shows it, so it is the same capture that comes back.
+  await take();
+  layers.removeScreenShareSource(shares()[0]?.id ?? '');
+  await settle();
+  await pick(WINDOW);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(displays).toHaveLength(3);
 });
 
 test('whoever shares a screen while another share is opened anew gets both', async () => {

@@ -76,7 +76,13 @@ export const createShareStart = (given: Given) => {
   const collectGranted = async () => {
     const answer = await desktop?.requestDisplayMedia?.({ audioRequested: false });
     if (!answer?.ok) throw new Error(answer?.reason ?? 'requestDisplayMedia unavailable');
-    return openers.collect(answer.address);
+    const { address } = answer;
+    const display = await openers.collect(address);
+    const stop = () => {
+      display.stop();
+      desktop?.releaseCapture?.({ address });
+    };
+    return { ...display, stop };
   };
 
   const captureSource = async (request: CaptureRequest, sourceId: string) => {

@@ -1,9 +1,8 @@
 import { Heart } from 'lucide-react';
-import { memo, type ReactNode, useState } from 'react';
-import { BrandLogoMark, classes, Icon } from '../../../ui';
+import { memo, type ReactNode } from 'react';
+import { BrandLogoMark, classes, Icon, StrangersPicture } from '../../../ui';
 import { audiencePlatformLabel, PlatformBadge, platformKindOf } from '../../destinations';
 import type { ChatItem } from '../../program';
-import { isPictureOfTheWeb } from '../pictureAddress';
 import { EmoteText } from './EmoteText';
 
 const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
@@ -16,25 +15,13 @@ const VarNeloChatBadge = () => (
 
 const initialOf = (name: string): string => (/[\p{L}\p{N}]/u.exec(name)?.[0] ?? 'U').toUpperCase();
 
-/** The picture comes from an address that a stranger has chosen. */
-const Face = ({ message, name }: { message: ChatItem; name: string }) => {
-  const [hasFailed, setFailed] = useState(false);
-  const { profilePhotoUrl, type } = message;
-  if (!hasFailed && isPictureOfTheWeb(profilePhotoUrl))
-    return (
-      <img
-        src={profilePhotoUrl}
-        alt=""
-        width={24}
-        height={24}
-        loading="lazy"
-        decoding="async"
-        referrerPolicy="no-referrer"
-        onError={() => setFailed(true)}
-      />
-    );
-  return type === 'reaction' ? <Icon of={Heart} /> : <span aria-hidden>{initialOf(name)}</span>;
-};
+const Face = ({ message: { profilePhotoUrl, type }, name }: { message: ChatItem; name: string }) => (
+  <StrangersPicture
+    address={profilePhotoUrl}
+    size={24}
+    otherwise={type === 'reaction' ? <Icon of={Heart} /> : <span aria-hidden>{initialOf(name)}</span>}
+  />
+);
 
 type ChatMessageRowProps = { message: ChatItem; children?: ReactNode };
 

@@ -22,12 +22,12 @@ const placeholderOf = (isVero: boolean, canPost: boolean): string => {
 };
 
 /**
- * The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. Under the pointer
- * the list rests, and what is hidden keeps its place: a press must not hit the message that comes after.
+ * The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. Under the pointer,
+ * and while a key of it has the focus, the list rests, and what is hidden keeps its place: a press must not hit the message that comes after.
  */
 export const CommunityChat = () => {
   const { actions, canPost } = useChat();
-  const { messages, hold, letGo } = useHeldMessages();
+  const { messages: heard, hold, letGo } = useHeldMessages();
   const isVero = useStudio((state) => state.isVero);
   const connection = useStudio((state) => state.chatSocketStatus);
   const hidden = useStudio((state) => state.chatHidden);
@@ -35,6 +35,8 @@ export const CommunityChat = () => {
   const draft = useDraft(actions.sendChatMessage);
   const field = useRef<HTMLInputElement>(null);
 
+  // Hearts come by the dozen, and would push out what has to be hidden.
+  const messages = heard.filter(({ type }) => type !== 'reaction');
   const counts = new Map<string, number>();
   for (const message of messages) counts.set(platformOf(message), (counts.get(platformOf(message)) ?? 0) + 1);
   const shown = messages.filter((message) => filter === ALL || platformOf(message) === filter).slice(0, SHOWN);
@@ -79,7 +81,13 @@ export const CommunityChat = () => {
             <span className="note">{isVero ? 'No messages yet' : 'Chat starts when you go live'}</span>
           )}
         </div>
-        <ol className="community__feed" onPointerEnter={hold} onPointerLeave={letGo}>
+        <ol
+          className="community__feed"
+          onPointerEnter={hold}
+          onPointerLeave={letGo}
+          onFocus={hold}
+          onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && letGo()}
+        >
           {shown.map((message) => (
             <ChatMessageRow key={chatItemKey(message)} message={message}>
               {actionsOf(message)}

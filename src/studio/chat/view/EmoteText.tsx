@@ -1,22 +1,12 @@
-import { useState } from 'react';
 import { splitEmotes } from '../../../emotes';
+import { isPlatformPicture } from '../../../strangersPictures';
+import { StrangersPicture } from '../../../ui';
 
+/** Anybody can type the address of an emote: only the platforms' own are loaded. */
 const Emote = ({ address }: { address: string }) => {
-  const [hasFailed, setFailed] = useState(false);
-  if (hasFailed) return <span className="legend">Emote</span>;
-  return (
-    <img
-      className="emote"
-      src={address}
-      alt="Emote"
-      width={20}
-      height={20}
-      loading="lazy"
-      decoding="async"
-      referrerPolicy="no-referrer"
-      onError={() => setFailed(true)}
-    />
-  );
+  const word = <span className="legend">Emote</span>;
+  if (!isPlatformPicture(address)) return word;
+  return <StrangersPicture className="emote" address={address} alt="Emote" size={20} otherwise={word} />;
 };
 
 /** A text with the platforms' own pictures in it. */

@@ -33,7 +33,10 @@ test('what is kept between launches: the servers without their keys, and the sel
   ]);
   expect(text).not.toMatch(/streamKey|hall-key|other-key/);
   const saved = readSavedDestinations(text);
-  expect(saved.selectedStableDestinationIds).toEqual(['youtube:UC1']);
+  expect([saved.selectedStableDestinationIds, saved.selectedServerIds]).toEqual([
+    ['youtube:UC1'],
+    ['rtmp-rtmp-1', 'tiktok'],
+  ]);
   expect(saved.destinations.map(({ platform, enabled, status }) => [platform, enabled, status])).toEqual([
     ['rtmp', false, 'Ready'],
     ['tiktok', false, 'Ready'],
@@ -49,7 +52,12 @@ test.each([
   '{"rtmpEndpoints":{},"selectedStableDestinationIds":"x"}',
   '{"rtmpEndpoints":[null,3,{}]}',
 ])('%j in the storage is nothing saved', (text) => {
-  expect(readSavedDestinations(text)).toEqual({ destinations: [], selectedStableDestinationIds: [] });
+  expect(readSavedDestinations(text)).toEqual({
+    destinations: [],
+    selectedStableDestinationIds: [],
+    selectedServerIds: [],
+    serverFlags: {},
+  });
 });
 
 test('the selection comes back where it is still offered and wanted', () => {

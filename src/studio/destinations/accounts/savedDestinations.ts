@@ -3,9 +3,17 @@ import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
 import { platformLabel } from '../platforms/catalogue';
 import { dropServerDeselectedIds, stableDestinationId } from '../records/selection';
 import { type Offer, offersById } from './offers';
+import type { ServerFlags } from './serverFlags';
 
 /** What outlives a launch. Stream keys do not: the page's storage is readable text. */
-export type SavedDestinations = { destinations: DestinationRecord[]; selectedStableDestinationIds: string[] };
+export type SavedDestinations = {
+  destinations: DestinationRecord[];
+  selectedStableDestinationIds: string[];
+  /** Own servers, which can be selected again only with their keys. */
+  selectedServerIds: string[];
+  /** What the service said of the selection that it keeps for all devices. */
+  serverFlags: ServerFlags;
+};
 
 type Storage = Pick<globalThis.Storage, 'getItem' | 'setItem'>;
 
@@ -38,19 +46,23 @@ const parse = (text: string | null): unknown => {
 };
 
 export const readSavedDestinations = (text: string | null): SavedDestinations => {
-  const { rtmpEndpoints, selectedStableDestinationIds } = fieldsOf(parse(text));
+  const { rtmpEndpoints, serverFlags, ...selected } = fieldsOf(parse(text));
+  const textsIn = (value: unknown) =>
+    Array.isArray(value) ? value.filter((id): id is string => typeof id === 'string') : [];
   return {
     destinations: Array.isArray(rtmpEndpoints) ? rtmpEndpoints.flatMap(readRtmpEndpoint) : [],
-    selectedStableDestinationIds: Array.isArray(selectedStableDestinationIds)
-      ? selectedStableDestinationIds.filter((id) => typeof id === 'string')
-      : [],
+    selectedStableDestinationIds: textsIn(selected.selectedStableDestinationIds),
+    selectedServerIds: textsIn(selected.selectedServerIds),
+    serverFlags: fieldsOf(serverFlags) as ServerFlags,
   };
 };
 
-/** `waitingIds`: what was selected earlier, while the accounts that offer it have not been read yet. */
+/** What was selected earlier, while the accounts that offer it, or its stream keys, have not been read yet. */
+export type WaitingSelection = Partial<Omit<SavedDestinations, 'destinations'>>;
+
 export const writeSavedDestinations = (
   destinations: readonly DestinationRecord[],
-  waitingIds: readonly string[] = [],
+  { selectedStableDestinationIds = [], selectedServerIds = [], serverFlags = {} }: WaitingSelection = {},
 ): string =>
   JSON.stringify({
     rtmpEndpoints: destinations
@@ -62,9 +74,16 @@ export const writeSavedDestinations = (
           .filter(({ enabled }) => enabled)
           .map(stableDestinationId)
           .filter(Boolean),
-        ...waitingIds,
+        ...selectedStableDestinationIds,
       ]),
     ],
+    selectedServerIds: [
+      ...new Set([
+        ...destinations.filter(({ type, enabled }) => type === 'rtmp' && enabled).map(({ id }) => id),
+        ...selectedServerIds,
+      ]),
+    ],
+    serverFlags,
   });
 
 export const loadSavedDestinations = (storage: Storage, userId: string): SavedDestinations => {

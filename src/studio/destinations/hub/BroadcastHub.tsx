@@ -87,5 +87,7 @@ const HubDialog = () => {
 /** Where the operator chooses where a broadcast goes. */
 export const BroadcastHub = () => {
   const isOpen = useStudio((state) => state.broadcastHubOpen);
-  return isOpen && <HubDialog />;
+  // Asked for another platform while it is open, as from the monitor's window, it begins there.
+  const requested = useStudio((state) => state.broadcastHubRequestedPlatform);
+  return isOpen && <HubDialog key={requested} />;
 };

@@ -112,6 +112,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
     setError('');
     if (!actions.beginEditRtmpDestination(destination.id)) return;
     setEditedSavedId('');
+    setKept(false);
     focusKey();
   };
 

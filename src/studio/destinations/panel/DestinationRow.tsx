@@ -50,7 +50,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const receivedDestinationIds = useStudio((state) => state.receivedDestinationIds);
   const { beginEditRtmpDestination, openBroadcastHub } = useDestinations().actions;
 
-  const { id, type, platform, enabled, veroStatus } = destination;
+  const { id, type, platform, enabled, veroStatus, veroError } = destination;
   const name = hubDestinationName(destination);
   const reconnecting = reconnectingDestinationIds.includes(id);
   const badge = destinationStateLabel(
@@ -71,6 +71,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
 
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';
+    if (veroError) return veroError;
     // The chip says so, and there is no room to say it twice.
     if (enabled) return undefined;
     return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';

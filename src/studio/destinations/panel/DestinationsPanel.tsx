@@ -95,7 +95,8 @@ export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelP
   const stopRemoving = useCallback(() => setRemoving(''), []);
 
   const { enabledDestinations, hasAny } = enabledBroadcastTargets(destinations, relays);
-  const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations));
+  const veroStartedAt = useStudio((state) => state.veroStartedAt);
+  const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations), veroStartedAt);
   const listed = destinations.filter((destination) => isListedDestination(destination, isRunning));
 
   return (

@@ -17,7 +17,7 @@ const remainingMs = ({ startedAtMs, nowMs }: ElapsedClock): number =>
 export const linkedInLeadInActive = (destination: DestinationRecord, clock: ElapsedClock | undefined): boolean =>
   clock !== undefined &&
   isLinkedIn(destination) &&
-  destination.status !== 'VERO' &&
+  destination.status === 'Ready' &&
   !['failed', 'stopping', 'stopped'].includes(destination.veroStatus ?? '') &&
   remainingMs(clock) > 0;
 

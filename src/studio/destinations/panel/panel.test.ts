@@ -86,7 +86,9 @@ test('each outcome of a saved server is told once for a broadcast', async () => 
   const hall = rtmpDestination();
   const store = createStore<StudioState>({
     ...createDefaultStudioState(null),
+    isVero: true,
     veroStreamId: 's1',
+    veroDestinationIds: [hall.id],
     destinations: [hall, platformDestination({ status: 'VERO' })],
   });
   const told: string[] = [];
@@ -99,13 +101,13 @@ test('each outcome of a saved server is told once for a broadcast', async () => 
   patch(store, { destinations: [{ ...hall, status: 'VERO', name: 'Hall' }] });
   expect(told).toEqual(['ok']);
 
-  patch(store, { reconnectingDestinationIds: [hall.id] });
-  await vi.advanceTimersByTimeAsync(19_000);
+  patch(store, { destinations: [{ ...hall, status: 'Offline' }] });
+  await vi.advanceTimersByTimeAsync(9000);
   expect(told).toEqual(['ok']);
-  await vi.advanceTimersByTimeAsync(11_000);
+  await vi.advanceTimersByTimeAsync(2000);
   expect(told.slice(1)).toEqual(['The server kept refusing the connection - check the stream key.']);
 
-  patch(store, { reconnectingDestinationIds: [], veroStreamId: 's2' });
+  patch(store, { destinations: [{ ...hall, status: 'VERO' }], veroStreamId: 's2' });
   expect(told.slice(2)).toEqual(['ok']);
   stop();
 });

@@ -9,7 +9,6 @@ export type PlatformEntry = {
   api: boolean;
   modalType: PlatformKind;
   isLogin: boolean;
-  note: string;
   modalText?: string;
   articleLinkText?: string;
   articleLink?: string;
@@ -28,7 +27,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: true,
     modalType: 'accounts',
     isLogin: true,
-    note: 'Multi-channel + Brand Accounts',
   },
   {
     key: 'facebook',
@@ -36,7 +34,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: true,
     modalType: 'accountsWithDestinations',
     isLogin: true,
-    note: 'Profile + Pages managed by the user',
     ...article('Facebook groups', 'facebook-groups'),
   },
   {
@@ -45,7 +42,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: true,
     modalType: 'accounts',
     isLogin: true,
-    note: 'Channel + live chat',
   },
   {
     key: 'linkedin',
@@ -53,7 +49,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: true,
     modalType: 'accountsWithDestinations',
     isLogin: true,
-    note: 'Profile + Organizations',
   },
   {
     key: 'instagram',
@@ -61,7 +56,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: false,
     modalType: 'accountWithRTMP',
     isLogin: true,
-    note: 'Account + RTMP stream key workflow',
     ...article('Instagram', 'instagram'),
   },
   {
@@ -70,7 +64,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: false,
     modalType: 'accountWithRTMP',
     isLogin: true,
-    note: 'Account + RTMP stream key workflow',
     modalText: 'You have to have at least 1,000 followers to unlock TikTok live and special permissions to RTMP',
     ...article('TikTok', 'tiktok'),
   },
@@ -80,7 +73,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: true,
     modalType: 'accounts',
     isLogin: true,
-    note: 'Channel + live chat',
   },
   {
     key: 'telegram',
@@ -88,7 +80,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: true,
     modalType: 'accountsWithDestinations',
     isLogin: true,
-    note: 'Groups & channels + live chat',
   },
   {
     key: 'rtmp',
@@ -96,7 +87,6 @@ export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
     api: false,
     modalType: 'custom',
     isLogin: false,
-    note: 'Multiple RTMP outputs',
     ...article('Custom RTMP', 'custom-rtmp'),
   },
 ];

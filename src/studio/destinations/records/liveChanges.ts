@@ -36,13 +36,12 @@ export const waitingVeroChanges = ({
   );
 };
 
-const IDENTIFIERS = [
-  ...['id', 'destinationId', 'externalId', 'accountId'],
-  ...['channelId', 'pageId', 'organizationId', 'platformAccountId'],
-];
+const OWN_IDS = ['id', 'destinationId', 'externalId', 'channelId', 'pageId', 'organizationId'];
+const ACCOUNT_IDS = ['accountId', 'platformAccountId'];
 
 /**
- * The service names a destination by any of its ids; this gives the Studio's own. When none of those is among them the
+ * The service names a destination by any of its ids; this gives the Studio's own. An account often has the id of its
+ * first channel: that means the channel alone, and not the others of the account. When none of our ids is among them the
  * service has names of its own, and says nothing about ours.
  */
 export const matchVeroIdsToDestinations = (
@@ -51,23 +50,29 @@ export const matchVeroIdsToDestinations = (
 ): VeroIdReport => {
   if (!report.hasData) return report;
   const reported = report.veroIds.map(normalized).filter(Boolean);
-  const matching = destinations.filter((destination) =>
-    IDENTIFIERS.some((name) => reported.includes(normalized(fieldsOf(destination)[name]))),
-  );
+  const namedBy = (id: string, fields: readonly string[]) =>
+    destinations.filter((destination) => fields.some((name) => normalized(fieldsOf(destination)[name]) === id));
+  const matching = reported.flatMap((id) => {
+    const own = namedBy(id, OWN_IDS);
+    return own.length > 0 ? own : namedBy(id, ACCOUNT_IDS);
+  });
   const veroIds = uniqueIdList(matching.map(({ id }) => id));
   return { veroIds, hasData: veroIds.length > 0 || reported.length === 0 };
 };
 
-/** What was added is on air only by the service's word. */
+/** What was added is on air only by the service's word, and has failed only by it: a platform may take a minute. */
 export const resolveVeroDestinationStatuses = (
   { added, removed, unchanged }: VeroDestinationDelta,
-  { veroIds, hasData }: VeroIdReport,
+  { veroIds, failedIds = [], hasData }: VeroIdReport,
 ): Statuses => {
   const isListed = (id: string) => hasData && veroIds.includes(id);
-  const unlisted = hasData ? 'failed' : 'unconfirmed';
+  const unlisted = (id: string) => {
+    if (!hasData) return 'unconfirmed';
+    return failedIds.includes(id) ? 'failed' : 'starting';
+  };
   return Object.fromEntries([
     ...unchanged.map((id) => [id, 'vero']),
-    ...added.map((id) => [id, isListed(id) ? 'vero' : unlisted]),
+    ...added.map((id) => [id, isListed(id) ? 'vero' : unlisted(id)]),
     ...removed.map((id) => [id, isListed(id) ? 'stopping' : 'stopped']),
   ]);
 };
@@ -79,7 +84,7 @@ export const splitUnsettledDestinations = ({ added }: VeroDestinationDelta, stat
 
 export const nextVeroDestinationIds = ({ added, removed, unchanged }: VeroDestinationDelta, statuses: Statuses) => [
   ...unchanged,
-  ...added.filter((id) => statuses[id] === 'vero'),
+  ...added.filter((id) => statuses[id] === 'vero' || statuses[id] === 'starting'),
   ...removed.filter((id) => statuses[id] === 'stopping'),
 ];
 

@@ -84,7 +84,12 @@ export const issueTypeToStatus = (issueType: unknown): DestinationStatus | undef
 };
 
 /** Which destinations the service says are publishing; without data it has said nothing about any. */
-export type VeroIdReport = { veroIds: string[]; hasData: boolean };
+export type VeroIdReport = {
+  veroIds: string[];
+  /** Those of which it says that something is wrong. */
+  failedIds?: string[];
+  hasData: boolean;
+};
 
 const ID_FIELDS = [
   ...['destinationId', 'id', '_id', 'externalId', 'external_id'],

@@ -15,8 +15,9 @@ const isCounted = ({ viewCount, samples, chatMessagesTotal, reactionCount }: Aud
 
 export const StatisticsPage = (input: AudienceInput) => {
   const { viewersNow, peak, watchLabel, messages, reactions, byDestination, chart } = summarizeAudience(input);
+  const viewers = input.isVero ? 'Viewers now' : 'Viewers at the end';
   const figures = {
-    'Viewers now': viewersNow.toLocaleString(),
+    [viewers]: viewersNow.toLocaleString(),
     'Peak viewers': peak.toLocaleString(),
     'Watch time': watchLabel,
     Messages: messages.toLocaleString(),

@@ -33,7 +33,12 @@ export const SizeHandles = ({ layerKey, target, box, sourceSize }: HandlesProps)
       onCancel: 'put back',
       follow: (moved) => {
         if (minCropSize && isEdge(handle))
-          return croppedBox({ box: target.box, minCropSize, sourceSize }, handle, moved, frame);
+          return croppedBox(
+            { box: target.box, minCropSize, sourceSize, covering: target.fill?.covering },
+            handle,
+            moved,
+            frame,
+          );
         const resized = resizedBox(target, handle, moved, frame);
         return { ...resized, ...target.resizedWith?.(resized) };
       },

@@ -2,7 +2,7 @@ import { Lock } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import { useStore } from '../../../store';
 import { Button, Icon } from '../../../ui';
-import { type Box, clampBoxToFrame, rotatedBounds } from '../../composition';
+import { type Box, clampBoxToFrame, offFrameEdge, rotatedBounds } from '../../composition';
 import { useStudio } from '../../runtime';
 import { useCanvas, useLayerPreview } from '../../scenes';
 import { placeOnPane, scaledBox, usePane } from '../pane';
@@ -10,7 +10,7 @@ import { measureSourceSize, type SelectionTarget, selectionTargetOf } from '../s
 import type { ShownLayer } from '../shownLayers';
 import { RotateHandle, SizeHandles } from './Handles';
 import { ClippedEdges, Distances } from './Marks';
-import { bringBackPlace, isUprightRotation, offFrameEdge, sideWithRoom } from './placement';
+import { bringBackPlace, isUprightRotation, sideWithRoom } from './placement';
 import { type Framed, fillChangesNothing, isCropped, isFillingFrame, withCropReset } from './transforms';
 import { useNudge } from './useNudge';
 

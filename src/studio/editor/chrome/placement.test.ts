@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { distanceMarkers, offFrameEdge, sideWithRoom } from './placement';
+import { offFrameEdge } from '../../composition';
+import { distanceMarkers, sideWithRoom } from './placement';
 
 const frame = { width: 960, height: 540 };
 

@@ -1,9 +1,15 @@
-import { type Box, centreOf, clamp, fromBoxAxes, type ResizeHandle, type Size } from '../../composition';
+import {
+  type Box,
+  centreOf,
+  clamp,
+  type FrameSide,
+  fromBoxAxes,
+  type ResizeHandle,
+  type Size,
+} from '../../composition';
 import { scaledBox } from '../pane';
 
 /** Where the marks and controls of the selection stand. Unless a name says otherwise, in pixels of the pane. */
-
-type Side = 'left' | 'right' | 'top' | 'bottom';
 
 const ROTATE_HANDLE_ROOM_PX = 48;
 const BRING_BACK_INSET = 14;
@@ -24,11 +30,11 @@ export const sideWithRoom = (box: Box, rotation: number, { width, height }: Size
   return hasRoom(1) ? 'below' : 'inside';
 };
 
-type DistanceMarker = { side: Side; text: string; line: Box; label: { x: number; y: number } };
+type DistanceMarker = { side: FrameSide; text: string; line: Box; label: { x: number; y: number } };
 
 /** From each edge of a box, in design units, to that of the frame. An edge that lies on the frame's has none. */
 export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceMarker[] => {
-  const gaps: [Side, number][] = [
+  const gaps: [FrameSide, number][] = [
     ['left', box.x],
     ['right', frame.width - box.x - box.w],
     ['top', box.y],
@@ -59,15 +65,7 @@ export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceM
   });
 };
 
-/** The edge beyond which all of a box lies. */
-export const offFrameEdge = ({ x, y, w, h }: Box, { width, height }: Size): Side | undefined => {
-  if (x + w <= 0) return 'left';
-  if (x >= width) return 'right';
-  if (y + h <= 0) return 'top';
-  return y >= height ? 'bottom' : undefined;
-};
-
-export const bringBackPlace = (box: Box, edge: Side, { width, height }: Size) => {
+export const bringBackPlace = (box: Box, edge: FrameSide, { width, height }: Size) => {
   const { x, y } = centreOf(box);
   return edge === 'left' || edge === 'right'
     ? { [edge]: BRING_BACK_INSET, top: clamp(y, BRING_BACK_ROOM, height - BRING_BACK_ROOM) }

@@ -36,6 +36,14 @@ test('a box that hangs over the edge is inside the frame after a resize', () => 
   });
 });
 
+test('a box that was made as small as it can be has its shape again when it is made large', () => {
+  const box = { x: 100, y: 100, w: 320, h: 180 };
+  const person = { aspect: 16 / 9, minSize: { width: 130, height: 88 } };
+  const smallest = resizedBox({ ...person, box }, 'se', { x: -300, y: -170 }, frame);
+  expect(smallest.w / smallest.h).toBeCloseTo(16 / 9);
+  expect(smallest.h).toBe(88);
+});
+
 test('a crop moves the edge and leaves the picture where it is, down to 24 of its pixels', () => {
   const box = { x: 100, y: 100, w: 400, h: 225 };
   const crop = (by: number, least = minSize) =>
@@ -43,6 +51,18 @@ test('a crop moves the edge and leaves the picture where it is, down to 24 of it
   expect(crop(100)).toEqual({ x: 200, y: 100, w: 300, h: 225, crop: { x: 0.25, y: 0, w: 0.75, h: 1 } });
   expect(crop(1000).w).toBe(48);
   expect(crop(1000, { width: 1, height: 1 }).crop?.w).toBeCloseTo(24 / 1080);
+});
+
+test('a picture that covers its box stays in place while an edge of the box crops it', () => {
+  const box = { x: 0, y: 0, w: 960, h: 540 };
+  const { crop } = croppedBox(
+    { box, minCropSize: minSize, sourceSize: fourToThree, covering: true },
+    's',
+    { x: 0, y: -270 },
+    frame,
+  );
+  // The box showed the middle three quarters of the height.
+  expect(crop).toEqual(near({ x: 0, y: 0.125, w: 1, h: 0.375 }));
 });
 
 test.each([

@@ -1,9 +1,11 @@
 import {
   applyCropDrag,
   type Box,
+  type Crop,
   type CroppedBox,
   centreOf,
   constrainCropDrag,
+  cropInPixels,
   cropToAspect,
   FULL_CROP,
   fitRotatedBoxInFrame,
@@ -45,26 +47,40 @@ export const resizedBox = (
   frame: Size,
 ): Box => {
   const { x: dx, y: dy } = toBoxAxes(moved.x, moved.y, box.rotation ?? 0);
-  const limits = { minWidth: minSize.width, minHeight: minSize.height, aspect, clampToFrame: false };
+  const { width, height } = minSize;
+  // The smallest box has the shape of the others: black bars would stay when it is made larger again.
+  const least = aspect > 0 ? { w: Math.max(width, height * aspect), h: Math.max(height, width / aspect) } : undefined;
+  const limits = { minWidth: least?.w ?? width, minHeight: least?.h ?? height, aspect, clampToFrame: false };
   const resized = resizeBoxByHandle({ handle, box, dx, dy, frame, ...limits });
   return heldInFrame(box, { box: resized, crop: normalizeCrop(box.crop) }, frame).box;
 };
 
-type Croppable = { box: SourceBox; minCropSize: Size; sourceSize: Size };
+/** `covering`: the picture covers its box, which hides what hangs over. */
+type Croppable = { box: SourceBox; minCropSize: Size; sourceSize: Size; covering?: boolean | undefined };
 
-export const croppedBox = (
-  { box, minCropSize, sourceSize }: Croppable,
-  edge: Edge,
-  moved: Vector,
-  frame: Size,
-): SourceBox => {
+const seenThroughBox = ({ box, sourceSize: { width, height } }: Croppable): Crop => {
+  const part = cropInPixels(box.crop, width, height);
+  const aspect = box.w / box.h;
+  const w = Math.min(part.w, part.h * aspect);
+  const h = Math.min(part.h, part.w / aspect);
+  return {
+    x: (part.x + (part.w - w) / 2) / width,
+    y: (part.y + (part.h - h) / 2) / height,
+    w: w / width,
+    h: h / height,
+  };
+};
+
+export const croppedBox = (croppable: Croppable, edge: Edge, moved: Vector, frame: Size): SourceBox => {
+  const { box, minCropSize, sourceSize, covering } = croppable;
   const { x: deltaX, y: deltaY } = toBoxAxes(moved.x, moved.y, box.rotation ?? 0);
+  const crop = covering ? seenThroughBox(croppable) : box.crop;
   const limits = {
     minSourcePixels: LEAST_SOURCE_PIXELS,
     minBoxWidth: minCropSize.width,
     minBoxHeight: minCropSize.height,
   };
-  const cropped = applyCropDrag({ edge, box, crop: box.crop, deltaX, deltaY, sourceSize, ...limits });
+  const cropped = applyCropDrag({ edge, box, crop, deltaX, deltaY, sourceSize, ...limits });
   const held = heldInFrame(box, cropped, frame);
   return { ...held.box, crop: held.crop };
 };

@@ -1,5 +1,6 @@
 import { UserRound } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
+import { loadStrangersPicture } from '../../../strangersPictures';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, normalizeCrop } from '../../composition';
 import {
@@ -31,11 +32,16 @@ const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
   useEffect(() => {
     setLoaded(undefined);
     if (!pictureUrl) return;
-    const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: pictureUrl });
-    image.decode().then(
-      () => setLoaded(image),
-      () => {},
-    );
+    let isGone = false;
+    const load = async () => {
+      const image = Object.assign(new Image(), { src: await loadStrangersPicture(pictureUrl) });
+      await image.decode();
+      if (!isGone) setLoaded(image);
+    };
+    load().catch(() => {});
+    return () => {
+      isGone = true;
+    };
   }, [pictureUrl]);
   const draw = useCallback(
     (context: DrawingContext, scale: number) => {

@@ -1,6 +1,5 @@
 import { ImageOff, Move } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { loadableAddress } from '../../../config/localMedia';
 import { Button } from '../../../ui';
 import type { Size } from '../../composition';
 import { useStudioUiState } from '../../desk';
@@ -12,6 +11,7 @@ import { firstImageBox } from './firstImageBox';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { croppedPictureStyle, useInitialCropFit, useReportedSize } from './picture';
+import { useStillPicture } from './useStillPicture';
 
 const HANDLE_OF_NEW_PICTURE_MS = 3000;
 const HANDLE_AFTER_MOVE_MS = 2000;
@@ -49,6 +49,7 @@ export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
   const { key } = layer;
   const source = useDraggedSource(layer);
   const { url } = source;
+  const picture = useStillPicture(url);
   const { frame, scale } = usePane();
   const actions = useCanvas().actions;
   const [loaded, setLoaded] = useState<{ url: string; size?: Size }>();
@@ -71,7 +72,7 @@ export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
       ) : (
         <img
           className="layer__picture"
-          src={loadableAddress(url)}
+          src={picture}
           alt="Custom scene layer"
           draggable={false}
           style={croppedPictureStyle(source, measureSourceSize(size, source), scale)}

@@ -4,7 +4,7 @@ import { colourTableOf, parseCubeLut } from './colourTable';
 const row = '0.5 0.25 2\n';
 
 test('a .cube file is read with its comments, and stays within what a picture can show', () => {
-  const text = `# Made by hand\r\nTITLE "Warm"\nLUT_3D_SIZE 2 # small\nDOMAIN_MIN 0 0 0\n\n${row.repeat(8)}`;
+  const text = `# Made by hand\r\nTITLE "Warm"\nLUT_3D_SIZE 2 # small\nLUT_3D_INPUT_RANGE 0.0 1.0\nDOMAIN_MIN 0 0 0\n\n${row.repeat(8)}`;
   const { size, colours } = parseCubeLut(text);
   expect([size, colours.length, ...colours.slice(0, 3)]).toEqual([2, 24, 0.5, 0.25, 1]);
 });
@@ -16,6 +16,7 @@ test.each([
   ['LUT_3D_SIZE 65\n', 'The LUT does not declare a usable LUT_3D_SIZE.'],
   [row, 'The LUT does not declare a usable LUT_3D_SIZE.'],
   ['Dear all,\n', 'This does not look like a .cube LUT: a data row must have three numbers.'],
+  ['LUT_3D_INPUT_RANGE 0 2\n', 'This LUT is made for another range of colours.'],
   ['LUT_RANGE 0 1\n', 'The LUT contains a value that is not a number.'],
 ])('%j is refused', (text, message) => expect(() => parseCubeLut(text)).toThrow(message));
 

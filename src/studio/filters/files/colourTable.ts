@@ -20,7 +20,13 @@ export const parseCubeLut = (text: string): ColourTable => {
     const fields = row.split(/\s+/);
     if (/^LUT_3D_SIZE/i.test(row)) size = /^\d+$/.test(fields[1] ?? '') ? Number(fields[1]) : 0;
     else if (/^LUT_1D_SIZE/i.test(row)) flatSize = String(Number.parseInt(fields[1] ?? '', 10) || '?');
-    else {
+    else if (/^LUT_3D_INPUT_RANGE/i.test(row)) {
+      const [from, to] = fields.slice(1).map(Number);
+      if (from !== 0 || to !== 1)
+        throw new ColourTableError(
+          'This LUT is made for another range of colours. Export it with a range from 0 to 1.',
+        );
+    } else {
       if (fields.length !== 3)
         throw new ColourTableError('This does not look like a .cube LUT: a data row must have three numbers.');
       const colour = fields.map(Number);

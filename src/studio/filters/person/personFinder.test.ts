@@ -10,7 +10,8 @@ const picture = { width: 16, height: 9, data: new Uint8ClampedArray(16 * 9 * 4) 
 /** A model that takes 10 ms, until it hangs. */
 const modelThat = () => {
   const port = { onmessage: (_answer: { data: PersonAnswer }) => {}, asked: 0, hangs: false };
-  const postMessage = ({ colours, shares }: PersonQuestion) => {
+  const postMessage = (question: PersonQuestion, transfer: Transferable[]) => {
+    const { colours, shares } = structuredClone(question, { transfer });
     port.asked += 1;
     shares.fill(port.asked / 10);
     if (!port.hangs) setTimeout(() => port.onmessage({ data: { colours, shares, isFailed: false } }), 10);
@@ -55,7 +56,12 @@ test('a model that hangs costs half a second, and its last mask is not trusted f
   await vi.advanceTimersByTimeAsync(200);
   expect(await finder.find(500)).toBeUndefined();
 
+  const next = modelThat();
+  finder.connect(next as unknown as MessagePort);
+  expect(firstValue(await finder.find())).toBe(26);
+
   finder.connect(undefined);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(await finder.find()).toBeUndefined();
   expect(finder.onFound).toHaveBeenCalled();
 });

@@ -79,6 +79,8 @@ export const createPersonFinder = ({ askForModel, onFound }: Given) => {
       colours: new Float32Array(width * height * 3),
       shares: new Float32Array(width * height),
     };
+    // They go away with the question, and never come back from a model that ends or hangs.
+    delete known[input];
     readColours(picture, input, buffers.colours);
     return new Promise((settled) => {
       port.onmessage = ({ data: { colours, shares, isFailed } }: MessageEvent<PersonAnswer>) => {

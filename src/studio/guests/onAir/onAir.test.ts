@@ -180,6 +180,18 @@ test('whom the operator has hidden again stays hidden when they turn on their ca
   expect([studio.relay('ada')?.contributorVideoMuted, studio.layers()]).toEqual([false, ['ada hidden']]);
 });
 
+test('the first key on the card lets a camera go that the host has held', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  const { setRemoteContributionVideoMuted, setRelayStage } = studio.guests.actions;
+  await setRemoteContributionVideoMuted('production:ada', true);
+  await settle();
+  expect(studio.relay('ada')?.isCameraHeld).toBe(true);
+  await setRelayStage('production:ada', 'preview', { force: true });
+  await settle();
+  expect(studio.relay('ada')?.isCameraHeld).toBe(false);
+});
+
 test('the picture that all guests share is not opened anew when the first of them leaves', async () => {
   vi.stubGlobal('MediaStream', Array);
   const studio = await openStudio();

@@ -192,6 +192,12 @@ export const createStages = (given: Given) => {
     }
   };
 
+  /** Lets the host's own hold go, and asks a guest who has turned the camera off by themselves. */
+  const bringCameraBack = (relay: RelayRecord) => {
+    const isDark = relay.isCameraHeld || relay.remoteVideoMuted || relay.contributorVideoMuted;
+    if (relay.contributionId && isDark) decisions.setRemoteContributionVideoMuted(relay.id, false).catch(() => {});
+  };
+
   /** From the guest room: off the picture at once, also off Vero; or back where it can be prepared. */
   const setRelayStage = async (
     relayId: string,
@@ -216,6 +222,7 @@ export const createStages = (given: Given) => {
         places.takeOffAir([relayId]);
         hiddenByHand.add(relayId);
       }
+      if (force) bringCameraBack(relay);
       if (!isThere && !(await requestStage(relay, stage, true))) return;
       if (stage !== 'hidden') show(true);
     });
@@ -234,12 +241,7 @@ export const createStages = (given: Given) => {
         ...state,
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
       }));
-      if (
-        visible &&
-        relay.contributionId &&
-        (relay.isCameraHeld || relay.remoteVideoMuted || relay.contributorVideoMuted)
-      )
-        decisions.setRemoteContributionVideoMuted(relay.id, false).catch(() => {});
+      if (visible) bringCameraBack(relay);
       if (!visible && showsGuest(store.getState(), relay.id)) return;
       if (!visible && isOnVero(relay.id)) return void hiddenByHand.add(relay.id);
       const shown = isTwoScreen() && !isOnVero(relay.id) ? 'preview' : 'program';

@@ -78,7 +78,7 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
         icon={isOnScreen ? MonitorUp : MonitorOff}
         label={screen}
         data-tip={mayAsk ? `Ask ${name} to turn their camera on again` : screen}
-        isOn={isOnScreen}
+        isLit={isOnScreen}
         disabled={isBusy}
         onClick={() =>
           run(`stage:${id}`, () => actions.setRelayStage(id, isOnScreen ? 'hidden' : shown, { force: mayAsk }))
@@ -88,14 +88,14 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
         icon={isMuted ? MicOff : Mic}
         label={`${isMuted ? 'Restore' : 'Mute'} audio for ${name}`}
         data-tip={audioTip(name, isMutedByHost, contributorSelfMuted)}
-        isOn={isMuted}
+        isLit={isMuted}
         onClick={onCard(() => actions.setRemoteContributionAudioMuted(id, !isMuted))}
       />
       <IconButton
         icon={isDark ? VideoOff : Video}
         label={`${isDark ? 'Ask for' : 'Turn off'} camera for ${name}`}
         data-tip={videoTip(name, isDarkByHost, contributorVideoMuted)}
-        isOn={isDark}
+        isLit={isDark}
         onClick={onCard(() => actions.setRemoteContributionVideoMuted(id, !isDark))}
       />
     </>

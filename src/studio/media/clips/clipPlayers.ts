@@ -11,7 +11,7 @@ type Wanted = { id: string; filePath: string; hasPicture: boolean; hasSound: boo
 type Running = { player: ClipPlayer; filePath: string; openedAtMs: number; close: () => void };
 
 type Given = {
-  feeds: Pick<Feeds, 'setTrack'>;
+  feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   audienceOf: (id: string) => ReturnType<NonNullable<SoundInput['audience']>>;
   onEnded: (id: string) => void;
   /** Its code is a media element's. */
@@ -24,6 +24,7 @@ type Given = {
 export const createClipPlayers = (given: Given) => {
   const { feeds, audienceOf, onEnded, onError, onNotStarted, createPlayer = createClipPlayer } = given;
   const running = new Map<string, Running>();
+  const tracks = new Map<string, MediaStreamTrack>();
 
   const open = (wanted: Wanted, { playing, positionSec }: Transport) => {
     const { id, filePath } = wanted;
@@ -42,6 +43,7 @@ export const createClipPlayers = (given: Given) => {
       onTrack: (track) => {
         // Another file goes on from the last picture. A scene that begins waits for its own first one.
         feeds.setTrack(id, track, { isContinued: before !== undefined });
+        tracks.set(id, track);
         leaveBefore();
       },
       onCuedTrack: (track) => isCurrent() && feeds.setTrack(`${id}:cue`, track),
@@ -74,6 +76,12 @@ export const createClipPlayers = (given: Given) => {
 
   return {
     get: (id: string): ClipPlayer | undefined => running.get(id)?.player,
+    /** One that comes back begins with its new picture, not with the one at which it was left. */
+    setSeen: (id: string, isSeen: boolean) => {
+      const track = tracks.get(id);
+      if (track) feeds.setResting(track, !isSeen);
+      running.get(id)?.player.setSeen(isSeen);
+    },
     ids: (): string[] => [...running.keys()],
     /** Opens what is not open, or plays another file. */
     ensure: (wanted: Wanted, state: () => Transport) => {
@@ -90,6 +98,7 @@ export const createClipPlayers = (given: Given) => {
     close: (id: string) => {
       running.get(id)?.close();
       running.delete(id);
+      tracks.delete(id);
       feeds.setTrack(`${id}:cue`, null);
       feeds.setTrack(id, null);
     },

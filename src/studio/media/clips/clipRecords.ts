@@ -1,5 +1,6 @@
 import type { MediaKind } from '../../../../bridge/media';
 import {
+  type Box,
   defaultMediaPlaybackSettings,
   designFrameFor,
   fitBoxToPicture,
@@ -8,6 +9,7 @@ import {
   type MediaSource,
   normalizeMediaPlaybackSettings,
   type Orientation,
+  remapLayerBox,
   type SourceBox,
 } from '../../composition';
 import type { StudioState } from '../../runtime';
@@ -22,7 +24,8 @@ export type NewClip = {
   name?: string;
   settings?: Partial<MediaPlaybackSettings>;
   crop?: SourceBox['crop'];
-  box?: Pick<SourceBox, 'x' | 'y' | 'w' | 'h'>;
+  /** Where it stood the last time. `orientation`: in that of the canvas then. */
+  box?: Box & { orientation?: Orientation };
 };
 
 export const newMediaId = (): string =>
@@ -41,6 +44,13 @@ const videoBox = ({ width, height }: MediaMetadata, orientation: Orientation) =>
   const whole = { x: 0, y: 0, w: frame.width, h: frame.height };
   if (width > 0 && height > 0) return roundedBox(fitBoxToPicture(whole, { width, height }));
   return roundedBox({ x: 0.15 * whole.w, y: 0.15 * whole.h, w: 0.7 * whole.w, h: 0.7 * whole.h });
+};
+
+/** In the place of the last time. One of unknown orientation counts if it lies in the frame. */
+const rememberedBox = ({ orientation: from, ...box }: NonNullable<NewClip['box']>, orientation: Orientation) => {
+  if (from) return from === orientation ? box : remapLayerBox(box, from, orientation);
+  const { width, height } = designFrameFor(orientation);
+  return box.x >= 0 && box.y >= 0 && box.x + box.w <= width && box.y + box.h <= height ? box : undefined;
 };
 
 /** The players of sounds stand in the lower left corner, each above the one before. */
@@ -67,7 +77,9 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip): Stud
     visible: true,
     enabled: true,
     rotation: 0,
-    ...(kind === 'audio' ? audioPlace(mediaSources, orientation) : (box ?? videoBox(metadata, orientation))),
+    ...(kind === 'audio'
+      ? audioPlace(mediaSources, orientation)
+      : ((box && rememberedBox(box, orientation)) ?? videoBox(metadata, orientation))),
     ...(crop && { crop }),
   };
   const added = { ...state, mediaSources: [...mediaSources, source] };

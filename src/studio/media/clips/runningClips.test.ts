@@ -9,6 +9,7 @@ import {
 import type { OnAir } from '../../program';
 import { createDefaultStudioState } from '../../studioState';
 import type { ClipPlayer, createClipPlayer } from '../player/clipPlayer';
+import type { TakenOver } from './clipsOnAir';
 import { createRunningClips } from './runningClips';
 
 beforeEach(() => void vi.stubGlobal('window', { location: { href: 'http://studio.localhost/' } }));
@@ -23,12 +24,13 @@ const clip = (id: string, settings = {}): MediaSource => ({
 });
 
 /** A Studio whose players only note what they are told. */
-const studioWith = (...mediaSources: MediaSource[]) => {
+const studioWith = (...mediaSources: MediaSource[]) => openStudio(mediaSources);
+const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], takenOver?: TakenOver) => {
   const store = createStore({ ...createDefaultStudioState(null), mediaSources });
   const edit = () => cloneComposition(store.getState());
   const transition = { number: 0, kind: 'fade', startedAtMs: 0, durationMs: 0 } as const;
   const onAir = createStore<OnAir>({
-    ...{ composition: { ...edit(), mediaSources: [] }, sceneId: '', outgoing: [], transition },
+    ...{ composition: { ...edit(), mediaSources: onVero }, sceneId: '', outgoing: [], transition },
   });
   const told: string[] = [];
   const opened = new Map<string, Opened>();
@@ -73,6 +75,7 @@ const studioWith = (...mediaSources: MediaSource[]) => {
         })),
     },
     feeds: {
+      setResting: () => {},
       setTrack: (id, track, how) => void (track ? tracks.set(id, how?.isContinued) : tracks.delete(id)),
     },
     desk: {
@@ -84,9 +87,11 @@ const studioWith = (...mediaSources: MediaSource[]) => {
     isUnchanged: async () => true,
     changeHistory: () => {},
     createPlayer,
+    takenOver,
   });
-  told.length = 0;
+  const toldAtStart = told.splice(0);
   return {
+    toldAtStart,
     ...clips,
     store,
     onAir,
@@ -94,7 +99,7 @@ const studioWith = (...mediaSources: MediaSource[]) => {
     tracks,
     show: (...sources: MediaSource[]) => patch(store, { mediaSources: sources }),
     /** What Vero leaves stays in the picture until it has settled. */
-    take: (sceneId = '') =>
+    take: (sceneId = store.getState().activeScene) =>
       onAir.update((before) => ({
         ...before,
         sceneId,
@@ -210,6 +215,52 @@ test('"Keep playing" holds for what was on Vero and still has a scene', () => {
   expect(studio.opened.get('a')?.audience()).toBe('everybody');
   patch(studio.store, { scenes: [] });
   expect(studio.told()).toEqual(['a ends']);
+});
+
+test('a page that takes over goes on where the clips are by now, and starts none that stood still', () => {
+  const onVero = [clip('film'), clip('sting'), clip('round', { loop: true }), clip('short')];
+  const at = (positionSec: number, playing = true) => ({ positionSec, playing, isKept: false });
+  const clips = { film: at(12), sting: at(60, false), round: at(59), short: at(58) };
+  const { toldAtStart, moment } = openStudio([], onVero, { clips, toldForMs: 5000 });
+  expect(toldAtStart).toEqual([
+    'film plays from 17',
+    'sting stands at 60',
+    'round plays from 6',
+    'short plays from 59.9',
+  ]);
+  expect(moment().film).toEqual(at(17));
+});
+
+test('one that keeps playing is silent once it is switched off on Vero, also in the next scene', () => {
+  const kept = clip('a', { onInactive: 'keep' });
+  const studio = studioWith(kept);
+  studio.take();
+  studio.settle();
+  studio.show({ ...kept, visible: false });
+  studio.take();
+  studio.settle();
+  expect(studio.opened.get('a')?.audience()).toBe('nobody');
+  patch(studio.store, { scenes: [], activeScene: 'second', mediaSources: [] });
+  studio.take();
+  studio.settle();
+  expect(studio.opened.get('a')?.audience()).toBe('nobody');
+});
+
+test('"Hide source" leaves the copy in the next scene alone', () => {
+  const sting = clip('a', { onEnd: 'hide' });
+  const studio = studioWith(sting);
+  studio.take();
+  studio.settle();
+  const composition = cloneComposition(studio.store.getState());
+  const sceneOf = (id: string) => ({ id, name: id, composition, createdAt: 0, updatedAt: 0 });
+  const first = studio.store.getState().activeScene;
+  patch(studio.store, { scenes: [sceneOf(first), sceneOf('second')], activeScene: 'second' });
+  studio.opened.get('a')?.onEnded();
+  const { scenes, mediaSources } = studio.store.getState();
+  const isVisible = [...scenes.map((scene) => scene.composition.mediaSources), mediaSources].map(
+    ([one]) => one?.visible,
+  );
+  expect(isVisible).toEqual([false, true, true]);
 });
 
 test('a clip that runs changes nothing on the canvas, and is saved where it is', () => {

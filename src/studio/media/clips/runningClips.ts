@@ -1,6 +1,7 @@
 import { createStore, type Store, watchFields } from '../../../store';
 import { scenesWithinReach } from '../../capture';
 import {
+  type Composition,
   type MediaMetadata,
   type MediaPlaybackSettings,
   type MediaSource,
@@ -10,7 +11,7 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import type { StudioState } from '../../runtime';
-import { type Canvas, changeLayer, patchRecord } from '../../scenes';
+import { type Canvas, changeLayer, findLayer, patchRecord } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -26,20 +27,20 @@ import {
 import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
 import { changeClipEverywhere, isInProduction, withSettingsEverywhere } from './clipRecords';
-import { type ClipUse, listClipUses } from './clipUses';
+import { type ClipsOnAir, goneOn, type TakenOver } from './clipsOnAir';
+import { type ClipUse, isActive, listClipUses } from './clipUses';
 import { cueOf } from './cues';
 
 type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
-  feeds: Pick<Feeds, 'setTrack'>;
+  feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   desk: Sound['desk'];
   changeHistory: Canvas['changeHistory'];
   addLog: (line: string) => void;
   /** Neither gone nor written anew since it was opened. */
   isUnchanged: (filePath: string) => Promise<boolean>;
-  /** What is on air has lost its player with the page before this one, and begins anew. */
-  isTakingOver?: boolean | undefined;
+  takenOver?: TakenOver | undefined;
   createPlayer?: Parameters<typeof createClipPlayers>[0]['createPlayer'];
 };
 
@@ -67,7 +68,7 @@ export const createRunningClips = ({
   changeHistory,
   addLog,
   isUnchanged,
-  isTakingOver,
+  takenOver,
   createPlayer,
 }: Given) => {
   const { onAir } = program;
@@ -75,12 +76,12 @@ export const createRunningClips = ({
   const channels = createClipChannels({ desk, addLog });
   const lastKnown = new Map<string, MediaSource>();
   /** Plays on when Vero leaves it, for as long as a scene has it. */
-  const kept = new Set<string>();
+  const kept = new Set(Object.entries(takenOver?.clips ?? {}).flatMap(([id, { isKept }]) => (isKept ? id : [])));
   /** Have come to their end, and nobody has touched them since. */
   const ended = new Set<string>();
   let uses = new Map<string, ClipUse>();
   /** None before the first look: what is on air when the Studio opens does not arrive then. */
-  let heldBefore: ReadonlySet<string> | undefined = isTakingOver ? new Set() : undefined;
+  let heldBefore: ReadonlySet<string> | undefined;
   let sceneBefore = onAir.getState().sceneId;
 
   const listUses = () => {
@@ -127,10 +128,25 @@ export const createRunningClips = ({
     note(id, state);
     if (!state.playing) player?.stand(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, isDue);
-    if (!hide) return;
+    if (hide) hideOnVero(id);
+  };
+  /** In no other scene: a copy of it may still be to come. */
+  const hideOnVero = (id: string) => {
+    const { composition, sceneId } = onAir.getState();
+    if (!findLayer(composition, 'mediaSources', id)) return;
+    const hidden = <Canvas extends Composition>(canvas: Canvas) =>
+      changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, { visible: false }));
     program.takeOffAir(id);
-    changeHistory((canvas) => changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, { visible: false })));
-    change(id, { visible: false });
+    if (store.getState().activeScene === sceneId) {
+      changeHistory(hidden);
+      return store.update(hidden);
+    }
+    store.update((state) => ({
+      ...state,
+      scenes: state.scenes.map((scene) =>
+        scene.id === sceneId ? { ...scene, composition: hidden(scene.composition) } : scene,
+      ),
+    }));
   };
   const send = (id: string, command: MediaCommand) => {
     const source = sourceOf(id);
@@ -175,7 +191,7 @@ export const createRunningClips = ({
       const media = playableOf(source);
       const { endSec } = mediaPlaybackRange(media.settings, media.durationSec);
       player?.setPace({ rate: rateOf(source), endSec: endSec || Number.POSITIVE_INFINITY });
-      player?.setSeen(isSeen);
+      players.setSeen(id, isSeen);
       player?.setCue(source.missing ? undefined : cueOf(media, transportOf(source), use));
     }
     for (const id of players.ids()) {
@@ -199,10 +215,16 @@ export const createRunningClips = ({
     for (const command of commands) carryOut(source, command, isDue);
   };
 
+  /** Its scene is still there: the operator has switched off the clip itself. */
+  const isSwitchedOff = (id: string): boolean => {
+    const there = findLayer(onAir.getState().composition, 'mediaSources', id);
+    return there !== undefined && !isActive(there) && there.settings?.muteWhenHidden !== false;
+  };
   const keepPlaying = (ids: readonly string[]) => {
     for (const id of new Set([...ids, ...kept])) {
       const source = lastKnown.get(id);
-      const goesOn = source && playableOf(source).settings.onInactive === 'keep' && transportOf(source).playing;
+      const isMeant = source && playableOf(source).settings.onInactive === 'keep' && !isSwitchedOff(id);
+      const goesOn = isMeant && transportOf(source).playing;
       if (goesOn && isInProduction(store.getState(), id)) kept.add(id);
       else kept.delete(id);
     }
@@ -245,12 +267,31 @@ export const createRunningClips = ({
     forgetGone();
   };
 
+  const takeOver = ({ clips, toldForMs }: TakenOver) => {
+    const { scenes, mediaSources } = store.getState();
+    const canvases = [...scenes.map(({ composition }) => composition), onAir.getState().composition, { mediaSources }];
+    for (const source of canvases.flatMap((canvas) => canvas.mediaSources)) {
+      const before = clips[source.id];
+      if (!before) continue;
+      lastKnown.set(source.id, source);
+      note(source.id, goneOn(before, source, playableOf(source), toldForMs));
+    }
+  };
+  if (takenOver) takeOver(takenOver);
+
   const stops = [watchFields(store, FOLLOWED, follow), onAir.subscribe(follow)];
   follow();
 
   return {
     transports,
     positionOf,
+    /** For the page that takes the place of this one on air. */
+    moment: (): ClipsOnAir =>
+      Object.fromEntries(
+        [...uses.values()]
+          .filter(({ source, isHeld }) => isHeld || kept.has(source.id))
+          .map(({ source, isHeld }) => [source.id, { ...transportOf(source), isKept: !isHeld }]),
+      ),
     /** As the production is written down. */
     withPositions: (state: StudioState): StudioState =>
       [...lastKnown.keys()].reduce(

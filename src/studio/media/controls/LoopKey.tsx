@@ -1,18 +1,22 @@
 import { Repeat } from 'lucide-react';
 import { IconButton } from '../../../ui';
-import type { MediaSource } from '../../composition';
+import { type MediaSource, normalizeMediaPlaybackSettings } from '../../composition';
 import { useMedia } from '../createMedia';
+import { isLooping } from '../transport/playback';
 
 export const LoopKey = ({ source: { id, settings } }: { source: MediaSource }) => {
   const { updateMediaSourceSettings } = useMedia().actions;
-  const isLooping = settings?.loop === true;
+  const playback = normalizeMediaPlaybackSettings(settings);
+  const isOn = isLooping(playback);
+  // "At the end: Loop" means the same.
+  const atEnd = isOn && playback.onEnd === 'loop' ? { onEnd: 'hold' as const } : {};
   return (
     <IconButton
       icon={Repeat}
       label="Loop"
-      data-tip={`Loop is ${isLooping ? 'on' : 'off'}`}
-      isOn={isLooping}
-      onClick={() => updateMediaSourceSettings(id, { loop: !isLooping })}
+      data-tip={`Loop is ${isOn ? 'on' : 'off'}`}
+      isOn={isOn}
+      onClick={() => updateMediaSourceSettings(id, { loop: !isOn, ...atEnd })}
     />
   );
 };

@@ -92,17 +92,20 @@ export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaT
         />
       </span>
       <LoopKey source={source} />
-      <Position key={id} source={source} />
-      <TickingText
-        className="transport__time"
-        read={() =>
-          `${formatMediaClock(positionOf(source))} / ${durationSec > 0 ? formatMediaClock(durationSec) : '--:--'}`
-        }
-      />
-      {missing && (
+      {missing ? (
         <Button size="s" icon={Link} onClick={() => void actions.relinkMediaSource(id)}>
           Relink file
         </Button>
+      ) : (
+        <>
+          <Position key={id} source={source} />
+          <TickingText
+            className="transport__time"
+            read={() =>
+              `${formatMediaClock(positionOf(source))} / ${durationSec > 0 ? formatMediaClock(durationSec) : '--:--'}`
+            }
+          />
+        </>
       )}
     </div>
   );

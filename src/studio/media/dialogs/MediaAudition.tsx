@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { MediaKind } from '../../../../bridge/media';
 import { IconButton } from '../../../ui';
 import { addressOf } from '../reader/readFile';
+import { useMonitorOutput } from './useMonitorOutput';
 
 /** One at a time on the page. */
 let stopOther = () => {};
@@ -13,6 +14,7 @@ type MediaAuditionProps = { filePath: string; kind: MediaKind; name: string };
 export const MediaAudition = ({ filePath, kind, name }: MediaAuditionProps) => {
   const media = useRef<HTMLVideoElement>(null);
   const [isPlaying, setPlaying] = useState(false);
+  useMonitorOutput(media, filePath);
 
   const stop = () => {
     media.current?.pause();

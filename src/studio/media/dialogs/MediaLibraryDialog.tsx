@@ -2,6 +2,7 @@ import '../media.css';
 import { FileHeadphone, FileX, Film, Trash2, Upload } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import type { MediaKind, MediaLibraryItem } from '../../../../bridge/media';
+import { searchable } from '../../../typedText';
 import { Button, EmptyState, Icon, IconButton, SourceDialogShell, Tabs, TextField } from '../../../ui';
 import { extensionOf, formatFileSize } from '../files/mediaFiles';
 import { MediaAudition } from './MediaAudition';
@@ -14,7 +15,7 @@ const TABS = FILTERS.map((id) => ({ id, label: id }));
 const isShown = (item: MediaLibraryItem, kind: MediaKind, filter: Filter, search: string): boolean =>
   item.kind === kind &&
   (filter === 'All' || item.exists === (filter === 'Available')) &&
-  item.fileName.toLowerCase().includes(search.trim().toLowerCase());
+  searchable(item.fileName).includes(searchable(search.trim()));
 
 const Thumbnail = ({ filePath, kind, exists }: MediaLibraryItem) => (
   <span className="media-item__picture">

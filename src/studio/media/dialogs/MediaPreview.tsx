@@ -4,6 +4,7 @@ import type { MediaKind } from '../../../../bridge/media';
 import { IconButton } from '../../../ui';
 import { addressOf } from '../reader/readFile';
 import { formatMediaClock } from '../transport/playback';
+import { useMonitorOutput } from './useMonitorOutput';
 
 export type PreviewedFile = { durationSec: number; width: number; height: number };
 
@@ -27,6 +28,7 @@ export const MediaPreview = (props: MediaPreviewProps) => {
   const { media, filePath, kind, durationSec, playheadSec, startSec, onLoaded, onTime, onError } = props;
   const [isPlaying, setPlaying] = useState(false);
   const isAudio = kind === 'audio';
+  useMonitorOutput(media, filePath);
 
   const element = (
     // biome-ignore lint/a11y/useMediaCaption: the operator's own file, which has none.

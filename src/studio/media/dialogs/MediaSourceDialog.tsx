@@ -40,6 +40,9 @@ type MediaSourceDialogProps = {
   source?: MediaSource;
   /** With which the file was used last. */
   settings?: unknown;
+  /** What was typed for the clip before, and not saved. */
+  draft?: MediaDraft | undefined;
+  onTyped?: (draft: MediaDraft) => void;
   onSave: (draft: MediaDraft) => void;
   onAdd: (draft: MediaDraft) => Promise<{ ok: boolean; message?: string }>;
   onRelink: () => void;
@@ -48,15 +51,24 @@ type MediaSourceDialogProps = {
 
 /** The file, the part of it that plays, and how it behaves on air. */
 export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
-  const { kind, filePath, source, onSave, onAdd, onRelink, onClose } = props;
+  const { kind, filePath, source, onTyped, onSave, onAdd, onRelink, onClose } = props;
   const media = useRef<HTMLVideoElement>(null);
   // The draft belongs to the clip: another file only bounds what it says.
-  const [settings, setSettings] = useState(() => normalizeMediaPlaybackSettings(source?.settings ?? props.settings));
-  const [typedName, setName] = useState(source?.name);
+  const [settings, setSettings] = useState(() =>
+    normalizeMediaPlaybackSettings(props.draft ?? source?.settings ?? props.settings),
+  );
+  const [typedName, setName] = useState(props.draft?.name ?? source?.name);
   const [previewed, setPreviewed] = useState<PreviewedFile & { filePath: string }>();
   const [playheadSec, setPlayhead] = useState(0);
   const [error, setError] = useState('');
   const [isAdding, setAdding] = useState(false);
+  const [shownPath, setShownPath] = useState(filePath);
+  if (shownPath !== filePath) {
+    // Both were about the file before.
+    setShownPath(filePath);
+    setError('');
+    setPlayhead(0);
+  }
 
   const name = typedName ?? mediaFileName(filePath);
   const known = previewed?.filePath === filePath ? previewed : { durationSec: 0, width: 0, height: 0 };
@@ -71,12 +83,17 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
   const change = (patch: Partial<MediaPlaybackSettings>) => {
     setError('');
     setSettings((before) => ({ ...before, ...patch }));
+    onTyped?.({ ...draft, ...patch });
   };
   const trim = (start: number, end: number) => change(normalizeMediaTrim(start, end, durationSec));
   const scrub = (toSec: number) => {
     const at = clamp(toSec, 0, durationSec || Number.POSITIVE_INFINITY);
     setPlayhead(at);
     if (media.current) media.current.currentTime = at;
+  };
+  /** Whoever leaves would be surprised by the clip that comes a moment later. */
+  const close = () => {
+    if (!isAdding) onClose();
   };
   const finish = async () => {
     if (source) {
@@ -98,10 +115,10 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
       isWide
       staysOnOutsidePress
       bodyClassName="media-dialog"
-      onClose={onClose}
+      onClose={close}
       foot={
         <>
-          <Button kind="quiet" onClick={onClose}>
+          <Button kind="quiet" disabled={isAdding} onClick={close}>
             Cancel
           </Button>
           <Button kind="main" isBusy={isAdding} onClick={finish}>
@@ -150,6 +167,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
           onChange={(typed) => {
             setError('');
             setName(typed);
+            onTyped?.({ ...draft, name: typed });
           }}
         />
       </MediaBehaviour>

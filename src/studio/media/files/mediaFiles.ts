@@ -1,7 +1,7 @@
 import type { MediaKind } from '../../../../bridge/media';
 
 const KIND_BY_EXTENSION = new Map<string, MediaKind>([
-  ...['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'gif', 'webm'].map((one) => [one, 'video'] as const),
+  ...['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'].map((one) => [one, 'video'] as const),
   ...['mp3', 'ogg', 'aac', 'wav'].map((one) => [one, 'audio'] as const),
 ]);
 const UNDECODABLE = ['mxf', 'flv', 'mkv', 'avi', 'ts'];

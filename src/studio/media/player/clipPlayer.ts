@@ -1,6 +1,7 @@
+import { clockZero } from '../../../clockZero';
 import type { SoundInput } from '../../sound';
 import { openClipPicture, type PictureEvents } from './clipPicture';
-import { type Deck, graphOfSpareDecks, openDeck } from './deck';
+import { type Deck, graphOfSpareDecks, openDeck, silentGraph } from './deck';
 import { openLine } from './line';
 
 const READS_EVERY_MS = 250;
@@ -35,8 +36,10 @@ export const createClipPlayer = (given: Given) => {
   const { address, hasPicture, hasSound, onEnded, onError, onNotStarted } = given;
   const picture = hasPicture ? openClipPicture(given) : undefined;
   const joinGraph = (context: AudioContext) => openLine(context, () => leaveLine());
-  const graph = hasSound ? graphOfSpareDecks() : undefined;
+  const graph = hasSound ? graphOfSpareDecks() : silentGraph();
   let line = graph && joinGraph(graph);
+  /** The clip's worker asks at the same moment. */
+  const zeroMs = clockZero();
   let rate = 1;
   let endSec = Number.POSITIVE_INFINITY;
   let isSeen = false;
@@ -69,7 +72,7 @@ export const createClipPlayer = (given: Given) => {
       kind: 'clock',
       reading: {
         positionSec: positionSec(),
-        atMs: performance.timeOrigin + performance.now(),
+        atMs: zeroMs + performance.now(),
         rate,
         endSec,
         isRunning,
@@ -112,7 +115,6 @@ export const createClipPlayer = (given: Given) => {
   const start = async (atSec = positionSec(), isDue?: Promise<void>) => {
     const isThere = !isRunning && atSec === standsAtSec;
     const taken = !isThere && ready?.atSec === atSec ? ready : undefined;
-    const left = playing;
     rest(atSec);
     const mine = order;
     isStarting = true;
@@ -131,7 +133,8 @@ export const createClipPlayer = (given: Given) => {
     );
     if (mine !== order) return;
     isStarting = false;
-    if (left !== playing) left.halt();
+    // Also what an earlier start has left, if this one has overtaken it.
+    waiting?.halt();
     if (failure !== undefined) return onNotStarted(failure);
     if (unshownSec !== undefined) showPicture(unshownSec);
     isRunning = true;

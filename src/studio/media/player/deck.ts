@@ -12,9 +12,21 @@ const spareOfLivingGraphs = (): Tied[] => {
   spare = spare.filter(({ output }) => output.context.state !== 'closed');
   return spare;
 };
+
+let silence: AudioContext | undefined;
+/**
+ * For films without sound. The browser stops them while the window is minimised, unless their elements are tied to a
+ * graph. This one is heard nowhere.
+ */
+export const silentGraph = (): AudioContext => {
+  silence ??= new AudioContext({ sinkId: { type: 'none' } } as AudioContextOptions);
+  return silence;
+};
 /** The graph for which elements are at hand. */
 export const graphOfSpareDecks = (): AudioContext | undefined =>
-  spareOfLivingGraphs().at(-1)?.output.context as AudioContext | undefined;
+  spareOfLivingGraphs().findLast(({ output }) => output.context !== silence)?.output.context as
+    | AudioContext
+    | undefined;
 
 const takeSpare = (context: AudioContext): Tied | undefined => {
   const found = spareOfLivingGraphs().find(({ output }) => output.context === context);

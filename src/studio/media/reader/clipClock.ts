@@ -1,7 +1,4 @@
-/**
- * Where the sound of a clip is. `atMs` is `performance.timeOrigin + performance.now()`: a worker's clock has a zero of its
- * own.
- */
+/** Where the sound of a clip is. `atMs` counts from `clockZero()`: a worker's clock has a zero of its own. */
 export type ClockReading = { positionSec: number; atMs: number; rate: number; endSec: number; isRunning: boolean };
 
 /** A reading is up to 20 ms off: the sound is made in blocks. Only a jump is further away. */

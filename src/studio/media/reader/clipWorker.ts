@@ -1,3 +1,4 @@
+import { clockZero } from '../../../clockZero';
 import { type ClockReading, createClipClock } from './clipClock';
 import { type Film, openFilm, type Reel } from './film';
 import { openMediaFile } from './openMediaFile';
@@ -38,7 +39,8 @@ let screen: Screen | undefined;
 let shown: Run | undefined;
 let cued: Run | undefined;
 
-const now = () => performance.timeOrigin + performance.now();
+const zeroMs = clockZero();
+const now = () => zeroMs + performance.now();
 
 const sleepers = new Set<() => void>();
 const wake = () => {

@@ -46,7 +46,7 @@ export const createBus = (given: PipelineGiven) => {
     published?: { onMetrics: (metrics: ProgramRendererMetrics) => void },
   ): BroadcastRenderer => {
     if (typeof MediaStreamTrackGenerator === 'undefined') throw new Error('Vero renderer canvas is not available.');
-    const stamped = (counts: ViewCounts) => ({ ...counts, canvas: `${width}x${height}`, updatedAt: Date.now() });
+    const stamped = (counts: ViewCounts) => ({ ...counts, canvas: `${width}x${height}`, updatedAt: performance.now() });
     let metrics = stamped({ renderFps: 0, drawMs: 0, sourceCount: 0, frames: 0 });
     let tellReplaced = (_track: MediaStreamTrack) => {};
 

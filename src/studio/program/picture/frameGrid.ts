@@ -1,5 +1,10 @@
-/** Milliseconds since `epoch`, the page's zero: every worker's own clock has another one. */
-export const clockSince = (epoch: number) => () => performance.timeOrigin - epoch + performance.now();
+import { clockZero } from '../../../clockZero';
+
+/** The page's time, of which it has just said when it was zero. */
+export const clockSince = (epoch: number) => {
+  const aheadMs = clockZero() - epoch;
+  return () => aheadMs + performance.now();
+};
 
 /** The number of the frame in which a moment lies. A moment that is a frame's own time belongs to it. */
 export const slotAt = (atMs: number, fps: number): number => Math.floor((atMs * fps) / 1000 + 1e-6);

@@ -101,8 +101,10 @@ const addView = ({ id, shape, fromRevision, port, role }: Extract<ToOutlet, { ki
 
 self.onmessage = ({ data }: MessageEvent<ToOutlet>) => {
   if (data.kind === 'compositor') {
-    now = clockSince(data.epoch);
-    if (!compositor) startGrid(now, () => last.fps, bridgeSilence);
+    if (!compositor) {
+      now = clockSince(data.epoch);
+      startGrid(now, () => last.fps, bridgeSilence);
+    }
     compositor?.close();
     compositor = data.port;
     compositor.onmessage = receive;

@@ -1,8 +1,14 @@
 import { blobOfDataAddress } from '../../../config/dataAddress';
 import { loadableAddress } from '../../../config/localMedia';
+import { isPictureOfTheWeb } from '../../../strangersPictures';
+import { type Crop, normalizeCrop } from '../../composition';
 
 /** A TAKE waits this long for a picture that is still loading. After that it goes on air without it. */
 const WORTH_WAITING_MS = 300;
+/** For one that has been in the picture, and must be decoded again because the painter was lost. */
+const KNOWN_WORTH_WAITING_MS = 5000;
+/** Of the largest output. A photo of a phone has six times as many pixels as that can show. */
+const LONGEST_SIDE = 1920;
 
 /** An element decodes on the page thread, but it also reads what a blob's decoder does not, as SVG. */
 const decodeInElement = async (address: string): Promise<ImageBitmap> => {
@@ -16,56 +22,116 @@ const decodeInElement = async (address: string): Promise<ImageBitmap> => {
 const blobAt = async (address: string): Promise<Blob> =>
   address.startsWith('data:') ? blobOfDataAddress(address) : (await fetch(address)).blob();
 
-const decode = (address: string): Promise<ImageBitmap> =>
+const decodeWhole = (address: string): Promise<ImageBitmap> =>
   blobAt(address)
     .then((blob) => createImageBitmap(blob))
-    .catch(() => decodeInElement(address));
+    .catch((failure) => {
+      // A guest's own picture: an SVG could keep the page busy for ever.
+      if (isPictureOfTheWeb(address)) throw failure;
+      return decodeInElement(address);
+    });
 
-type Entry = { token: string; isLoaded: boolean; patience?: ReturnType<typeof setTimeout> };
+const decode = async (address: string, longestSide: number): Promise<ImageBitmap> => {
+  const whole = await decodeWhole(address);
+  const scale = longestSide / Math.max(whole.width, whole.height);
+  if (scale >= 1) return whole;
+  const [resizeWidth, resizeHeight] = [whole.width, whole.height].map((side) => Math.max(1, Math.round(side * scale)));
+  const small = await createImageBitmap(whole, { resizeWidth, resizeHeight, resizeQuality: 'high' });
+  whole.close();
+  return small;
+};
+
+/** `crop`: how much of the picture is seen, which then needs more of its pixels. */
+export type WantedPicture = { url: string; crop?: Crop | undefined };
+
+const sideFor = ({ crop }: WantedPicture): number => {
+  const { w, h } = normalizeCrop(crop);
+  // In steps, so that a drag of the crop does not decode it each time.
+  return LONGEST_SIDE * 2 ** Math.ceil(Math.log2(1 / Math.min(w, h)));
+};
+
+type Entry = {
+  /** Of what is loaded, or on its way. */
+  longestSide: number;
+  token?: string;
+  isStarted: boolean;
+  patience?: ReturnType<typeof setTimeout> | undefined;
+};
 
 type Given = {
   /** Hands a picture to the painter, or without a bitmap takes it back. */
   give: (token: string, bitmap?: ImageBitmap) => void;
   onChange: () => void;
+  decodePicture?: typeof decode;
 };
 
-/** The pictures of the scenes in use. Each is decoded and sent once, and named by a token from then on. */
-export const createPictureLibrary = ({ give, onChange }: Given) => {
+/**
+ * The pictures of the scenes in use, each in the size in which it can be seen, and named by a token from then on. Those
+ * that are only waiting are decoded one after the other.
+ */
+export const createPictureLibrary = ({ give, onChange, decodePicture = decode }: Given) => {
   const entries = new Map<string, Entry>();
+  const known = new Set<string>();
+  /** Smaller ones that the painter may still need for the scene that it has. */
+  const replaced: string[] = [];
   let lastToken = 0;
+  let queue = Promise.resolve();
 
-  const load = (url: string) => {
-    const entry: Entry = { token: `picture-${++lastToken}`, isLoaded: false };
-    const stopWaiting = () => {
-      clearTimeout(entry.patience);
-      entry.patience = undefined;
-      if (entries.get(url) === entry) onChange();
-    };
-    entry.patience = setTimeout(stopWaiting, WORTH_WAITING_MS);
-    entries.set(url, entry);
-    decode(loadableAddress(url)).then((bitmap) => {
-      if (entries.get(url) !== entry) return bitmap.close();
+  const start = async (url: string, entry: Entry) => {
+    const { longestSide } = entry;
+    entry.isStarted = true;
+    const isCurrent = () => entries.get(url) === entry && entry.longestSide === longestSide;
+    const bitmap = await decodePicture(loadableAddress(url), longestSide).catch(() => undefined);
+    if (!isCurrent()) return bitmap?.close();
+    if (bitmap) {
+      if (entry.token) replaced.push(entry.token);
+      entry.token = `picture-${++lastToken}`;
       give(entry.token, bitmap);
-      entry.isLoaded = true;
-      stopWaiting();
-    }, stopWaiting);
+      known.add(url);
+    }
+    stopWaiting(entry);
+  };
+  const stopWaiting = (entry: Entry) => {
+    clearTimeout(entry.patience);
+    entry.patience = undefined;
+    onChange();
   };
 
   return {
-    load: (urls: readonly string[]) => {
-      for (const url of urls) if (!entries.has(url)) load(url);
+    load: (pictures: readonly WantedPicture[]) => {
+      for (const picture of pictures) {
+        const { url } = picture;
+        const longestSide = sideFor(picture);
+        const entry = entries.get(url) ?? { longestSide, isStarted: false };
+        if (entry.isStarted && entry.longestSide >= longestSide) continue;
+        entries.set(url, entry);
+        entry.longestSide = Math.max(entry.longestSide, longestSide);
+        const patienceMs = known.has(url) && !entry.token ? KNOWN_WORTH_WAITING_MS : WORTH_WAITING_MS;
+        clearTimeout(entry.patience);
+        entry.patience = setTimeout(stopWaiting, patienceMs, entry);
+        void start(url, entry);
+      }
     },
-    isWorthWaitingFor: (url: string): boolean => entries.get(url)?.patience !== undefined,
-    tokenOf: (url: string): string | undefined => {
-      const entry = entries.get(url);
-      return entry?.isLoaded ? entry.token : undefined;
+    loadLater: (urls: readonly string[]) => {
+      for (const url of urls) {
+        if (entries.has(url)) continue;
+        const entry: Entry = { longestSide: LONGEST_SIDE, isStarted: false };
+        entries.set(url, entry);
+        queue = queue.then(() => {
+          if (entries.get(url) === entry && !entry.isStarted) return start(url, entry);
+        });
+      }
     },
+    isWorthWaitingFor: ({ url }: WantedPicture): boolean => entries.get(url)?.patience !== undefined,
+    tokenOf: (url: string): string | undefined => entries.get(url)?.token,
+    /** After the painter has been told a scene that needs no others. */
     keepOnly: (urls: readonly string[]) => {
+      for (const token of replaced.splice(0)) give(token);
       for (const [url, { token, patience }] of entries) {
         if (urls.includes(url)) continue;
         clearTimeout(patience);
         entries.delete(url);
-        give(token);
+        if (token) give(token);
       }
     },
   };

@@ -1,9 +1,10 @@
+import { clockZero } from '../../../clockZero';
 import type { Composition, Orientation } from '../../composition';
 import { buildProgramLayers, type ChatLine, type GuestLooks } from '../../drawing';
 import type { Feeds } from '../../feeds';
 import type { SentVideo } from './bitrateFiller';
 import type { FromCompositor, RenderState, ViewCounts, ViewShape } from './messages';
-import { createPictureLibrary } from './pictureLibrary';
+import { createPictureLibrary, type WantedPicture } from './pictureLibrary';
 import { composedShape, createSceneDescriber } from './renderState';
 import { startStages } from './stages';
 
@@ -35,11 +36,12 @@ export type ViewTarget =
 
 type View = { shape: ViewShape; target: ViewTarget; onCounts?: (counts: ViewCounts) => void };
 
-const picturesOf = (guests: GuestLooks, composition?: Composition): string[] =>
+const picturesOf = (guests: GuestLooks, composition?: Composition): WantedPicture[] =>
   composition
-    ? buildProgramLayers(composition, guests).flatMap((layer) =>
-        layer.type === 'image' || (layer.type === 'guest-tile' && layer.url) ? layer.url : [],
-      )
+    ? buildProgramLayers(composition, guests).flatMap((layer): WantedPicture[] => {
+        if (layer.type === 'image') return [{ url: layer.url, crop: layer.crop }];
+        return layer.type === 'guest-tile' && layer.url ? [{ url: layer.url }] : [];
+      })
     : [];
 
 /**
@@ -58,8 +60,9 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     if (views.size === 0) return;
     const { orientation, composition, standby, soon = [], take, chat, guests, hasTileFrames } = content();
     const shown = picturesOf(guests, composition);
-    const used = [...shown, ...picturesOf(guests, standby), ...soon];
-    pictures.load(used);
+    const standing = picturesOf(guests, standby);
+    pictures.load([...shown, ...standing]);
+    pictures.loadLater(soon);
     if (shown.some(pictures.isWorthWaitingFor)) return;
 
     const shapes = [...views.values()].map(({ shape }) => shape);
@@ -70,7 +73,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     const isAwaited = waiting.length > 0;
     const state = { revision, size, fps, scene, standby: standby && scenes.describe(standby), take, isAwaited };
     stages.tellPainter({ kind: 'state', state, stills: scenes.stills });
-    pictures.keepOnly(used);
+    pictures.keepOnly([...[...shown, ...standing].map(({ url }) => url), ...soon]);
   };
   const describeSoon = () => {
     if (!isDue) queueMicrotask(describe);
@@ -137,7 +140,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
       const view = { shape, target, onCounts };
       views.set(id, view);
       if (target.role !== 'viewer')
-        stages.tellPacer({ kind: 'track', id, frames: target.frames, epoch: performance.timeOrigin }, [target.frames]);
+        stages.tellPacer({ kind: 'track', id, frames: target.frames, epoch: clockZero() }, [target.frames]);
       join(id, view, revision + 1);
       describeSoon();
       return {

@@ -1,3 +1,4 @@
+import { clockZero } from '../../../clockZero';
 import { watchLife } from '../../../workerLife';
 import type { Feeds } from '../../feeds';
 import type { FromCompositor, FromOutlet, ToCompositor, ToOutlet, ToPacer, ToPainter, ViewCounts } from './messages';
@@ -17,7 +18,6 @@ type Given = {
  * to its neighbours, which go on meanwhile.
  */
 export const startStages = ({ sources, onReport, onCounts, onReplaced, addLog }: Given) => {
-  const epoch = performance.timeOrigin;
   let lastError = '';
 
   // What fails once in a worker fails in every frame.
@@ -105,6 +105,7 @@ export const startStages = ({ sources, onReport, onCounts, onReplaced, addLog }:
   };
   const joinOutlet = () => {
     const { port1, port2 } = new MessageChannel();
+    const epoch = clockZero();
     compositor.tell({ kind: 'outlet', port: port1, epoch }, [port1]);
     outlet.tell({ kind: 'compositor', port: port2, epoch }, [port2]);
   };

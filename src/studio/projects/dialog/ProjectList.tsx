@@ -1,6 +1,7 @@
 import { Folder, FolderOpen, FolderPlus, FolderSearch, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from '../../../store';
+import { searchable } from '../../../typedText';
 import { Button, EmptyState, MenuButton, Row, RowKeys, Spinner, TextField } from '../../../ui';
 import { useProjects } from '../createProjects';
 import { projectEditedLabel, projectMetaLabel } from './labels';
@@ -27,8 +28,8 @@ export const ProjectList = () => {
   const { ready, busy, projects } = useStore(useProjects().store, (state) => state);
   const { openProject, revealProject } = useProjects().actions;
   const [search, setSearch] = useState('');
-  const wanted = search.trim().toLocaleLowerCase();
-  const shown = projects.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
+  const wanted = searchable(search.trim());
+  const shown = projects.filter(({ name }) => searchable(name).includes(wanted));
 
   return (
     <>

@@ -11,6 +11,7 @@ const BUFFER = {
     button: 'Start replay buffer',
   },
   preparing: { note: 'The first seconds are being collected…', button: 'Preparing...' },
+  stopped: { note: 'The end of your last broadcast can still be saved.', button: 'Create clip' },
   available: { note: 'The latest 30 seconds of Vero are always at hand.', button: 'Create clip' },
 };
 
@@ -21,6 +22,7 @@ type ClipsPageProps = {
   /** Why the list is empty. */
   emptyText: string;
   onPress: () => void;
+  onStart: () => void;
   onSeconds: (seconds: number) => void;
   onReveal: ((clip: Clip) => void) | undefined;
 };
@@ -64,6 +66,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
     </div>
     <footer className="dialog__foot">
       <p className="note grow">Each clip is saved as a video file. The Studio cannot edit or publish it.</p>
+      {buffer === 'stopped' && <Button onClick={props.onStart}>{BUFFER.empty.button}</Button>}
       <Button kind="main" isBusy={buffer === 'preparing'} onClick={props.onPress}>
         {BUFFER[buffer].button}
       </Button>

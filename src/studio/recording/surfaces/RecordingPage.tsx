@@ -67,7 +67,6 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
         <Button
           kind={isRecording ? 'default' : 'main'}
           data-press-once
-          aria-pressed={isRecording}
           isBusy={props.isStarting}
           onClick={props.onToggle}
         >

@@ -55,6 +55,7 @@ const readClips = async (): Promise<ClipList> =>
 export const Clips = () => {
   const { startReplayBuffer, saveReplayClip } = useRecording().actions;
   const isAvailable = useStudio((state) => state.replayAvailable);
+  const isRunning = useStudio((state) => state.isReplayRunning);
   const [isPreparing, setPreparing] = useState(false);
   const [seconds, setSeconds] = useState(() => readReplaySeconds(localStorage));
   const [list, setList] = useState<ClipList>({ ok: true, clips: [] });
@@ -74,15 +75,17 @@ export const Clips = () => {
     writeReplaySeconds(localStorage, chosen);
     setSeconds(readReplaySeconds(localStorage));
   };
+  const held = isRunning ? 'available' : 'stopped';
   const unavailable = isPreparing ? 'preparing' : 'empty';
 
   return (
     <ClipsPage
-      buffer={isAvailable ? 'available' : unavailable}
+      buffer={isAvailable ? held : unavailable}
       seconds={seconds}
       clips={list.clips}
       emptyText={list.ok ? 'No replay clips have been saved yet.' : list.message || 'Clip library is unavailable.'}
       onPress={isAvailable ? create : prepare}
+      onStart={prepare}
       onSeconds={chooseLength}
       onReveal={reveal && (({ filePath }) => reveal({ filePath }))}
     />

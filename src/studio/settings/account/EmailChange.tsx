@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { useCountdown } from '../../../features/auth/session/useCountdown';
 import { formatOtpTime, OTP_EXPIRY_SECONDS } from '../../../features/auth/session/verification';
+import { withPlainDigits } from '../../../typedText';
 import { Button, TextField } from '../../../ui';
 import { FormStatus, failedWith, NOTHING } from './FormStatus';
 
@@ -13,22 +14,26 @@ const ALREADY_TAKEN = 409;
 type Props = {
   host: VarNeloBridge['account'];
   email: string;
-  /** False when the address waits, but no code could be sent to it. */
-  isSent: boolean;
+  /** Missing when the address waits, but no code could be sent to it. */
+  sentAt?: number;
+  onSent: () => void;
   onConfirmed: (email: string) => void;
   /** Without a reason the operator has given it up. */
   onClose: (reason?: string) => void;
 };
 
+const secondsLeft = (sentAt: number): number =>
+  Math.max(0, OTP_EXPIRY_SECONDS - Math.floor((performance.now() - sentAt) / 1000));
+
 /** The account keeps its present address until the code is entered that was sent to the new one. */
-export const EmailChange = ({ host, email, isSent: wasSent, onConfirmed, onClose }: Props) => {
-  const [isSent, setSent] = useState(wasSent);
+export const EmailChange = ({ host, email, sentAt, onSent, onConfirmed, onClose }: Props) => {
+  const isSent = sentAt !== undefined;
   const [code, setCode] = useState('');
   const [busy, setBusy] = useState<'verifying' | 'resending'>();
   const [outcome, setOutcome] = useState(
-    wasSent ? NOTHING : failedWith('Your other details were saved, but the code could not be sent. Send it again.'),
+    isSent ? NOTHING : failedWith('Your other details were saved, but the code could not be sent. Send it again.'),
   );
-  const { remaining, restart } = useCountdown(wasSent ? OTP_EXPIRY_SECONDS : 0);
+  const { remaining, restart } = useCountdown(isSent ? secondsLeft(sentAt) : 0);
   const isOver = remaining <= 0;
 
   const confirm = async (event: FormEvent) => {
@@ -54,7 +59,7 @@ export const EmailChange = ({ host, email, isSent: wasSent, onConfirmed, onClose
     const answer = await host.resendEmailChange({}).catch(() => undefined);
     setBusy(undefined);
     if (!answer?.ok) return setOutcome(failedWith(answer?.message || 'The code could not be sent. Try again.'));
-    setSent(true);
+    onSent();
     setCode('');
     restart(OTP_EXPIRY_SECONDS);
     setOutcome({ text: `A new code was sent to ${email}.` });
@@ -79,7 +84,7 @@ export const EmailChange = ({ host, email, isSent: wasSent, onConfirmed, onClose
         hint={isSent && (isOver ? EXPIRED : `Code expires in ${formatOtpTime(remaining)}`)}
         value={code}
         onChange={(text) => {
-          setCode(text.replace(/\D/g, '').slice(0, CODE_DIGITS));
+          setCode(withPlainDigits(text).replace(/\D/g, '').slice(0, CODE_DIGITS));
           setOutcome(NOTHING);
         }}
       />

@@ -1,7 +1,8 @@
 import { type FormEvent, useState } from 'react';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { maximumBirthdayIso } from '../../../features/auth/registration/birthday';
-import { validateBirthdayField } from '../../../features/auth/registration/fieldRules';
+import { validateBirthdayField, validatePhoneField } from '../../../features/auth/registration/fieldRules';
+import { useStore } from '../../../store';
 import { Button, TextField } from '../../../ui';
 import { useAccount } from '../../account';
 import { useStudio } from '../../runtime';
@@ -12,9 +13,7 @@ import { PhoneNumberField } from './PhoneNumberField';
 import { changedInfo, hasOwnPassword, type PersonalInfo, personalInfoFromUser, updatesFor } from './personalInfo';
 
 const NOT_SAVED = 'Your details could not be saved. Try again.';
-const CODE_LATER = 'Saved. The Studio asks for the code that we sent to your new phone number when it starts next.';
-
-type PendingEmail = { email: string; isSent: boolean };
+const CODE_LATER = 'Saved. Studio sends a code to your new number the next time you open it.';
 
 /**
  * The account's own details. Fields that were edited keep their text, whatever the account says meanwhile; the others
@@ -22,13 +21,14 @@ type PendingEmail = { email: string; isSent: boolean };
  */
 export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) => {
   const user = useStudio((state) => state.user);
-  const { refreshUserProfile } = useAccount().actions;
+  const { actions, pendingEmail } = useAccount();
+  const { refreshUserProfile, updateSessionUser } = actions;
+  const pending = useStore(pendingEmail, (email) => email);
   const [edits, setEdits] = useState<Partial<PersonalInfo>>({});
   /** What the service has taken, until the account's own record says so. */
   const [taken, setTaken] = useState({ over: user, fields: {} as Partial<PersonalInfo> });
   const [isSaving, setSaving] = useState(false);
   const [outcome, setOutcome] = useState(NOTHING);
-  const [pendingEmail, setPendingEmail] = useState<PendingEmail>();
 
   const saved = { ...personalInfoFromUser(user), ...(taken.over === user && taken.fields) };
   const draft = { ...saved, ...edits };
@@ -52,12 +52,13 @@ export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) =
       const answer = await host.update?.({ userId, fields }).catch(() => undefined);
       const isSaved = answer?.ok || (answer && 'codeNotSent' in answer && answer.codeNotSent);
       if (!answer || !isSaved) return failedWith((answer && 'message' in answer && answer.message) || NOT_SAVED);
+      if (answer.token) updateSessionUser({ token: answer.token, user: answer.user });
       const { pendingEmail: email } = answer;
       const { email: _waits, ...others } = Object.fromEntries(
         Object.keys(fields).map((field) => [field, draft[field as keyof PersonalInfo]]),
       ) as Partial<PersonalInfo>;
       keep(email ? { ...others, email: saved.email } : { ...others, ...(fields.email && { email: fields.email }) });
-      if (email) setPendingEmail({ email, isSent: answer.ok });
+      if (email) pendingEmail.update(() => ({ email, ...(answer.ok && { sentAt: performance.now() }) }));
     }
     return { text: changed.phoneNumber ? CODE_LATER : 'Saved' };
   };
@@ -66,6 +67,9 @@ export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) =
     if (isSaving || Object.keys(changed).length === 0) return;
     const birthday = changed.birthday ? validateBirthdayField(changed.birthday) : undefined;
     if (birthday?.invalid) return setOutcome(failedWith(birthday.message));
+    // Whoever cannot get the code there is kept out of the Studio the next time.
+    const phone = changed.phoneNumber ? validatePhoneField(changed.phoneNumber) : undefined;
+    if (phone?.invalid) return setOutcome(failedWith(phone.message));
     setSaving(true);
     setOutcome({ text: 'Saving…' });
     setOutcome(await send());
@@ -127,19 +131,20 @@ export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) =
           </Button>
         </div>
       </form>
-      {pendingEmail && (
+      {pending && (
         <EmailChange
-          key={pendingEmail.email}
+          key={pending.email}
           host={host}
-          {...pendingEmail}
+          {...pending}
+          onSent={() => pendingEmail.update(() => ({ ...pending, sentAt: performance.now() }))}
           onConfirmed={(email) => {
-            setPendingEmail(undefined);
+            pendingEmail.update(() => undefined);
             keep({ email });
             setOutcome({ text: 'Saved' });
             void refreshUserProfile();
           }}
           onClose={(reason) => {
-            setPendingEmail(undefined);
+            pendingEmail.update(() => undefined);
             if (reason) setOutcome(failedWith(reason));
           }}
         />

@@ -14,7 +14,7 @@ const LOOKS_EVERY_MS = 200;
 type Status = 'opening' | 'open' | 'disconnected';
 const STATE_LINES: Record<Status, string> = {
   opening: 'Opening the input…',
-  open: 'Vero - speak or play audio to verify',
+  open: 'Connected. Speak or play something to check the level',
   disconnected: 'Disconnected / muted at the device',
 };
 
@@ -116,6 +116,10 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
 
   useEffect(() => void refreshDevices(), [refreshDevices]);
 
+  /** Whoever leaves would be surprised by the sound that comes a moment later. */
+  const close = () => {
+    if (!isBusy) onClose();
+  };
   const add = async (start: () => Promise<void>) => {
     setBusy(true);
     preview.stop();
@@ -136,10 +140,12 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
       title="Add audio source"
       description="Everything this computer plays, or one audio input. Each becomes a channel in the mixer."
       bodyClassName="audio-source"
-      onClose={onClose}
+      onClose={close}
       foot={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button disabled={isBusy} onClick={close}>
+            Cancel
+          </Button>
           <Button
             kind="main"
             disabled={!picked || status !== 'open' || isBusy}

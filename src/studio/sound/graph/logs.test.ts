@@ -41,7 +41,16 @@ test('a sound that would reach the mix twice is told once', () => {
   const lines: string[] = [];
   const log = createMixLog((line) => lines.push(line), 'all');
   const route = (id: string, input: SoundInput, sends = [MASTER_BUS]): BroadcastRoute => ({
-    ...{ id, type: 'microphone', input, mono: false, sends, isHeldBack: false, isBesideFader: false },
+    ...{
+      id,
+      type: 'microphone',
+      input,
+      mono: false,
+      sends,
+      isHeldBack: false,
+      isInPreview: false,
+      isBesideFader: false,
+    },
   });
   const twice = inputOf('same-track', 'Mixer');
   const routes = [route('Mic', twice), route('Desk', twice), route('Held', inputOf('other', ''), [])];

@@ -1,13 +1,13 @@
-import { type Store, watchFields } from '../../../store';
+import { createStore, type Store, watchFields } from '../../../store';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { MASTER_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
 import { channelGain, faderToGain } from '../model/gainLaw';
 import { watchClock } from './clockLoss';
 import { createLevels } from './levels';
-import { createMixerEngine, type MixerEngine } from './mixerEngine';
+import { createMixerEngine, type MixerEngine, MONITOR_BUS } from './mixerEngine';
 import { createMixLog } from './mixLog';
-import { heardCompositions, planBroadcastRoutes } from './routes';
+import { type BroadcastRoute, type HeardChannels, heardCompositions, planBroadcastRoutes } from './routes';
 import { createSessionReport, type SessionReport } from './sessionReport';
 import type { SoundInputs } from './soundInputs';
 import { createSourceLog } from './sourceLog';
@@ -43,6 +43,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
   /** Faders under a hand. The state learns of them when the hand lets go. */
   const sliding = new Map<string, { from: number; to: number }>();
   const holds = new Set<object>();
+  const heard = createStore<HeardChannels>({});
   const logSources = createSourceLog(addLog);
   let graph: ReturnType<typeof createGraph> | undefined;
   let instanceId = 0;
@@ -77,6 +78,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     graph.log.stop();
     graph.engine.cleanup();
     graph = undefined;
+    tellMixer([]);
   };
 
   const applyChannelGainsToMix = () => {
@@ -91,6 +93,16 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     }
   };
 
+  const tellMixer = (routes: readonly BroadcastRoute[]) => {
+    const now = Object.fromEntries(
+      routes.map(({ id, sends, isHeldBack, isInPreview }) => [
+        id,
+        { sends: sends.filter((bus) => bus !== MONITOR_BUS), isHeldBack, isInPreview },
+      ]),
+    );
+    heard.update((before) => (JSON.stringify(before) === JSON.stringify(now) ? before : now));
+  };
+
   const reconcileBroadcastSources = () => {
     logSources(inputs.all(), store.getState().channels);
     for (const [name, { from }] of sliding) if (entryOf(name).gain !== from) sliding.delete(name);
@@ -100,6 +112,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     const shown = heardCompositions(onAir.getState());
     const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, debugMode });
     graph.engine.reconcile(plan.routes, plan.guestBuses);
+    tellMixer(plan.routes);
     // A browser that has held the mix back lets it go once a microphone is open.
     resume();
     graph.log.routes(plan.routes, channels);
@@ -138,6 +151,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
 
   return {
     levels,
+    heard,
     ensureMasterMixGraph,
     reconcileBroadcastSources,
     engine: () => graph?.engine,

@@ -29,24 +29,37 @@ const createFader = (nodes: GainNode[], timeConstant: number) => {
   };
 };
 
-/** input → mono or stereo, and a microphone's boost → meter, and fader → a send for each bus. It starts silent. */
+/** Mono or stereo, and a microphone's boost → fader. It starts silent. */
+const createWay = (from: AudioNode, type: string) => {
+  const front = new GainNode(from.context, { ...STEREO, gain: type === 'microphone' ? micInputBoost : 1 });
+  const fader = new GainNode(from.context, { gain: 0 });
+  from.connect(front).connect(fader);
+  return { front, fader };
+};
+
+/** input → way → a send for each bus, with a meter before the fader. */
 const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, { type, input }: EngineRoute) => {
   const plugged = input.plugInto(socket);
-  const front = new GainNode(socket.context, { ...STEREO, gain: type === 'microphone' ? micInputBoost : 1 });
-  const fader = new GainNode(socket.context, { gain: 0 });
-  plugged.node.connect(front).connect(fader);
-  const probe = createProbe(front);
+  const usual = createWay(plugged.node, type);
+  const quick = plugged.quick ? createWay(plugged.quick, type) : usual;
+  const ways = [...new Set([usual, quick])];
+  const probe = createProbe(usual.front);
   const sends = new Map<Bus, Send>();
 
   // The fader itself stays closed for those beside it, so nothing gets out to others when the ways change.
-  const sendTo = (buses: readonly Bus[], isBesideFader = false) => {
-    const from = isBesideFader ? front : fader;
+  const sendTo = (buses: ReadonlyMap<string, Bus>, isBesideFader = false) => {
+    const wanted = new Map(
+      [...buses].map(([id, bus]) => {
+        const way = isGuestBus(id) ? quick : usual;
+        return [bus, isBesideFader ? way.front : way.fader];
+      }),
+    );
     for (const [bus, send] of sends) {
-      if (buses.includes(bus) && send.from === from) continue;
+      if (wanted.get(bus) === send.from) continue;
       send.end();
       sends.delete(bus);
     }
-    for (const bus of buses) if (!sends.has(bus)) sends.set(bus, createSend(from, bus.input));
+    for (const [bus, from] of wanted) if (!sends.has(bus)) sends.set(bus, createSend(from, bus.input));
   };
 
   return {
@@ -54,13 +67,16 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
     input,
     sendTo,
     measure: probe.measure,
-    setGain: createFader([fader], FADER_SECONDS),
-    actualGain: () => fader.gain.value,
+    setGain: createFader(
+      ways.map(({ fader }) => fader),
+      FADER_SECONDS,
+    ),
+    actualGain: () => usual.fader.gain.value,
     setMono: (isMono: boolean) => {
-      front.channelCount = isMono ? 1 : 2;
+      for (const { front } of ways) front.channelCount = isMono ? 1 : 2;
     },
     end: () => {
-      sendTo([]);
+      sendTo(new Map());
       probe.end();
       setTimeout(plugged.unplug, SWITCHED_AFTER_MS);
     },
@@ -121,10 +137,9 @@ export const createMixerEngine = (context: AudioContext) => {
       for (const route of routes) {
         if (channels.get(route.id)?.input !== route.input) attach(route);
         channels.get(route.id)?.setMono(route.mono);
-        channels.get(route.id)?.sendTo(
-          route.sends.flatMap((bus) => buses.get(bus) ?? []),
-          route.isBesideFader,
-        );
+        channels
+          .get(route.id)
+          ?.sendTo(new Map([...buses].filter(([bus]) => route.sends.includes(bus))), route.isBesideFader);
       }
     },
     channels: channels as ReadonlyMap<string, Pick<Channel, 'type' | 'input' | 'measure' | 'setGain' | 'actualGain'>>,

@@ -20,7 +20,12 @@ export const heardCompositions = ({ composition, outgoing, transition }: OnAir):
 export type BroadcastRoute = EngineRoute & {
   /** Not heard by anybody. It stays in the graph for its meter. */
   isHeldBack: boolean;
+  /** It waits for its picture to be on Vero. */
+  isInPreview: boolean;
 };
+
+/** Where each input is heard now, for the mixer. */
+export type HeardChannels = Record<string, Pick<BroadcastRoute, 'sends' | 'isHeldBack' | 'isInPreview'>>;
 
 type Given = {
   channels: ChannelMap;
@@ -70,6 +75,7 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
       isBesideFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
       isHeldBack: !sends,
+      isInPreview: audienceOf(id) === 'operator' || input.ofShare?.().isOnAir === false,
     };
   });
   return { routes, guestBuses: Object.keys(plan.members).filter(isGuestBus) };

@@ -33,12 +33,14 @@ export const GroupSendGrid = ({ strip, controller }: { strip: MixerInput; contro
   const { key, title, ownBus, sends } = strip;
   const own = guests.find(({ bus }) => bus === ownBus)?.group;
   const isOnAir = sends.includes(MASTER_BUS);
+  const onAir = strip.isInPreview ? 'on air once Vero shows it' : 'on air';
+  const why = strip.isKeptFromGuests ? ': your own phone is in the show, and would bring it back' : '';
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is no grid.
     <div className="sends" role="group" aria-label={`Where ${title} goes`}>
       <Toggle
         title={title}
-        text={`Broadcast - ${isOnAir ? 'on air' : 'off air'}`}
+        text={`Broadcast - ${isOnAir ? onAir : 'off air'}`}
         color="var(--on)"
         state={isOnAir ? 'on' : 'off'}
         onToggle={() => controller.setSend(key, MASTER_BUS, !isOnAir)}
@@ -50,7 +52,7 @@ export const GroupSendGrid = ({ strip, controller }: { strip: MixerInput; contro
           <Toggle
             key={id}
             title={title}
-            text={`${label} - ${HEARS[hears]}`}
+            text={`${label} - ${HEARS[hears]}${why}`}
             color={color}
             state={hears}
             onToggle={() =>

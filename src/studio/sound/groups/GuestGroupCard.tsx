@@ -175,7 +175,7 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
               className="key--wide"
               label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
               title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
-              isOn={isOnAir}
+              isLit={isOnAir}
               onClick={() => guestGroups.setOnAir(group.id, !isOnAir)}
             >
               {isOnAir ? 'VERO' : 'NOT VERO'}

@@ -1,4 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import { nameInitials } from '../../drawing';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
 import { type GuestGroupState, listGuestGroups as listGroups, type listGuestGroups } from '../guests/guestGroups';
@@ -28,12 +29,7 @@ export const colorForName = (text: string): string => {
 
 const withoutAudio = (name: string): string => name.replace(/\s+audio$/i, '').trim();
 
-export const initialsOf = (name: string): string => {
-  const words = withoutAudio(name).split(/\s+/).filter(Boolean);
-  const [first = '?', last] = [words[0], words.length > 1 ? words.at(-1) : undefined];
-  const letters = last ? [...first].slice(0, 1).concat([...last].slice(0, 1)) : [...first].slice(0, 2);
-  return letters.join('').toUpperCase();
-};
+export const initialsOf = (name: string): string => nameInitials(withoutAudio(name));
 
 export const useGuestGroupState = (): GuestGroupState => {
   const { guestGroups } = useSound();

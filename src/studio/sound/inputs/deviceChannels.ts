@@ -87,7 +87,8 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     const binding: Binding = { device: listed ?? { deviceId }, capture };
     bindings.set(name, binding);
     guard.claims.set(name, deviceId);
-    channels.update(name, { sourceId: deviceId || name, connected: true, error: undefined });
+    const mono = formatOf(track).sides === 'mono';
+    channels.update(name, { sourceId: deviceId || name, connected: true, error: undefined, mono });
     inputs.set(name, deviceInput(track));
     track.addEventListener('ended', () => inputs.get(name)?.track === track && lose(name, binding));
   };
@@ -223,6 +224,22 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
   return {
     forget,
     names: () => [...bindings.keys()],
+    /** The browser's processing is chosen when a device is opened. The one that runs is heard until then. */
+    followProcessing: () => {
+      for (const [name, binding] of bindings) {
+        const { deviceId } = binding.device;
+        const track = inputs.get(name)?.track;
+        if (!track || binding.capture !== captureForSpeech) continue;
+        captureForSpeech(deviceId).then(
+          (opened) => {
+            if (inputs.get(name)?.track === track && !desk.ended.aborted)
+              bind(name, opened, deviceId, captureForSpeech);
+            else opened.stop();
+          },
+          (error) => addLog(`[audio] "${name}" stays as it is: ${describeAudioInputError(error)}`),
+        );
+      }
+    },
     /** To the channels that are on the desk now. */
     tellStates: () => {
       for (const name of bindings.keys()) {
@@ -250,3 +267,4 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     },
   };
 };
+export type DeviceChannels = ReturnType<typeof createDeviceChannels>;

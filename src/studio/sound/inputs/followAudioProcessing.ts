@@ -1,3 +1,4 @@
+import { watchFields } from '../../../store';
 import { MICROPHONE_CHANNEL } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
 import {
@@ -8,35 +9,45 @@ import {
   saveAudioProcessingSettings,
 } from './audioProcessing';
 import type { Desk } from './desk';
+import type { DeviceChannels } from './deviceChannels';
 import type { Microphone } from './microphone';
 
 type Given = Desk & {
   page: Window;
   mix: Pick<MasterMix, 'setMasterLimiter'>;
   microphone: Pick<Microphone, 'isOpen' | 'startMicrophone'>;
+  deviceChannels: Pick<DeviceChannels, 'followProcessing'>;
 };
 
-export const followAudioProcessing = ({ page, storage, channels, mix, microphone, addLog, ended }: Given) => {
+export const followAudioProcessing = (given: Given) => {
+  const { store, page, storage, channels, mix, microphone, deviceChannels, addLog, ended } = given;
   let applied = readAudioProcessingSettings(storage);
   mix.setMasterLimiter(applied.masterLimiter);
+
+  /** A preset, or the other production, brings a channel that was set up otherwise. */
+  const keepMono = () => {
+    const mono = microphoneIsMono(applied);
+    if (channels.get(MICROPHONE_CHANNEL)?.mono !== mono) channels.update(MICROPHONE_CHANNEL, { mono });
+  };
 
   const apply = (event: Event) => {
     const before = applied;
     applied = (event as CustomEvent<AudioProcessingSettings | null>).detail ?? readAudioProcessingSettings(storage);
     const { musicMode, microphoneChannels, masterLimiter } = applied;
-    const mono = microphoneIsMono(applied);
     mix.setMasterLimiter(masterLimiter);
-    channels.update(MICROPHONE_CHANNEL, { mono });
+    keepMono();
     // The browser's processing is chosen when a device is opened.
     const mustReopen = musicMode !== before.musicMode || microphoneChannels !== before.microphoneChannels;
     if (mustReopen && microphone.isOpen()) void microphone.startMicrophone();
+    if (mustReopen) deviceChannels.followProcessing();
     addLog(
-      `[audio] ${musicMode ? 'Professional Music Mode' : 'speech processing'} on the microphone (${mono ? 'mono, centred' : 'stereo'}); Master limiter ${masterLimiter ? 'on' : 'off'}.`,
+      `[audio] ${musicMode ? 'Professional Music Mode' : 'speech processing'} on the microphone (${microphoneIsMono(applied) ? 'mono, centred' : 'stereo'}); Master limiter ${masterLimiter ? 'on' : 'off'}.`,
     );
   };
   page.addEventListener(AUDIO_PROCESSING_CHANGED, apply, { signal: ended });
 
   return {
+    dispose: watchFields(store, ['channels'], keepMono),
     actions: {
       saveAudioProcessingSettings: (settings: AudioProcessingSettings) => saveAudioProcessingSettings(page, settings),
     },

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
-import { createNotices, type StudioState, type StudioSystem } from '../../runtime';
+import { createNotices, type StudioState, type StudioSystem, saveSelectedMicrophoneId } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
@@ -67,6 +67,7 @@ const deskWithMicrophone = async () => {
   return {
     ...deviceChannels.actions,
     tellStates: deviceChannels.tellStates,
+    followProcessing: deviceChannels.followProcessing,
     store,
     microphone,
     busy,
@@ -90,6 +91,24 @@ test('a microphone that is pulled is replaced by none, and comes back as it was 
   // The next start does not take another one either.
   await microphone.startMicrophone();
   expect(open()).toEqual(['headset']);
+});
+
+test.each([
+  ['is taken by a muted Mic', true, ['line'], undefined],
+  ['is offered while somebody speaks', false, ['headset'], 'Your microphone is connected'],
+])('the chosen microphone that is switched on late %s', async (_what, muted, opened, notice) => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+  });
+  saveSelectedMicrophoneId('line');
+  const { store, scan, open } = await deskWithMicrophone();
+  patch(store, { channels: { Mic: { gain: 75, muted } } });
+  await scan('headset');
+  await scan('headset', 'line');
+  vi.unstubAllGlobals();
+  expect([open(), store.getState().noticeModal?.title]).toEqual([opened, notice]);
 });
 
 test('the open microphone is not added a second time while another one is chosen', async () => {
@@ -150,6 +169,15 @@ test('an input drops out in the show, or during a visit to the webinar, and come
   expect([line()?.connected, line()?.error]).toEqual([false, expect.stringContaining('has stopped')]);
   await scan('headset', 'line');
   expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
+});
+
+test('an added input is opened anew when the mode for music changes, and not a moment without it', async () => {
+  const { store, addManualAudioInput, followProcessing, open } = await deskWithMicrophone();
+  await addManualAudioInput('line', 'Line');
+  followProcessing();
+  expect(open()).toEqual(['headset', 'line', 'line']);
+  await vi.waitFor(() => expect(open()).toEqual(['headset', 'line']));
+  expect(store.getState().channels.Line?.connected).toBe(true);
 });
 
 test('an input that is busy is heard once it is free, without anybody plugging it in', async () => {

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { type DeviceEntry, type DeviceRecovery, isDeviceBusyError } from '../../capture';
-import { patch } from '../../runtime';
+import { loadSelectedMicrophoneId, patch } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
@@ -35,6 +35,7 @@ export const createMicrophone = (given: Given) => {
   const { store, channels, inputs, storage, notices, addLog, guard, recovery } = given;
   let generation = 0;
   let lost: Lost | undefined;
+  let wasChosenThere = true;
 
   const openTrack = () => inputs.get(MIC)?.track;
 
@@ -131,8 +132,23 @@ export const createMicrophone = (given: Given) => {
   const startMicrophone = (deviceId = store.getState().selectedMicrophoneId): Promise<boolean> =>
     open(deviceId).catch((error) => reportFailure(error, deviceId));
 
+  /** The one that the operator has chosen may be switched on after the Studio, which has opened another one by then. */
+  const followChosen = (microphones: readonly DeviceEntry[]) => {
+    const chosenId = loadSelectedMicrophoneId();
+    const chosen = microphones.find(({ deviceId }) => chosenId && deviceId === chosenId);
+    const hasCome = chosen !== undefined && !wasChosenThere;
+    wasChosenThere = chosen !== undefined;
+    if (!hasCome || !openTrack() || store.getState().selectedMicrophoneId === chosenId) return;
+    if (store.getState().channels[MIC]?.muted) return void startMicrophone(chosenId);
+    notices.showNoticeModal({
+      title: 'Your microphone is connected',
+      text: `“${chosen.label}” can be used now. Until you mute the Mic and choose it in Settings > Devices, the other microphone stays on.`,
+    });
+  };
+
   return {
     isOpen,
+    openDeviceId: (): string => (isOpen() ? deviceIdOf(openTrack() as MediaStreamTrack) : ''),
     startMicrophone,
     /** To the channel that is on the desk now. */
     tellState,
@@ -151,6 +167,7 @@ export const createMicrophone = (given: Given) => {
     },
     /** What runs says itself when it ends. A list only tells whether something that has gone is there again. */
     followDevices: (microphones: readonly DeviceEntry[]) => {
+      followChosen(microphones);
       if (!lost || openTrack()) return;
       const { deviceId } = lost;
       const isThere = microphones.some((device) => (deviceId ? device.deviceId === deviceId : device.deviceId));

@@ -2,11 +2,14 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
 import type { SoundInput } from '../graph/soundInputs';
 
+/** `processId`: the program that it belongs to. */
+export type ProcessSound = SoundInput & { processId?: number | undefined };
+
 /**
  * Opens the sound of one window's program, or of the whole computer. Fails with a sentence.
  * `onEnded`: the capture has ended by itself.
  */
-export type CaptureProcessAudio = (sourceId: string, onEnded: () => void) => Promise<SoundInput>;
+export type CaptureProcessAudio = (sourceId: string, onEnded: () => void) => Promise<ProcessSound>;
 
 export const createProcessAudioCapture = (
   host: NonNullable<VarNeloBridge['processAudio']>,
@@ -34,6 +37,7 @@ export const createProcessAudioCapture = (
     };
     return {
       id,
+      processId: opened.pid,
       plugInto: ({ intake }) => intake.open({ address: opened.address }, end),
       isProducing: () => isOpen,
       stop: () => {

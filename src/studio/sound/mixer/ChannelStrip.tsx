@@ -37,7 +37,7 @@ export const MuteKey = ({ title, isMuted, isWide = false, onChange }: MuteKeyPro
       label={`${word} ${title}`}
       title={isMuted ? 'Muted - off the broadcast. Click to unmute.' : 'Mute - take this channel off the broadcast'}
       className={isWide ? 'key--wide' : undefined}
-      isOn={isMuted}
+      isLit={isMuted}
       onClick={() => onChange(!isMuted)}
     >
       {isWide ? word : 'M'}
@@ -54,7 +54,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </button>
   ) : (
     <>
-      <MuteKey title={title} isMuted={strip.muted} onChange={(muted) => controller.setMuted(key, muted)} />
+      <MuteKey title={title} isMuted={strip.ownMute} onChange={(muted) => controller.setMuted(key, muted)} />
       <Key
         label={soloed ? `Clear solo on ${title}` : `Solo ${title}`}
         title={
@@ -62,7 +62,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
             ? 'Solo on - all other channels are off the broadcast. Click to clear.'
             : 'Solo - take all other channels off the broadcast'
         }
-        isOn={soloed}
+        isLit={soloed}
         disabled={!strip.connected && !soloed}
         onClick={() => controller.setSoloed(key, !soloed)}
       >
@@ -76,7 +76,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
               ? 'Monitor on - you hear this channel in your headphones'
               : 'Monitor off - you do not hear this channel'
           }
-          isOn={listen}
+          isLit={listen}
           isForEar
           onClick={() => controller.setListen(key, !listen)}
         >

@@ -20,13 +20,17 @@ type Props = {
   channelKey: string;
   gain: number;
   muted: boolean;
+  /** Another channel is soloed. The mute is the one that holds afterwards. */
+  isOverruled?: boolean;
   onGain: (gain: number) => void;
   onMute: (muted: boolean) => void;
   onHold?: () => void;
 };
 
 /** A channel's fader, mute and level in the room of a row. */
-export const SourceVolumeControl = ({ title, channelKey, gain, muted, onGain, onMute, onHold }: Props) => {
+export const SourceVolumeControl = (props: Props) => {
+  const { title, channelKey, gain, muted, isOverruled = false, onGain, onMute, onHold } = props;
+  const isSilent = muted || isOverruled;
   const { slideGain, readLevel } = useMixerController();
   const value = Math.round(clampFader(gain) / STEP) * STEP;
   const audible = value < UNITY_FADER / 2 ? Volume1 : Volume2;
@@ -45,7 +49,7 @@ export const SourceVolumeControl = ({ title, channelKey, gain, muted, onGain, on
         icon={muted || value === 0 ? VolumeX : audible}
         label={`${muted ? 'Unmute' : 'Mute'} ${title}`}
         data-tip={muted ? 'Muted' : 'Mute'}
-        isOn={muted}
+        isLit={muted}
         onClick={() => onMute(!muted)}
       />
       <div className="source-volume__travel" title="Double-click for 0 dB">
@@ -55,15 +59,15 @@ export const SourceVolumeControl = ({ title, channelKey, gain, muted, onGain, on
           value={value}
           step={STEP}
           restsAt={UNITY_FADER}
-          format={muted ? () => 'Off' : formatVolumeDb}
+          format={isSilent ? () => 'Off' : formatVolumeDb}
           parse={dbToFader}
           onSlide={(to) => {
             slideGain(channelKey, to);
-            if (muted && to > 0) onMute(false);
+            if (muted && !isOverruled && to > 0) onMute(false);
           }}
           onChange={onGain}
         />
-        <Meter isLying label={`${title} level`} read={() => (muted ? SILENT : readLevel(channelKey))} />
+        <Meter isLying label={`${title} level`} read={() => (isSilent ? SILENT : readLevel(channelKey))} />
       </div>
     </div>
   );

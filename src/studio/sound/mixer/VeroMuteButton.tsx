@@ -19,7 +19,7 @@ export const VeroMuteButton = () => {
       icon={isMuted ? VolumeX : Volume2}
       aria-label={label}
       data-tip={label}
-      aria-pressed={isMuted}
+      data-lit={isMuted || undefined}
       onClick={() => updateChannel(MASTER_CHANNEL, { muted: !isMuted })}
     >
       <span>{isMuted ? 'Unmute Vero' : 'Mute Vero'}</span>

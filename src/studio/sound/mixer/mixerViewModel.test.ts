@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { RelayRecord } from '../../remote';
+import { channelsWithoutSolo, settleSolo } from '../model/solo';
 import { buildMixerViewModel, formatDb } from './mixerViewModel';
 import { formatVolumeDb } from './SourceVolumeControl';
 
@@ -26,6 +28,37 @@ test('strips stand in their order, under their titles, and only what the operato
   // Whom the audience does not hear has no level that says otherwise.
   expect(inputs.flatMap(({ title, offBecause }) => (offBecause ? [[title, offBecause]] : []))).toEqual([
     ['Bo', 'Off air'],
+  ]);
+});
+
+test('the mixer says who hears a source now, and shows its own mute during a solo', () => {
+  const film = { gain: 75, muted: false, type: 'media-audio' };
+  const channels = settleSolo({
+    Film: film,
+    Screen: { ...film, type: 'system-audio' },
+    Mic: { ...film, soloed: true },
+  });
+  const relays = [{ id: 'ada', contributionId: 'ada', sourceType: 'mobile-device', admissionStatus: 'approved' }];
+  const heard = {
+    Film: { sends: [], isHeldBack: true, isInPreview: true },
+    Screen: { sends: ['master'], isHeldBack: false, isInPreview: false },
+  };
+  const stripsOf = (now: typeof channels) =>
+    buildMixerViewModel({ channels: now, relays: relays as RelayRecord[] }, heard).inputs;
+  const facts = stripsOf(channelsWithoutSolo(channels)).map((strip) => [
+    strip.title,
+    strip.offBecause,
+    strip.isKeptFromGuests,
+  ]);
+  expect(facts).toEqual([
+    ['Mic', undefined, false],
+    ['Film', 'Preview', false],
+    ['Screen', undefined, true],
+  ]);
+  expect(stripsOf(channels).map(({ muted, ownMute }) => [muted, ownMute])).toEqual([
+    [false, false],
+    [true, false],
+    [true, false],
   ]);
 });
 

@@ -9,6 +9,7 @@ import {
   typeOfChannel,
   UNITY_FADER,
 } from '../channels';
+import type { HeardChannels } from '../graph/routes';
 import { isPhoneGuestChannelMuted } from '../guests/guestRelays';
 import { activeGuestKeys } from '../guests/relayChannels';
 import { clampFader, faderToDb } from '../model/gainLaw';
@@ -21,6 +22,7 @@ import {
   MASTER_BUS,
   ownBusOf,
 } from '../model/routing';
+import { wantedMute } from '../model/solo';
 
 const GO_WITH_THEIR_SOURCE = ['guest', 'screen-audio', 'media-audio'];
 
@@ -59,6 +61,8 @@ const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
     title: channelTitle(channel.label || key),
     gain: clampFader(channel.gain),
     muted: channel.muted,
+    /** The one that holds when no solo is on. */
+    ownMute: wantedMute(channel),
     soloed: channel.soloed ?? false,
     connected,
     error: channel.error,
@@ -70,13 +74,21 @@ const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
 };
 
 /** Why the audience does not hear it, whatever its fader says. */
-const offBecause = ({ canEnable, muted }: ReturnType<typeof mixerStripModel>, sends: readonly string[]) => {
+const offBecause = (
+  { canEnable, muted }: ReturnType<typeof mixerStripModel>,
+  sends: readonly string[],
+  isInPreview: boolean,
+) => {
   if (canEnable) return 'Offline';
-  return muted || !sends.includes(MASTER_BUS) ? 'Off air' : undefined;
+  if (muted || !sends.includes(MASTER_BUS)) return 'Off air';
+  return isInPreview ? 'Preview' : undefined;
 };
 
 /** What a mixer shows, without its levels: those never pass through React. */
-export const buildMixerViewModel = ({ channels, relays }: Pick<StudioState, 'channels' | 'relays'>) => {
+export const buildMixerViewModel = (
+  { channels, relays }: Pick<StudioState, 'channels' | 'relays'>,
+  heard: HeardChannels = {},
+) => {
   const shown = Object.entries(channels)
     .filter(([name]) => name !== MASTER_CHANNEL && !isBrowserTabAudioLabel(name))
     .sort(([a], [b]) => compareChannelNames(a, b));
@@ -84,8 +96,20 @@ export const buildMixerViewModel = ({ channels, relays }: Pick<StudioState, 'cha
   const plan = computeAudioRouting(routed, activeGuestKeys(relays));
   const strips = shown.map(([key, channel]) => {
     const own = routed.find(({ id }) => id === key);
-    const [strip, sends] = [mixerStripModel(key, channel), plan.sends[key] ?? []];
-    return { ...strip, ownBus: own ? ownBusOf(own) : null, sends, offBecause: offBecause(strip, sends) };
+    const strip = mixerStripModel(key, channel);
+    const wanted = plan.sends[key] ?? [];
+    const now = heard[key];
+    const isInPreview = now?.isInPreview === true;
+    const sends = now && !now.isHeldBack ? now.sends : wanted;
+    return {
+      ...strip,
+      sends,
+      isInPreview,
+      ownBus: own ? ownBusOf(own) : null,
+      /** The operator's own phone is in the show, and would bring it round again. */
+      isKeptFromGuests: wanted.some((bus) => !sends.includes(bus)),
+      offBecause: offBecause(strip, sends, isInPreview),
+    };
   });
 
   const buses = Object.keys(plan.members).map((id): MixerBus => {

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { useStore } from '../../../store';
 import type { Level } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { type Sound, useSound } from '../createSound';
@@ -37,6 +38,7 @@ export const useMonitoring = () =>
 export const useCanonicalMixer = () => {
   const channels = useStudio((state) => state.channels);
   const relays = useStudio((state) => state.relays);
-  const model = useMemo(() => buildMixerViewModel({ channels, relays }), [channels, relays]);
+  const heard = useStore(useSound().heard, (all) => all);
+  const model = useMemo(() => buildMixerViewModel({ channels, relays }, heard), [channels, relays, heard]);
   return { model, monitoring: useMonitoring(), controller: useMixerController() };
 };

@@ -9,6 +9,15 @@ import type { FromIntake, ToIntake, ToProcessor } from './messages';
 import { createRingMemory, endRing, type Ring, viewRing, writeToRing } from './ring';
 import { buildKaiserSincTable, type SincTable } from './sincTable';
 
+/** Tracks of one DAW come on sockets of their own. A time of their own would keep them that far apart. */
+const TOGETHER_MS = 3;
+let arrivedAtMs = 0;
+const arrivalTime = (): number => {
+  const nowMs = Date.now();
+  if (Math.abs(nowMs - arrivedAtMs) >= TOGETHER_MS) arrivedAtMs = nowMs;
+  return arrivedAtMs;
+};
+
 const tables = new Map<number, SincTable>();
 const closers = new Map<number, () => void>();
 
@@ -32,7 +41,7 @@ const createStreams = (port: MessagePort, outputRate: number) => {
   };
   return {
     write: (stream: number, rate: number, samples: Float32Array) =>
-      writeToRing(rings.get(stream) ?? open(stream, rate), samples, Date.now()),
+      writeToRing(rings.get(stream) ?? open(stream, rate), samples, arrivalTime()),
     end,
     endAll: () => {
       for (const stream of rings.keys()) end(stream);

@@ -5,7 +5,12 @@ import workletAddress from './playoutWorklet.ts?worker&url';
 /** With 30 ms a device had four gaps in an hour on a busy computer, and another program one every third minute. */
 const MARGIN_MS = 60;
 
-export type Plugged = { node: AudioNode; unplug: () => void };
+export type Plugged = {
+  node: AudioNode;
+  /** The same sound without anything in hand, for guests who answer it. */
+  quick?: AudioNode;
+  unplug: () => void;
+};
 
 /** Brings samples that run on another clock into a graph. */
 export const createSoundIntake = (context: AudioContext) => {

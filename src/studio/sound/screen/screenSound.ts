@@ -5,6 +5,7 @@ import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
 import { heardCompositions } from '../graph/routes';
+import { deviceInput } from '../graph/soundInputs';
 import type { Desk } from '../inputs/desk';
 import { keepTrying } from '../inputs/keepTrying';
 import { INPUT_STOPPED, readFailure } from '../inputs/openDevice';
@@ -12,12 +13,13 @@ import type { CaptureProcessAudio } from '../inputs/processAudio';
 import type { RouteGuard } from '../inputs/routeGuard';
 import { createAssignedLoopback } from './assignedLoopback';
 import {
+  type Heard,
   LOOPBACK,
   listShares,
-  type Owner,
   originOf,
-  pickSystemAudioOwner,
+  pickHeard,
   type Share,
+  type SoundOfShare,
   SYSTEM_LOOPBACK,
 } from './screenSoundOwner';
 import { createSoundSwitch } from './soundSwitch';
@@ -29,6 +31,7 @@ type Given = Desk & {
   onAir: Watched<OnAir>;
   /** The sources whose pictures arrive, by their ids. */
   captured: Watched<Readonly<Record<string, unknown>>>;
+  soundOfShare: SoundOfShare;
   reconcile: () => void;
 };
 
@@ -37,36 +40,51 @@ const hasComputerSound = ({ channels }: StudioState): boolean => channels[COMPUT
 
 /** The sound of the shared screens and windows. It follows the shares; nobody has to tell it of one. */
 export const createScreenSound = (given: Given) => {
-  const { store, channels, inputs, addLog, capture, onAir, captured } = given;
+  const { store, channels, inputs, addLog, onAir, captured, soundOfShare } = given;
   const origins = createSoundSwitch();
   const opening = new Set<string>();
   /** Not asked for again until another share begins or the devices have changed. */
   const failed = new Set<string>();
   /** They have stopped by themselves, and come back. */
   const lost = new Set<string>();
+  /** By their origins, as the host names them. */
+  const programs = new Map<string, number | undefined>();
   let shares: Share[] = [];
   let isDue = false;
+
+  /** The track stays the share's, and ends with it. */
+  const takeFromBrowser: CaptureProcessAudio = async (origin, onEnded) => {
+    const ids = shares.flatMap((share) => (share.origin === origin ? share.id : []));
+    const track = ids.map((id) => soundOfShare(id)?.track).find((one) => one !== undefined);
+    if (!track) throw new Error('This share has no sound.');
+    track.addEventListener('ended', onEnded);
+    return { ...deviceInput(track), stop: () => track.removeEventListener('ended', onEnded) };
+  };
+  const capture = given.capture ?? takeFromBrowser;
 
   const readShares = (): Share[] => {
     const state = store.getState();
     const waiting = state.scenes.filter(({ id }) => id !== state.activeScene).map(({ composition }) => composition);
     const running = captured.getState();
-    const found = listShares(
-      [state, ...waiting],
-      heardCompositions(onAir.getState()),
-      (layer) => layer.id in running || mediaOwnerIdOf(layer) in running,
-    );
+    const found = listShares({
+      edited: [state, ...waiting],
+      shown: heardCompositions(onAir.getState()),
+      isCaptured: (layer) => layer.id in running || mediaOwnerIdOf(layer) in running,
+      soundOfShare,
+    });
     if (found.some(({ id }) => !shares.some((share) => share.id === id))) failed.clear();
     return found;
   };
 
   /** True when it runs, or nobody waits for it any more. */
-  const open = async (origin: string, start: CaptureProcessAudio): Promise<boolean> => {
+  const open = async (origin: string): Promise<boolean> => {
     const isShared = origin === SYSTEM_LOOPBACK;
     opening.add(origin);
     try {
-      const input = await start(isShared ? WHOLE_COMPUTER : origin, () => lose(origin, start));
+      const source = isShared && given.capture ? WHOLE_COMPUTER : origin;
+      const input = await capture(source, () => lose(origin));
       lost.delete(origin);
+      programs.set(origin, input.processId);
       if (given.ended.aborted) input.stop();
       else origins.add(origin, input);
       if (isShared) addLog(`[system-audio] acquired system loopback. trackId=${input.id}`);
@@ -87,9 +105,11 @@ export const createScreenSound = (given: Given) => {
     }
   };
 
-  const lose = (origin: string, start: CaptureProcessAudio) => {
-    lost.add(origin);
+  const lose = (origin: string) => {
     origins.remove(origin);
+    // A browser ends it with the share.
+    if (!given.capture) return followSoon();
+    lost.add(origin);
     addLog(
       origin === SYSTEM_LOOPBACK
         ? '[system-audio] system loopback track ended - opening it again.'
@@ -97,7 +117,7 @@ export const createScreenSound = (given: Given) => {
     );
     followSoon();
     void keepTrying(
-      () => open(origin, start),
+      () => open(origin),
       () => lost.has(origin) && !given.ended.aborted,
     );
   };
@@ -116,27 +136,28 @@ export const createScreenSound = (given: Given) => {
         );
     }
     for (const origin of wanted) {
-      if (!origin || origin === LOOPBACK || !capture || origins.get(origin)) continue;
-      if (![opening, failed, lost].some((some) => some.has(origin))) void open(origin, capture);
+      if (!origin || origin === LOOPBACK || origins.get(origin)) continue;
+      if (![opening, failed, lost].some((some) => some.has(origin))) void open(origin);
     }
   };
 
-  const ownerKeyOf = ({ origin, kind }: Owner): string => {
-    if (kind === 'bundled') return shares.find((share) => share.origin === origin)?.id ?? origin;
-    return `${origin}:${(kind === 'loopback' && assigned.deviceInUse()) || origins.get(origin)?.id}`;
+  const ownerKeyOf = (origin: string): string => {
+    if (origin === LOOPBACK) return `${origin}:${assigned.deviceInUse()}`;
+    if (origin === SYSTEM_LOOPBACK) return `${origin}:${origins.get(origin)?.id}`;
+    return shares.find((share) => share.origin === origin)?.id ?? origin;
   };
 
-  const pointChannelAt = (owner: Owner) => {
+  const pointChannelAt = (heard: Heard) => {
     const known = channels.get(CHANNEL);
-    const error = lost.has(owner.origin) ? INPUT_STOPPED : undefined;
-    const sourceId = error ? known?.sourceId : ownerKeyOf(owner);
-    origins.choose(owner);
+    const error = heard.origins.some((origin) => lost.has(origin)) ? INPUT_STOPPED : undefined;
+    const sourceId = error ? known?.sourceId : heard.origins.map(ownerKeyOf).join(' ');
+    origins.choose(heard);
     if (known?.error !== error) channels.update(CHANNEL, { error });
     if (known?.sourceId !== sourceId || !known?.connected) {
       const running = { type: 'screen-audio', sourceId, connected: true, ownership: 'device-manager' } as const;
       channels.put(CHANNEL, createMixerChannelRecord({ ...channels.recall(CHANNEL), ...running }));
       addLog(
-        `[audio-source] action=added channelType=screen-audio channel="${CHANNEL}" ${known ? 'reused' : 'created'} audioOwnerId=${sourceId} ownerKind=${owner.kind} trackId=${origins.get(owner.origin)?.id} (independent of Mic).`,
+        `[audio-source] action=added channelType=screen-audio channel="${CHANNEL}" ${known ? 'reused' : 'created'} audioOwnerId=${sourceId} origins=${heard.origins.join(',')} (independent of Mic).`,
       );
     }
     inputs.set(CHANNEL, origins.input);
@@ -157,10 +178,11 @@ export const createScreenSound = (given: Given) => {
   const markWindowsWithSound = () =>
     store.update((state) => {
       const screenShares = state.screenShares.map((layer) => {
-        const { desktopSourceId: source = '' } = layer;
+        const origin = originOf(layer, soundOfShare);
+        const isOwn = origin !== undefined && origin !== SYSTEM_LOOPBACK;
         // It keeps its sound while Computer Sound carries it, and on the way back from there.
-        const isHeard = (layer.hasAudio === true && !failed.has(source)) || origins.get(source) !== undefined;
-        const hasAudio = originOf(layer) === source && isHeard;
+        const hasAudio =
+          isOwn && ((layer.hasAudio === true && !failed.has(origin)) || origins.get(origin) !== undefined);
         if (hasAudio === Boolean(layer.hasAudio)) return layer;
         return { ...layer, hasAudio, audioChannel: hasAudio ? CHANNEL : undefined };
       });
@@ -180,8 +202,12 @@ export const createScreenSound = (given: Given) => {
     const wanted = new Set(hasNeed ? [LOOPBACK, ...shares.map(({ origin }) => origin)] : []);
     if (origins.get(LOOPBACK) || lost.has(LOOPBACK)) wanted.delete(SYSTEM_LOOPBACK);
     keepOrigins(wanted);
-    const owner = pickSystemAudioOwner(shares, (origin) => origins.get(origin) !== undefined || lost.has(origin));
-    if (owner) pointChannelAt(owner);
+    const heard = pickHeard(
+      shares,
+      (origin) => origins.get(origin) !== undefined || lost.has(origin),
+      (origin) => programs.get(origin) ?? origin,
+    );
+    if (heard) pointChannelAt(heard);
     else removeChannel();
     markWindowsWithSound();
   };

@@ -1,21 +1,28 @@
 import { expect, test } from 'vitest';
-import { LOOPBACK, pickSystemAudioOwner, SYSTEM_LOOPBACK } from './screenSoundOwner';
+import { LOOPBACK, pickHeard, SYSTEM_LOOPBACK } from './screenSoundOwner';
 
-const share = (origin: string | undefined, isOnAir: boolean) => ({ id: '', origin, isOnAir });
+const onVero = (origin: string | undefined) => ({ id: '', origin, isOnAir: true });
+const inPreview = (origin: string) => ({ id: '', origin, isOnAir: false });
 
 test.each([
-  ['a window before the screen', [share(SYSTEM_LOOPBACK, true), share('window', true)], '', ['window', true]],
+  ['every window on Vero', [onVero('slides'), onVero('film')], '', ['slides', 'film']],
   [
-    'the screen on air before a window in Preview',
-    [share('window', false), share(SYSTEM_LOOPBACK, true)],
+    'the whole computer in the place of its windows',
+    [onVero('slides'), onVero(SYSTEM_LOOPBACK)],
     '',
-    [SYSTEM_LOOPBACK, true],
+    [SYSTEM_LOOPBACK],
   ],
-  ['a window in Preview for its meter only', [share(undefined, true), share('window', false)], '', ['window', false]],
-  ['an assigned device before everything', [share('window', true)], LOOPBACK, [LOOPBACK, true]],
-  ['nothing without a share', [], LOOPBACK, undefined],
-  ['nothing for a share without sound', [share(undefined, true)], '', undefined],
+  ['nothing of a screen in Preview', [onVero('film'), inPreview(SYSTEM_LOOPBACK)], '', ['film']],
+  ['each program once', [onVero('browser 1'), onVero('film'), onVero('browser 2')], '', ['browser 1', 'film']],
+  ['a window in Preview for its meter only', [onVero(undefined), inPreview('film')], '', ['film', 'held back']],
+  ['an assigned device before everything', [onVero('film')], LOOPBACK, [LOOPBACK]],
+  ['nothing without a share', [], LOOPBACK, []],
+  ['nothing for a share without sound', [onVero(undefined)], '', []],
 ])('the channel carries %s', (_name, shares, assigned, expected) => {
-  const owner = pickSystemAudioOwner(shares, (origin) => origin !== LOOPBACK || origin === assigned);
-  expect(owner && [owner.origin, owner.isOnAir]).toEqual(expected);
+  const heard = pickHeard(
+    shares,
+    (origin) => origin !== LOOPBACK || origin === assigned,
+    (origin) => origin.replace(/ \d$/, ''),
+  );
+  expect([...(heard?.origins ?? []), ...(heard?.isOnAir === false ? ['held back'] : [])]).toEqual(expected);
 });

@@ -5,50 +5,69 @@ export const LOOPBACK = 'loopback';
 export const SYSTEM_LOOPBACK = 'system-loopback';
 
 /**
- * A screen or a window that is being captured, however many layers show it. `origin`: where its sound comes from, a
- * window's own or the shared loopback. None for a silent share.
+ * A screen or a window that is being captured, however many layers show it. `origin`: where its sound comes from, its
+ * own or that of the whole computer. None for a silent share.
  */
 export type Share = { id: string; origin: string | undefined; isOnAir: boolean };
 
+/** A browser hands the sound over with the picture, and does not say what is shared. */
+export type BrowserSound = { track: MediaStreamTrack; isWholeComputer: boolean };
+export type SoundOfShare = (ownerId: string) => BrowserSound | undefined;
+
 /** A window never brings more than its own sound: the rest of what the computer plays is not the audience's. */
-export const originOf = ({ desktopSourceId = '', withSound }: Partial<ScreenSource>): string | undefined => {
-  if (!withSound) return undefined;
-  return desktopSourceId.startsWith('window:') ? desktopSourceId : SYSTEM_LOOPBACK;
+export const originOf = (layer: ScreenSource, soundOfShare: SoundOfShare): string | undefined => {
+  const { desktopSourceId, withSound } = layer;
+  if (desktopSourceId) {
+    if (!withSound) return undefined;
+    return desktopSourceId.startsWith('window:') ? desktopSourceId : SYSTEM_LOOPBACK;
+  }
+  const shared = soundOfShare(mediaOwnerIdOf(layer));
+  return shared && (shared.isWholeComputer ? SYSTEM_LOOPBACK : `shared:${mediaOwnerIdOf(layer)}`);
 };
 
 type Layers = Pick<Composition, 'screenShares'>;
+type Given = {
+  edited: readonly Layers[];
+  shown: readonly Layers[];
+  isCaptured: (layer: ScreenSource) => boolean;
+  soundOfShare: SoundOfShare;
+};
 
 /** Records on Vero are as old as their TAKE, so a share is known by the first record that names its source. */
-export const listShares = (
-  edited: readonly Layers[],
-  shown: readonly Layers[],
-  isCaptured: (layer: ScreenSource) => boolean,
-): Share[] => {
+export const listShares = ({ edited, shown, isCaptured, soundOfShare }: Given): Share[] => {
   const onAir = new Set(shown.flatMap(({ screenShares }) => screenShares.filter(isVisible).map(mediaOwnerIdOf)));
   const shares = new Map<string, Share>();
   for (const layer of [...edited, ...shown].flatMap(({ screenShares }) => screenShares)) {
     const id = mediaOwnerIdOf(layer);
-    if (layer.desktopSourceId && !shares.has(id) && isCaptured(layer))
-      shares.set(id, { id, origin: originOf(layer), isOnAir: onAir.has(id) });
+    const origin = originOf(layer, soundOfShare);
+    if ((layer.desktopSourceId || origin) && !shares.has(id) && isCaptured(layer))
+      shares.set(id, { id, origin, isOnAir: onAir.has(id) });
   }
   return [...shares.values()];
 };
 
-export type Owner = { origin: string; kind: 'loopback' | 'bundled' | 'system-loopback'; isOnAir: boolean };
+/** What the one channel carries now. */
+export type Heard = { origins: readonly string[]; isOnAir: boolean };
 
 /**
- * Whose sound the one channel carries: a device that the operator has assigned, else a window's own, else the whole
- * computer's. What Vero shows comes first, so that a window in Preview is never heard in the place of one on air. An
- * origin that has stopped by itself keeps its place, and is silent until it is back.
+ * A device that the operator has assigned stands for all shares, and the whole computer's sound for all windows.
+ * Otherwise every window is heard, and each program once. While Vero shows none that sounds, those of Preview move the
+ * meter. An origin that has stopped by itself keeps its place, and is silent until it is back.
  */
-export const pickSystemAudioOwner = (shares: readonly Share[], isTaken: (origin: string) => boolean) => {
-  const onAir = shares.filter(({ isOnAir }) => isOnAir);
-  const among = (some: readonly Share[], isOnAir: boolean): Owner | undefined => {
-    if (some.length > 0 && isTaken(LOOPBACK)) return { origin: LOOPBACK, kind: 'loopback', isOnAir };
+export const pickHeard = (
+  shares: readonly Share[],
+  isTaken: (origin: string) => boolean,
+  /** Two windows of one program play the same streams. */
+  programOf: (origin: string) => unknown = (origin) => origin,
+): Heard | undefined => {
+  const among = (some: readonly Share[]): string[] => {
+    if (some.length > 0 && isTaken(LOOPBACK)) return [LOOPBACK];
     const origins = some.flatMap(({ origin }) => (origin && isTaken(origin) ? [origin] : []));
-    const own = origins.find((origin) => origin !== SYSTEM_LOOPBACK);
-    if (own) return { origin: own, kind: 'bundled', isOnAir };
-    return origins.length > 0 ? { origin: SYSTEM_LOOPBACK, kind: 'system-loopback', isOnAir } : undefined;
+    if (origins.includes(SYSTEM_LOOPBACK)) return [SYSTEM_LOOPBACK];
+    const programs = origins.map(programOf);
+    return origins.filter((_origin, at) => programs.indexOf(programs[at]) === at);
   };
-  return among(onAir, true) ?? among(shares, false);
+  const onAir = among(shares.filter((share) => share.isOnAir));
+  const origins = onAir.length > 0 ? onAir : among(shares);
+  return origins.length > 0 ? { origins, isOnAir: onAir.length > 0 } : undefined;
 };

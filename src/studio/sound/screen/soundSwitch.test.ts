@@ -18,12 +18,12 @@ class Gate {
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test.each([0, 0.03, 0.05, 0.1])('a window in Preview stays silent when another goes on air %d s later', (later) => {
+test.each([0, 0.03, 0.05, 0.1])('a window in Preview stays silent when two others go on air %d s later', (later) => {
   vi.stubGlobal('GainNode', Gate);
   const context = { currentTime: 1 };
   const origins = createSoundSwitch();
   const gates: Record<string, Gate> = {};
-  for (const key of ['private', 'slides']) {
+  for (const key of ['private', 'slides', 'film']) {
     const connect = (gate: Gate) => {
       gates[key] = gate;
       return gate;
@@ -31,8 +31,8 @@ test.each([0, 0.03, 0.05, 0.1])('a window in Preview stays silent when another g
     origins.add(key, { plugInto: () => ({ node: { connect } }) } as unknown as SoundInput);
   }
   origins.input.plugInto({ context } as Socket);
-  origins.choose({ origin: 'private', kind: 'bundled', isOnAir: false });
+  origins.choose({ origins: ['private'], isOnAir: false });
   context.currentTime += later;
-  origins.choose({ origin: 'slides', kind: 'bundled', isOnAir: true });
-  expect([gates.private?.endsAt(), gates.slides?.endsAt()]).toEqual([0, 1]);
+  origins.choose({ origins: ['slides', 'film'], isOnAir: true });
+  expect(Object.values(gates).map((gate) => gate.endsAt())).toEqual([0, 1, 1]);
 });

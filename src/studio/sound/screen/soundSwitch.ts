@@ -1,18 +1,18 @@
 import { glide, SWITCHED_AFTER_MS } from '../graph/nodes';
 import type { Socket, SoundInput } from '../graph/soundInputs';
 import type { Plugged } from '../playout/soundIntake';
-import type { Owner } from './screenSoundOwner';
+import { type Heard, LOOPBACK, SYSTEM_LOOPBACK } from './screenSoundOwner';
 
 /** What is not on air comes in only when the channel has surely left the mix. */
 const OFF_AIR_DELAY_SECONDS = 0.06;
 
 type Origin = { input: SoundInput; way?: { plugged: Plugged; gate: GainNode } | undefined };
 
-/** Several origins behind one channel. All of them run and one is heard, so that a TAKE changes the sound at once. */
+/** Several origins behind one channel. All of them run, also those that are not heard: a TAKE changes the sound at once. */
 export const createSoundSwitch = () => {
   const origins = new Map<string, Origin>();
   let outlet: { socket: Socket; node: GainNode } | undefined;
-  let owner: Owner | undefined;
+  let heard: Heard | undefined;
 
   const wire = () => {
     if (!outlet) return;
@@ -25,8 +25,8 @@ export const createSoundSwitch = () => {
       const { gate } = origin.way;
       // An opening that is still to come would outlast the order to close.
       gate.gain.cancelScheduledValues(socket.context.currentTime);
-      if (key !== owner?.origin) glide(gate, 0);
-      else if (owner.isOnAir) glide(gate, 1);
+      if (!heard?.origins.includes(key)) glide(gate, 0);
+      else if (heard.isOnAir) glide(gate, 1);
       else gate.gain.setTargetAtTime(1, socket.context.currentTime + OFF_AIR_DELAY_SECONDS, 0.005);
     }
   };
@@ -51,11 +51,14 @@ export const createSoundSwitch = () => {
       wire();
       return { node, unplug: () => node.disconnect() };
     },
-    isProducing: () => origins.get(owner?.origin ?? '')?.input.isProducing() ?? false,
-    ofShare: () => ({ isOnAir: owner?.isOnAir ?? false, audioScope: owner?.kind === 'bundled' ? 'source' : 'system' }),
+    isProducing: () => heard?.origins.every((key) => origins.get(key)?.input.isProducing()) ?? false,
+    ofShare: () => ({
+      isOnAir: heard?.isOnAir ?? false,
+      audioScope: heard?.origins.some((key) => key === LOOPBACK || key === SYSTEM_LOOPBACK) ? 'system' : 'source',
+    }),
     stop: () => {
       outlet = undefined;
-      owner = undefined;
+      heard = undefined;
       for (const key of origins.keys()) remove(key);
     },
   };
@@ -70,9 +73,8 @@ export const createSoundSwitch = () => {
       wire();
     },
     remove,
-    owner: () => owner,
-    choose: (next: Owner) => {
-      owner = next;
+    choose: (next: Heard) => {
+      heard = next;
       wire();
     },
   };

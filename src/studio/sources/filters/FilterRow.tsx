@@ -74,7 +74,7 @@ export const FilterRow = ({ filter, isExpanded, onExpand, ...chain }: FilterRowP
         <IconButton
           icon={enabled ? Eye : EyeOff}
           label={`${enabled ? 'Disable' : 'Enable'} ${name}`}
-          isOn={enabled}
+          isLit={enabled}
           data-tip={enabled ? 'On' : 'Off - kept in the chain, and skipped'}
           onClick={() => onChange((list) => toggleSourceFilter(list, id))}
         />

@@ -24,12 +24,6 @@ export const createFilterEditing = ({ store, dialog, assets, notices }: Given) =
     if (isThere(target)) dialog.update(() => ({ kind: 'filters', target }));
   };
 
-  // The panel would come back with its source, as after an undo or on a return to the scene.
-  const stopWatching = store.subscribe(() => {
-    const open = dialog.getState();
-    if (open?.kind === 'filters' && !isThere(open.target)) dialog.update(() => null);
-  });
-
   /** Gives the address of the copy, or nothing. */
   const chooseFilterFile = async (kind: FilterFileKind): Promise<string> => {
     const chosen = await assets?.chooseFilterFile?.({ kind });
@@ -42,5 +36,5 @@ export const createFilterEditing = ({ store, dialog, assets, notices }: Given) =
     return '';
   };
 
-  return { actions: { openSourceFilters, chooseFilterFile }, dispose: stopWatching };
+  return { openSourceFilters, chooseFilterFile };
 };

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useStore } from '../../../store';
 import { AppModal } from '../../../ui';
+import { useCapture } from '../../capture';
 import { useSourceDialogs } from '../createSourceDialogs';
 
 const WHAT_IS_MISSING =
@@ -23,6 +24,7 @@ const HINTS = {
 export const ShareSoundHint = () => {
   const { shown, close } = useSourceDialogs().shareSound;
   const { openSourceDialog } = useSourceDialogs().actions;
+  const { cancelRelink } = useCapture().actions;
   const [forGood, setForGood] = useState(false);
   const hint = useStore(shown, (kind) => kind);
   const answer = () => {
@@ -37,6 +39,8 @@ export const ShareSoundHint = () => {
       dontShowAgain={{ label: "Don't show this again", checked: forGood, onChange: setForGood }}
       onConfirm={() => {
         answer();
+        // It takes the place of a camera's picker, whose choice would fill the place of a lost camera.
+        cancelRelink();
         openSourceDialog('audio-source');
       }}
       onCancel={answer}

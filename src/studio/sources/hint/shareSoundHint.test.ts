@@ -52,6 +52,13 @@ test('a share that was heard for a moment, is muted or is not connected is not t
   expect(shownAfter(9000)).toBeNull();
 });
 
+test('a share that leaves out a DAW, whose music has a channel of its own, is silent as it should be', () => {
+  const { share, shownAfter } = studioWith();
+  share('Reaper', { type: 'daw-audio', connected: true });
+  share('Screen');
+  expect(shownAfter(9000)).toBeNull();
+});
+
 test('in a webinar the operator chooses at once what the room hears, also of a share that the Studio knows', () => {
   const { store, share, shownAfter, close, levels } = studioWith();
   share('One');

@@ -57,7 +57,11 @@ export const createShareSoundHint = ({ store, levelOf, storage }: Given) => {
       if (waitedMs < SILENT_AFTER_MS) return;
       clearInterval(sampling);
       handle();
-      if (silent.length > 0) show('silence');
+      // Its music comes from there, and is therefore left out of the share.
+      const hasDaw = Object.values(store.getState().channels).some(
+        ({ type, connected }) => type === 'daw-audio' && connected,
+      );
+      if (silent.length > 0 && !hasDaw) show('silence');
     }, SAMPLE_EVERY_MS);
   };
   // A fader that moves is no reason to begin again.

@@ -23,6 +23,7 @@ type Given = {
   assets: Assets;
   layers: ImageOperations;
   canDecode?: (picture: string) => Promise<boolean>;
+  isMoving?: (picture: string) => Promise<boolean>;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
@@ -33,6 +34,17 @@ const decodes = (picture: string): Promise<boolean> => {
     () => true,
     () => false,
   );
+};
+
+/** As an animated GIF. */
+const moves = async (picture: string): Promise<boolean> => {
+  const { body, headers } = await fetch(loadableAddress(picture));
+  if (!body) return false;
+  const decoder = new ImageDecoder({ data: body, type: headers.get('content-type') ?? '' });
+  await decoder.completed;
+  const isAnimated = decoder.tracks.selectedTrack?.animated ?? false;
+  decoder.close();
+  return isAnimated;
 };
 
 const listSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
@@ -47,7 +59,8 @@ const listSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
 };
 
 /** The pictures that are saved on this computer, and the ways between them and the canvas. */
-export const createImageLibrary = ({ store, dialog, assets, layers, notices, canDecode = decodes }: Given) => {
+export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...given }: Given) => {
+  const { canDecode = decodes, isMoving = moves } = given;
   const library = createStore({ saved: [] as SavedImage[], isLoading: false });
   const isOpen = () => dialog.getState()?.kind === 'image';
   const close = () => {
@@ -89,6 +102,11 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
       return refuse('This file could not be read as an image.');
     }
     place(picture, fileName || 'Image', filePath);
+    if (await isMoving(picture).catch(() => false))
+      notices.showNoticeModal({
+        title: 'This picture will not move',
+        text: 'Viewers see only its first frame. To show it moving, convert it to MP4 and add it as a video.',
+      });
   };
 
   const bringForward = ({ id, enabled, visible }: ImageLayer) => {

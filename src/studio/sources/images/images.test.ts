@@ -21,6 +21,7 @@ const libraryWith = (assets: Assets = {}) => {
     assets,
     layers,
     canDecode,
+    isMoving: async (picture) => picture === localMediaUrl('/moving.gif'),
     notices: createNotices(store),
   });
   dialog.update(() => ({ kind: 'image' }));
@@ -45,6 +46,7 @@ test.each([
 
 test.each([
   { answer: chosen('/good'), layers: 1, told: undefined, deleted: [] },
+  { answer: chosen('/moving.gif'), layers: 1, told: expect.stringContaining('convert it to MP4'), deleted: [] },
   {
     answer: { ok: false as const, canceled: true as const, message: 'Closed' },
     layers: 0,

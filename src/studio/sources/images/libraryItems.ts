@@ -1,3 +1,4 @@
+import { searchable } from '../../../typedText';
 import type { ImageLayer } from '../../composition';
 
 /** `picture` is the address of the file, by which a layer names it, too. */
@@ -51,6 +52,6 @@ export const listImageItems = (layers: readonly ImageLayer[], saved: readonly Sa
 ];
 
 export const filterImageItems = (items: readonly ImageItem[], tab: ImageTab, search: string): ImageItem[] => {
-  const wanted = search.trim().toLowerCase();
-  return items.filter(({ group, name }) => (tab === 'All' || tab === group) && name.toLowerCase().includes(wanted));
+  const wanted = searchable(search.trim());
+  return items.filter(({ group, name }) => (tab === 'All' || tab === group) && searchable(name).includes(wanted));
 };

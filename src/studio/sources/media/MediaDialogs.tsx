@@ -11,7 +11,8 @@ const useBrowse = () => {
   const { setUpMedia } = useSourceDialogs().actions;
   return async (kind: MediaKind, replaced?: NewMedia) => {
     const chosen = await chooseMediaFile({ kind });
-    if (chosen.ok) return setUpMedia({ ...replaced, kind, filePath: chosen.filePath });
+    // Crop and place belong to the picture of the other file.
+    if (chosen.ok) return setUpMedia({ kind, filePath: chosen.filePath, settings: replaced?.settings });
     if (!chosen.canceled) showNoticeModal({ title: 'That file cannot be used', text: chosen.message });
   };
 };
@@ -61,7 +62,7 @@ export const NewMediaDialog = ({ file }: { file: NewMedia }) => {
 /** The clip dialog at work on one of the production. */
 export const MediaEditor = ({ id }: MediaEditing) => {
   const { updateMediaSourceSettings, relinkMediaSource } = useMedia().actions;
-  const { closeSourceDialog } = useSourceDialogs().actions;
+  const { drafts, actions } = useSourceDialogs();
   const source = useStudio((state) => state.mediaSources.find((clip) => clip.id === id));
   if (!source) return null;
   return (
@@ -69,10 +70,12 @@ export const MediaEditor = ({ id }: MediaEditing) => {
       kind={source.kind}
       filePath={source.filePath ?? ''}
       source={source}
+      draft={drafts.get(id) as MediaDraft | undefined}
+      onTyped={(typed) => drafts.set(id, typed)}
       onSave={(draft) => updateMediaSourceSettings(id, draft)}
       onAdd={async () => ({ ok: false })}
       onRelink={() => void relinkMediaSource(id)}
-      onClose={closeSourceDialog}
+      onClose={actions.closeSourceDialog}
     />
   );
 };

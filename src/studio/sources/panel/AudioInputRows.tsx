@@ -1,7 +1,7 @@
 import { AudioLines, Piano, Volume2, VolumeX, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { IconButton, Row, RowKeys, Slider } from '../../../ui';
-import { type ChannelMap, UNITY_FADER, useDawChannel, useSound } from '../../sound';
+import { type ChannelMap, UNITY_FADER, useDawChannel, useSound, wantedMute } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { RowVolume } from './RowVolume';
 import type { Removable } from './removal';
@@ -23,7 +23,8 @@ const INPUT_TYPES = ['audio-interface', 'manual-external', 'system-audio', 'daw-
 export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =>
   Object.entries(channels)
     .filter(([, { type = '' }]) => INPUT_TYPES.includes(type))
-    .map(([key, { type, label, mono, muted, error, gain }]) => {
+    .map(([key, channel]) => {
+      const { type, label, mono, error, gain } = channel;
       const isComputer = type === 'system-audio';
       const what = isComputer ? 'Audio · this computer' : `Audio input · ${mono ? 'mono' : 'stereo'}`;
       return {
@@ -31,7 +32,7 @@ export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =
         title: label || (isComputer ? 'Computer sound' : key),
         problem: error,
         detail: error ? 'Source unavailable' : what,
-        isMuted: muted,
+        isMuted: wantedMute(channel),
         isDaw: type === 'daw-audio',
         gain,
       };

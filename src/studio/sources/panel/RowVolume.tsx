@@ -1,5 +1,5 @@
 import { useStudio } from '../../runtime';
-import { SourceVolumeControl, useSound } from '../../sound';
+import { SourceVolumeControl, useSound, wantedMute } from '../../sound';
 
 /** The fader of what a row is heard by, where the mixer has one. */
 export const RowVolume = ({ title, channel }: { title: string; channel: string }) => {
@@ -11,7 +11,8 @@ export const RowVolume = ({ title, channel }: { title: string; channel: string }
       title={title}
       channelKey={channel}
       gain={strip.gain}
-      muted={strip.muted}
+      muted={wantedMute(strip)}
+      isOverruled={strip.mutedWithoutSolo !== undefined}
       onGain={(gain) => updateChannel(channel, { gain })}
       onMute={(muted) => updateChannel(channel, { muted })}
     />

@@ -130,7 +130,7 @@ export const SourceRow = ({
           className="rare"
           icon={isLocked ? Lock : LockOpen}
           label={`${lockActionLabel({ locked: isLocked })} ${name}`}
-          isOn={isLocked}
+          isLit={isLocked}
           onClick={() => setSourceLocked(id, !isLocked)}
         />
         <IconButton icon={eyeIcon} label={row.eyeLabel ?? `${eye} ${name}`} onClick={row.toggle} />

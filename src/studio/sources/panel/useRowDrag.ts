@@ -33,7 +33,8 @@ export const useRowDrag = (frontToBack: readonly string[], onMove: (dragged: str
         if (drag) event.preventDefault();
         end();
       },
-      onDragEnd: end,
+      // A drop has ended it already. What ends otherwise, as by Escape, leaves everything as it was.
+      onDragEnd: () => setDrag(undefined),
     }),
   };
 };

@@ -1,3 +1,4 @@
+import { searchable } from '../../../typedText';
 import { SHIPPED_FONT_FAMILIES } from '../../drawing';
 
 export const FALLBACK_FONT_FAMILIES: readonly string[] = [
@@ -25,8 +26,8 @@ export const loadLocalFontFamilies = (): Promise<readonly string[]> => {
 
 /** Names that begin with the query stand before those that only contain it. */
 export const searchFontFamilies = (families: readonly string[], query: string): string[] => {
-  const wanted = query.trim().toLowerCase();
-  const placeOf = (family: string) => family.toLowerCase().indexOf(wanted);
+  const wanted = searchable(query.trim());
+  const placeOf = (family: string) => searchable(family).indexOf(wanted);
   return [...families.filter((family) => placeOf(family) === 0), ...families.filter((family) => placeOf(family) > 0)];
 };
 

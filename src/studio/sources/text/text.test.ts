@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
+import { closeWithLayer } from '../dialogs/editedLayer';
 import type { OpenSourceDialog } from '../openDialog';
 import { canvasWith } from '../testCanvas';
 import { colorInputValue } from './colorInputValue';
@@ -12,7 +13,8 @@ afterEach(() => void vi.useRealTimers());
 const editing = () => {
   const dialog = createStore<OpenSourceDialog>(null);
   const { store, actions: texts } = canvasWith({}, null, () => dialog.getState()?.kind === 'text');
-  const { actions } = createTextEditing({ store, dialog, texts });
+  const actions = createTextEditing({ store, dialog, texts });
+  closeWithLayer(store, dialog);
   const shown = () => {
     const open = dialog.getState();
     if (open?.kind !== 'text') return 'closed';

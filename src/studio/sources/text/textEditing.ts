@@ -14,9 +14,6 @@ type Given = { store: Store<StudioState>; dialog: Store<OpenSourceDialog>; texts
 const wouldLoseWork = ({ isProvisional, snapshot }: TextEditing, text: TextSource): boolean =>
   isProvisional ? textSourceIsMeaningful(text) : textSourceChanged(snapshot, text);
 
-/** A duplicated scene has the same texts, under the same ids. */
-const sceneOf = ({ system, activeScene }: StudioState): string => `${system} ${activeScene}`;
-
 /** Every change of a text is on the canvas at once, so leaving its dialog without "Done" means taking them back. */
 export const createTextEditing = ({ store, dialog, texts }: Given) => {
   const findText = (id: string) => store.getState().textSources.find((text) => text.id === id);
@@ -28,11 +25,9 @@ export const createTextEditing = ({ store, dialog, texts }: Given) => {
   const ask = (isAskingToDiscard: boolean) =>
     dialog.update((open) => (open?.kind === 'text' ? { ...open, isAskingToDiscard } : open));
 
-  let editedScene = '';
   const edit = (id: string, isProvisional: boolean) => {
     const text = findText(id);
     if (!text || editing()?.id === id) return;
-    editedScene = sceneOf(store.getState());
     const snapshot = { name: text.name, content: text.content, style: text.style };
     dialog.update(() => ({ kind: 'text', id, isProvisional, snapshot, isAskingToDiscard: false }));
   };
@@ -54,20 +49,11 @@ export const createTextEditing = ({ store, dialog, texts }: Given) => {
     else close();
   };
 
-  // Otherwise the dialog would come back with its text, as after an undo or on a return to the scene.
-  const stopWatching = store.subscribe(() => {
-    const open = editing();
-    if (open && (!findText(open.id) || sceneOf(store.getState()) !== editedScene)) close();
-  });
-
   return {
-    actions: {
-      addAndEditText: () => edit(texts.addTextSource(), true),
-      editTextSource: (id: string) => edit(id, false),
-      dismissTextEdit,
-      discardTextEdit,
-      keepEditingText: () => ask(false),
-    },
-    dispose: stopWatching,
+    addAndEditText: () => edit(texts.addTextSource(), true),
+    editTextSource: (id: string) => edit(id, false),
+    dismissTextEdit,
+    discardTextEdit,
+    keepEditingText: () => ask(false),
   };
 };

@@ -1,6 +1,7 @@
 import { Globe, Plus, Trash2 } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { WebLibraryItem } from '../../../../bridge/webOverlay';
+import { searchable } from '../../../typedText';
 import { Button, EmptyState, Icon, IconButton, SourceDialogShell, TextField } from '../../../ui';
 import { urlHost } from '../../webOverlays';
 
@@ -31,10 +32,8 @@ export const WebLayerLibraryDialog = (props: WebLayerLibraryDialogProps) => {
   const load = useEffectEvent(async () => setItems((await listLibrary()).items));
   useEffect(() => void load(), []);
 
-  const wanted = search.trim().toLowerCase();
-  const shown = (items ?? []).filter(({ url, name }) =>
-    [url, name].some((text) => text.toLowerCase().includes(wanted)),
-  );
+  const wanted = searchable(search.trim());
+  const shown = (items ?? []).filter(({ url, name }) => [url, name].some((text) => searchable(text).includes(wanted)));
   const forget = async (url: string) => {
     await forgetPage(url);
     setItems((await listLibrary()).items);

@@ -5,8 +5,9 @@ import type { WebOverlayDraft } from '../openDialog';
 
 type WebOverlayDialogProps = {
   editing?: WebSource | undefined;
-  /** What a new overlay starts from. */
+  /** What the dialog starts from, in place of the overlay's own settings. */
   draft?: WebOverlayDraft | undefined;
+  onTyped: (values: WebOverlayDraft) => void;
   /** `isWanted`: nobody has closed the dialog since. */
   onSubmit: (
     values: WebOverlayDraft,
@@ -31,15 +32,18 @@ const valuesOf = (source: WebSource): WebOverlayDraft => ({
 });
 
 /** Give it a key of what it edits: another overlay starts it anew. */
-export const WebOverlayDialog = ({ editing, draft, onSubmit, onReloadNow, onClose }: WebOverlayDialogProps) => {
-  const [values, setValues] = useState(() => (editing ? valuesOf(editing) : (draft ?? EMPTY)));
+export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
+  const { editing, draft, onTyped, onSubmit, onReloadNow, onClose } = props;
+  const [values, setValues] = useState(() => draft ?? (editing ? valuesOf(editing) : EMPTY));
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
   const canSubmit = values.url.trim() !== '' && !isBusy;
   const isShown = useIsShown();
 
   const set = (change: Partial<WebOverlayDraft>) => {
-    setValues({ ...values, ...change });
+    const typed = { ...values, ...change };
+    setValues(typed);
+    onTyped(typed);
     setError('');
   };
   const submit = async () => {

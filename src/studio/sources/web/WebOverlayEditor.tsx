@@ -2,7 +2,7 @@ import { AppModal } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
-import type { WebOverlayEditing } from '../openDialog';
+import type { WebOverlayDraft, WebOverlayEditing } from '../openDialog';
 import { WebLayerLibraryDialog } from './WebLayerLibraryDialog';
 import { WebOverlayDialog } from './WebOverlayDialog';
 
@@ -24,18 +24,19 @@ export const WebLayerLibrary = () => {
 /** The dialog at work on an overlay of the production, or on a new one. */
 export const WebOverlayEditor = ({ id, draft }: WebOverlayEditing) => {
   const { addWebOverlaySource, updateWebSourceSettings, reloadWebSource } = useWebOverlays().actions;
-  const { closeSourceDialog } = useSourceDialogs().actions;
+  const { drafts, actions } = useSourceDialogs();
   const editing = useStudio((state) => state.webSources.find((source) => source.id === id));
   return (
     <WebOverlayDialog
       key={editing?.id ?? draft?.url}
       editing={editing}
-      draft={draft}
+      draft={(drafts.get(id) as WebOverlayDraft | undefined) ?? draft}
+      onTyped={(typed) => id && drafts.set(id, typed)}
       onSubmit={(values, isWanted) =>
         editing ? updateWebSourceSettings(editing.id, values, isWanted) : addWebOverlaySource(values, isWanted)
       }
       onReloadNow={() => reloadWebSource(id)}
-      onClose={closeSourceDialog}
+      onClose={actions.closeSourceDialog}
     />
   );
 };

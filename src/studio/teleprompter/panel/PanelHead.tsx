@@ -104,7 +104,7 @@ export const PanelHead = ({ onMove, onOpenPresenter, askBeforeLeaving }: HeadPro
         <IconButton
           icon={Pencil}
           label={isEditing ? 'Back to reading' : 'Edit this script'}
-          isOn={isEditing}
+          isLit={isEditing}
           disabled={!shown && !isEditing}
           onClick={() => (isEditing ? askBeforeLeaving(teleprompter.leaveEditor) : teleprompter.editScript())}
         />

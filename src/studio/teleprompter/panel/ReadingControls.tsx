@@ -112,6 +112,8 @@ const MirrorPod = () => {
 export const ReadingControls = ({ isEditing }: { isEditing: boolean }) => {
   const { state, setPlaying, restart } = useTeleprompter();
   const isPlaying = useStore(state, (now) => now.isPlaying);
+  /** The editor hides the text here, but not from the speaker. */
+  const isHidden = useStore(state, (now) => isEditing && !now.isPresented);
   const hasScript = useStore(state, (now) => now.activeScriptId !== null);
   const lineHeight = useStore(state, ({ settings }) => settings.lineHeight);
   return (
@@ -122,11 +124,11 @@ export const ReadingControls = ({ isEditing }: { isEditing: boolean }) => {
         value="Space"
         aria-label={isPlaying ? 'Pause scrolling' : 'Start scrolling'}
         data-tip={isPlaying ? 'Pause (Space)' : 'Scroll (Space)'}
-        aria-pressed={isPlaying}
-        disabled={isEditing || !hasScript}
+        data-lit={isPlaying || undefined}
+        disabled={isHidden || !hasScript}
         onClick={() => setPlaying(!isPlaying)}
       />
-      <TeleprompterPod icon={RotateCcw} label="Restart" value="Home" disabled={isEditing} onClick={restart} />
+      <TeleprompterPod icon={RotateCcw} label="Restart" value="Home" disabled={isHidden} onClick={restart} />
       <SliderPod
         icon={Gauge}
         label="Speed"

@@ -1,7 +1,7 @@
 import { Button, TextArea, TextField } from '../../../ui';
 import { useStore } from '../../runtime';
 import { useTeleprompter } from '../createTeleprompter';
-import { countWords, type Draft, LONGEST_TEXT, readingTime } from '../scripts';
+import { countWords, type Draft, readingTime } from '../scripts';
 
 type Props = { draft: Draft; onDelete: () => void };
 
@@ -25,7 +25,6 @@ export const ScriptEditor = ({ draft, onDelete }: Props) => {
           hideLabel
           placeholder="Type or paste the script. It can be edited while you are live."
           autoFocus={draft.name !== ''}
-          maxLength={LONGEST_TEXT}
           dir={direction}
           value={draft.text}
           onChange={(text) => typeScript({ text })}
@@ -33,7 +32,7 @@ export const ScriptEditor = ({ draft, onDelete }: Props) => {
       </div>
       <footer className="prompter__save">
         <span className="legend grow">
-          {words} words · about {readingTime(words)} to read
+          {words} {words === 1 ? 'word' : 'words'} · about {readingTime(words)} to read
         </span>
         <Button kind="danger" onClick={onDelete}>
           Delete

@@ -1,6 +1,7 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from '../../../store';
+import { withPlainDigits } from '../../../typedText';
 import { Button, EmptyState, IconButton, Row, RowKeys, TextField } from '../../../ui';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
@@ -54,7 +55,7 @@ const SegmentForm = ({ segment, onClose }: FormProps) => {
           hideLabel
           inputMode="numeric"
           value={minutes}
-          onChange={(text) => setMinutes(text.replace(/\D/g, '').slice(0, 3))}
+          onChange={(text) => setMinutes(withPlainDigits(text).replace(/\D/g, '').slice(0, 3))}
         />
         <span className="legend grow">min</span>
         <Button size="s" onClick={onClose}>

@@ -1,5 +1,6 @@
 import { Check, MicOff, Users } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { searchable } from '../../../typedText';
 import { Badge, Button, EmptyState, Tabs, TextField, TickingText, useForAWhile } from '../../../ui';
 import { isWebinarOpen, useGuests } from '../../guests';
 import { useStudio } from '../../runtime';
@@ -184,8 +185,8 @@ const TABS = { room: InRoom, waiting: AtTheDoor, hands: HandsUp };
 const isEmpty = ({ inRoomCount, waiting }: PeopleGroups): boolean => inRoomCount === 1 && waiting.length === 0;
 
 const search = (people: PeopleGroups, text: string): PeopleGroups => {
-  const wanted = text.trim().toLowerCase();
-  const among = (group: Participant[]) => group.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const wanted = searchable(text.trim());
+  const among = (group: Participant[]) => group.filter(({ name }) => searchable(name).includes(wanted));
   const { raisedHands, attendees, waiting, blocked } = people;
   return {
     ...people,

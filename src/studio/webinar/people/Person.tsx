@@ -91,13 +91,13 @@ const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn } }: { person: Part
     <>
       <IconButton
         icon={isMicOn ? Mic : MicOff}
-        isOn={isMicOn}
+        isLit={isMicOn}
         label={isMicOn ? `Turn off ${name}'s microphone` : `Ask ${name} to turn on their microphone`}
         onClick={() => (isMicOn ? actions.mute(id) : actions.askToUnmute(id))}
       />
       <IconButton
         icon={isCameraOn ? Camera : CameraOff}
-        isOn={isCameraOn}
+        isLit={isCameraOn}
         label={isCameraOn ? `Turn off ${name}'s camera` : `Ask ${name} to turn on their camera`}
         onClick={() => (isCameraOn ? actions.stopCamera(id) : actions.askCamera(id))}
       />

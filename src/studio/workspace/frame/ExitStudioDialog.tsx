@@ -16,12 +16,16 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const { stopSending } = useBroadcast().actions;
   const { prepareToClose } = useEventLog().actions;
 
+  const confirmClose = readStudioCapabilities().runtime === 'desktop' ? window.varnelo?.app?.confirmClose : undefined;
   const saving = isSaving ? 'Your last recording is still being saved: Studio finishes it at the next start.' : '';
-  const consequences = [ended, saving, 'Your cameras and microphone will turn off.'].filter(Boolean).join(' ');
+  const text = [
+    // A tab ends nothing: only the operator can close it.
+    ...(confirmClose ? [ended, saving, 'Your cameras and microphone will turn off.'] : []),
+    'Save any changes to your workspace before you go.',
+  ];
 
   const leave = () => {
-    const confirmClose = window.varnelo?.app?.confirmClose;
-    if (readStudioCapabilities().runtime === 'desktop' && confirmClose) {
+    if (confirmClose) {
       // The next start would otherwise take this end for a failure.
       if (isVero) stopSending();
       prepareToClose();
@@ -40,7 +44,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
       open
       variant="system-exit"
       title="Exit Studio?"
-      text={`${consequences} Save any changes to your workspace before you go.`}
+      text={text.filter(Boolean).join(' ')}
       acceptText="Exit Studio"
       declineText="Cancel"
       {...((isVero || isRecording) && {

@@ -60,6 +60,11 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
     { scenes: scenes('a', 'b'), activeScene: 'a', veroSync: true },
     /Vero then shows “b”/,
   ],
+  [
+    { about: 'source', selectionKey: 'overlay:chatBox' },
+    { sources: { chatBox: { enabled: true, visible: true } } as unknown as StudioState['sources'] },
+    /^“Chat box”.*Undo brings it back/,
+  ],
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
   [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],
   [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /recording goes on until you stop it\.$/],

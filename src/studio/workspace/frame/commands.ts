@@ -2,7 +2,14 @@ import { useBroadcast } from '../../broadcast';
 import type { WorkspaceUi } from '../../desk';
 import { useProgram } from '../../program';
 import { useRecording } from '../../recording';
-import { isBroadcasting, type StudioRuntime, type StudioState, useNotices, useSettingsDialog } from '../../runtime';
+import {
+  isBroadcasting,
+  isInAnothersShow,
+  type StudioRuntime,
+  type StudioState,
+  useNotices,
+  useSettingsDialog,
+} from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { MICROPHONE_CHANNEL, useSound } from '../../sound';
 import { useSourceClipboard } from '../../sources';
@@ -85,8 +92,13 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
     chat: () => webinar.actions.openTalk('chat'),
     destinations: () => webinar.actions.setRightTab('destinations'),
   };
-  const togglePanel = (panel: keyof typeof inWebinar) => () =>
-    isWebinarShown(store.getState()) ? inWebinar[panel]() : layout.togglePanel(panel);
+  const togglePanel = (panel: keyof typeof inWebinar) => () => {
+    const state = store.getState();
+    if (isWebinarShown(state)) return inWebinar[panel]();
+    // In another's show these are not there to be seen, and would be missing afterwards.
+    if (isInAnothersShow(state) && (panel === 'chat' || panel === 'destinations')) return;
+    layout.togglePanel(panel);
+  };
 
   return {
     'edit-copy': () => {

@@ -1,5 +1,7 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { OVERLAY_NAMES } from '../../composition';
 import type { Confirmation } from '../../desk';
+import { OVERLAY_KEYS } from '../../drawing';
 import { type Guests, isWebinarOpen } from '../../guests';
 import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen } from '../../remote';
 import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
@@ -108,6 +110,9 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
     const source = state[list].find(({ id }) => selectionKey === `${kind}:${id}`);
     if (source) return { name: source.name || 'Image', undoable, remove: ({ canvas }) => canvas[action](source.id) };
   }
+  const overlay = OVERLAY_KEYS.find((key) => selectionKey === `overlay:${key}` && state.sources[key]?.enabled);
+  if (overlay)
+    return { name: OVERLAY_NAMES[overlay], undoable: true, remove: ({ canvas }) => canvas.removeSource(overlay) };
   return deletableGuestOf(state, selectionKey);
 };
 

@@ -1,3 +1,4 @@
+import { searchable } from '../../../typedText';
 import { allBuiltInWorkspaceLayouts, builtInLayoutCatalog } from './builtInLayouts';
 import type { WorkspaceLayout } from './layoutModel';
 
@@ -17,10 +18,7 @@ export const presetCatalog = (userPresets: readonly WorkspaceLayout[]): Catalogu
 
 /** "Café Talk!" gives "user-cafe-talk-" and the time. */
 export const userPresetId = (name: string, now: number): string => {
-  const slug = name
-    .toLocaleLowerCase()
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036f]/g, '')
+  const slug = searchable(name)
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
     .slice(0, 48);

@@ -108,6 +108,13 @@ test('a preset saved while the service is down is there after a start with its o
   expect(JSON.stringify(service.layout)).toContain('Evening show');
 });
 
+test('with 50 saved layouts there is no room for another, and all of them stay', async () => {
+  const workspace = await start({ storage: createStorage() });
+  for (let number = 1; number <= 51; number += 1) workspace.saveUserPreset(`Layout ${number}`);
+  expect(presetNames(workspace)).toHaveLength(50);
+  expect(presetNames(workspace)).toContain('Layout 1');
+});
+
 test('after a failed load a drag does not overwrite what another computer has saved', async () => {
   const service = createService();
   const other = await start({ service });

@@ -22,6 +22,7 @@ import {
   addUserPreset,
   type LayoutStorage,
   loadWorkspaceLayoutStore,
+  MOST_PRESETS,
   removeUserPreset,
   resolveWorkspaceLayoutForDisplay,
   saveDisplayProfileLayout,
@@ -247,7 +248,8 @@ export const createWorkspaceLayout = (given: Given) => {
     finishCustomize: () => patch(state, { customizing: false }),
     saveUserPreset: (given: string) => {
       const name = given.trim().slice(0, 80);
-      if (isAnonymous || !name) return;
+      // One more would take the place of the oldest, which may be in use each day.
+      if (isAnonymous || !name || presetsOf(stored).length >= MOST_PRESETS) return;
       const time = nextDate();
       const preset = normalizeWorkspaceLayout({
         ...current(),

@@ -8,7 +8,7 @@ import { clamp, finiteOr, wholeOr } from './reading';
 
 export const WORKSPACE_LAYOUT_KEY = 'varnelo-workspace-layout-v2';
 const FORMER_KEY = 'varnelo-workspace-layout-v1';
-const MOST_PRESETS = 50;
+export const MOST_PRESETS = 50;
 const MOST_PROFILES = 8;
 
 /** Nobody is signed in: layouts work, and nothing is kept. */

@@ -6,9 +6,11 @@ import type { DockPanels } from '../dock/dockPanels';
 import { WorkspaceMiniMap } from '../dock/WorkspaceMiniMap';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
 import { presetCatalog } from '../layout/presets';
+import { MOST_PRESETS } from '../layout/workspaceLayoutStore';
 
 const SaveLayout = () => {
   const { saveUserPreset } = useWorkspaceLayout();
+  const isFull = useWorkspaceLayoutState(({ userPresets }) => userPresets.length >= MOST_PRESETS);
   const [isOpen, setOpen] = useState(false);
   const [name, setName] = useState('');
   const opener = useRef<HTMLButtonElement>(null);
@@ -30,6 +32,7 @@ const SaveLayout = () => {
     close(name);
   };
 
+  if (isFull) return <p className="note">Keeping up to {MOST_PRESETS} layouts. Delete one to save another.</p>;
   if (!isOpen)
     return (
       <button ref={opener} type="button" className="link" onClick={() => setOpen(true)}>

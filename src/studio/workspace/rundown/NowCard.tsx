@@ -50,7 +50,8 @@ export const NowCard = () => {
   const readWords = () => {
     const words = [isEmpty ? 'since the Studio opened' : read().words];
     if (!isRunning) words.push('paused');
-    if (showSince !== null) words.push(`show ${formatClock(performance.now() - showSince)}`);
+    const showMs = sceneClock.showMs();
+    if (showMs !== null) words.push(`show ${formatClock(showMs)}`);
     return words.join(' · ');
   };
   // Rendered again only when it becomes late, or is no longer.

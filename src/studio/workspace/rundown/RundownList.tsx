@@ -68,8 +68,9 @@ export const RundownList = () => {
   };
   const dragOver = (targetId: string) =>
     setDrag((held) => held && { ...held, order: withSceneMoved(held.order, held.id, targetId) });
-  const endDrag = () => {
-    if (drag) reorderScenes(drag.order);
+  /** Escape, or a drop beside the list, leaves everything as it was. */
+  const endDrag = ({ dataTransfer }: DragEvent) => {
+    if (drag && dataTransfer.dropEffect !== 'none') reorderScenes(drag.order);
     setDrag(undefined);
   };
   const moveByKey = (event: KeyboardEvent, id: string) => {

@@ -157,16 +157,22 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   ];
   plan();
 
+  const showMs = () => {
+    const { showSince } = clock.getState();
+    return showSince === null ? null : performance.now() - showSince;
+  };
+
   return {
     state: clock,
+    /** Each window counts from its own opening, so this must be asked and not worked out there. */
+    showMs,
     elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
     moment: (): Moment['clock'] => {
-      const { stopwatch, showSince } = clock.getState();
-      const now = performance.now();
+      const { stopwatch } = clock.getState();
       return {
-        sceneMs: stopwatchElapsed(stopwatch, now),
+        sceneMs: stopwatchElapsed(stopwatch, performance.now()),
         isRunning: isStopwatchRunning(stopwatch),
-        showMs: showSince === null ? null : now - showSince,
+        showMs: showMs(),
       };
     },
     /** As the clock of another page was so long ago. */

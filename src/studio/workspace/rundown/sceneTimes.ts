@@ -1,10 +1,11 @@
+import { withPlainDigits } from '../../../typedText';
 import { formatClock } from '../../../ui';
 
 export const SCENE_TIME_PRESETS = [30, 60, 120, 180, 300, 600, 900, 1800];
 
 /** "90s", "2" and "1:30" in seconds: a bare number is minutes. Nothing when it is no time. */
 export const parseSceneTime = (typed: string): number | null => {
-  const text = typed.trim().toLowerCase();
+  const text = withPlainDigits(typed).trim().toLowerCase();
   const [, secondsOnly] = /^(\d+)\s*s$/.exec(text) ?? [];
   if (secondsOnly) return Number(secondsOnly) || null;
   const parts = text.split(':');

@@ -42,13 +42,13 @@ const MonitorSurface = ({ bus }: { bus: 'preview' | 'program' }) => {
   const element = useRestingPointer(isFullScreen);
   useEscapeToClose(isFullScreen, toggleFullScreen);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the bar has a button that does the same.
-    <div ref={element} className="monitor" onDoubleClick={toggleFullScreen}>
+    <div ref={element} className="monitor">
       <SurfaceControls>
         <span className="legend">{resolution.replace('x', '×')}</span>
         <WindowKeys />
       </SurfaceControls>
-      <div className="stage__place">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the bar has a button that does the same. */}
+      <div className="stage__place" onDoubleClick={toggleFullScreen}>
         <div className={classes('stage__frame', isPortrait && 'stage__frame--portrait')}>
           <EmptyState title={`${NAMES[bus]} monitor is ready`} text="Waiting for the first video frame from Studio." />
           <MonitorPane bus={bus} />

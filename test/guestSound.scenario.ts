@@ -1,10 +1,10 @@
 import { expect } from 'vitest';
-import { createGuestLink, decodeSound, letIn } from '../harness/guests';
-import { runtimeOf, take } from '../harness/program';
-import { startSignedIn } from '../harness/signedIn';
-import { reload, toneDb } from '../harness/sound';
-import { RECORDED_RATE } from '../harness/soundServer';
-import { eventually, test } from '../harness/studio';
+import { createGuestLink, decodeSound, letIn } from './harness/guests';
+import { runtimeOf, take } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { reload, toneDb } from './harness/sound';
+import { RECORDED_RATE } from './harness/soundServer';
+import { eventually, test } from './harness/studio';
 
 test('guests hear each other and never themselves, also after the media server and the page have failed', async ({
   computer,
@@ -29,7 +29,7 @@ test('guests hear each other and never themselves, also after the media server a
       const heard = (await decodeSound(await guest.recording())).slice(-RECORDED_RATE);
       return toneDb(heard, other) > -30 && toneDb(heard, own) < -45;
     };
-    await eventually(async () => (await hears(ada, 1500, 500)) && (await hears(ben, 500, 1500)), Boolean, 20_000);
+    await eventually(async () => (await hears(ada, 1500, 500)) && (await hears(ben, 500, 1500)));
   };
   await hearEachOther();
 

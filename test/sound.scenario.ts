@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { take } from '../harness/program';
-import { shareScreen, shareWindow } from '../harness/screens';
-import { startSignedIn } from '../harness/signedIn';
+import { take } from './harness/program';
+import { shareScreen, shareWindow } from './harness/screens';
+import { startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -19,9 +19,10 @@ import {
   SILENT,
   strip,
   switchToMusicMode,
-} from '../harness/sound';
-import { SPEAKERS } from '../harness/soundServer';
-import { type Computer, eventually, test } from '../harness/studio';
+} from './harness/sound';
+import { SPEAKERS } from './harness/soundServer';
+import { type Computer, eventually, test } from './harness/studio';
+import { surroundings } from './harness/surroundings';
 
 const isShown = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
@@ -150,7 +151,7 @@ test('a microphone that another program holds is named, and opens by itself once
   sound.addMicrophone('Desk');
   const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
-  const env = { ...process.env, HOME: computer.home };
+  const env = { ...surroundings, HOME: computer.home };
   const holder = spawn('parec', ['-s', sound.address, '-d', 'Desk', '--client-name=Dictaphone'], {
     env,
     stdio: 'ignore',
@@ -204,6 +205,29 @@ test("a shared window brings its own program's sound, and only once it is on Ver
   await expectMaster(page, { 600: SILENT, 1800: -18 });
   await take(page);
   await expectMaster(page, { 600: -12, 1800: -18 });
+});
+
+test('all shared windows on Vero are heard, and a silent one keeps nobody from it', async ({ computer }) => {
+  const sound = await computer.startSound();
+  openPlayer(computer, sound, 'Slides', 0);
+  openPlayer(computer, sound, 'Film', 1800);
+  openPlayer(computer, sound, 'Radio', 600);
+  const { page } = await startSignedIn(computer);
+  for (const title of ['Slides', 'Film']) await shareWindow(page, title, { withSound: true });
+  await take(page);
+  await expectMaster(page, { 600: SILENT, 1800: -18 });
+  await shareWindow(page, 'Radio', { withSound: true });
+  await expectMaster(page, { 600: SILENT, 1800: -18 });
+  await take(page);
+  await expectMaster(page, { 600: -18, 1800: -18 });
+
+  // The whole screen holds them all, and nobody hears them twice.
+  await shareScreen(page, { withSound: true });
+  await take(page);
+  await expectMaster(page, { 600: -18, 1800: -18 });
+  await page.getByRole('button', { name: 'Hide Screen Share 3' }).click();
+  await take(page);
+  await expectMaster(page, { 600: -18, 1800: -18 });
 });
 
 test('without a sound server the Studio says what is missing, and a broadcast gets silence', async ({ computer }) => {

@@ -1,11 +1,12 @@
-import { expect, onTestFinished } from 'vitest';
-import { addRtmpServer, goVero } from '../harness/broadcast';
-import { take } from '../harness/program';
-import { shareWindow } from '../harness/screens';
-import { startSignedIn } from '../harness/signedIn';
+import { expect } from 'vitest';
+import { addRtmpServer, goVero } from './harness/broadcast';
+import { take } from './harness/program';
+import { shareWindow } from './harness/screens';
+import { startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
+  addHummingGuest,
   expectMaster,
   expectTones,
   openAudioSourceDialog,
@@ -17,15 +18,9 @@ import {
   strip,
   switchToMusicMode,
   toneDb,
-} from '../harness/sound';
-import { SPEAKERS } from '../harness/soundServer';
-import { type Computer, eventually, test } from '../harness/studio';
-
-const killEach = (computer: Computer, program: RegExp) => {
-  const found = computer.processes().filter(({ command }) => program.test(command));
-  for (const { id } of found) process.kill(id, 'SIGKILL');
-  return found.length;
-};
+} from './harness/sound';
+import { SPEAKERS } from './harness/soundServer';
+import { eventually, test } from './harness/studio';
 
 test('a headset that is pulled on air is replaced by nothing, is missed aloud, and comes back', async ({
   computer,
@@ -35,8 +30,7 @@ test('a headset that is pulled on air is replaced by nothing, is missed aloud, a
   sound.addMicrophone('Webcam', { hertz: 1000 });
   const headphones = sound.addOutput('Headphones');
   sound.pactl('set-default-sink', 'Headphones');
-  const { page, service } = await startSignedIn(computer);
-  onTestFinished(service.end);
+  const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
   const dialog = await openAudioSourceDialog(page);
   await dialog.getByRole('option', { name: 'Headset Already added' }).waitFor();
@@ -76,7 +70,15 @@ test('when the sound server has started again, everything is heard again', async
   await addAudioInput(page, 'Piano');
   await addComputerSound(page);
   for (const key of ['Hear Piano in your monitor', 'Monitor']) await press(page, key);
-  const heard = { 440: SILENT, 600: -12, 1000: -10 };
+  for (const [name, hertz] of [
+    ['Ana', 1400],
+    ['Tomas', 1800],
+  ] as const) {
+    await addHummingGuest(page, name, hertz, { isConnected: true });
+    await press(page, `${name}: Broadcast - off air`);
+    await page.getByRole('slider', { name: `${name} gain` }).fill('50');
+  }
+  const heard = { 440: SILENT, 600: -12, 1000: -10, 1400: -32, 1800: -32 };
   await expectMaster(page, heard);
 
   sound.crash();
@@ -100,11 +102,11 @@ test('a shared window sounds as it was shared, whatever dies on the way', async 
   await expectMaster(page, onlyTheFilm);
 
   const afterwards = recordMix(page, 3);
-  expect(killEach(computer, /processAudioHost/)).toBe(1);
+  expect(computer.signal(/processAudioHost/)).toBe(1);
   const samples = await afterwards;
   expect([600, 2500].map((hertz) => toneDb(samples, hertz) < -60)).toEqual([true, true]);
   await expectMaster(page, onlyTheFilm);
-  expect(killEach(computer, /captureHelper/)).toBe(2);
+  expect(computer.signal(/captureHelper/)).toBe(2);
   await expectMaster(page, { ...onlyTheFilm, 1800: SILENT });
   await expectMaster(page, onlyTheFilm);
 

@@ -1,16 +1,16 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
-import { addDaw, startDaw } from '../harness/daws';
-import { signIn, startSignedIn } from '../harness/signedIn';
-import { addComputerSound, expectMaster, press, recordMix, reload, SILENT, strip } from '../harness/sound';
-import { eventually, test } from '../harness/studio';
+import { addDaw, startDaw } from './harness/daws';
+import { signIn, startSignedIn } from './harness/signedIn';
+import { addComputerSound, expectMaster, press, recordMix, reload, SILENT, strip } from './harness/sound';
+import { eventually, test } from './harness/studio';
 
 const KEYS = 'Keys (Little DAW)';
 
-test('a DAW is heard once, comes back on its channel, exports in silence, and uses the account of the Studio', {
-  timeout: 150_000,
-}, async ({ computer }) => {
+test('a DAW is heard once, comes back on its channel, exports in silence, and uses the account of the Studio', async ({
+  computer,
+}) => {
   const sound = await computer.startSound();
   const meeting = join(computer.home, 'varnelo');
   mkdirSync(meeting, { mode: 0o700 });
@@ -37,7 +37,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   // With every DAW closed, nobody asks for the helper any more.
   bass.crash();
   await eventually(async () => (await page.getByText('DAW closed').count()) === 2);
-  for (const { id, command } of computer.processes()) if (command.includes('dawAudioHost')) process.kill(id, 'SIGKILL');
+  computer.signal(/dawAudioHost/);
   bass = startDaw(computer, sound, 600, 'Bass');
   keys = startDaw(computer, sound, 1000, 'Keys');
   await expectMaster(page, { 600: -12, 1000: -32 });

@@ -1,0 +1,96 @@
+import { useState } from 'react';
+import type { VerificationChannel } from '../../../../bridge/auth';
+import { Button, TextField } from '../../../ui';
+import { FormActions } from '../form/FormActions';
+import { PhoneRegistrationField } from '../form/PhoneRegistrationField';
+import { validateEmailField, validatePhoneField } from '../registration/fieldRules';
+import { composeInternationalPhone } from '../registration/phoneNumber';
+import { usePhoneRegistrationState } from '../registration/usePhoneRegistration';
+import { answerOf } from '../session/answerOf';
+import type { GivenSession } from '../session/operatorSession';
+import { EntryForm, EntryTitle } from './SignInFrame';
+
+const UNAVAILABLE = 'Something went wrong. Close Studio, open it again and retry.';
+const NOT_SENT = 'The code could not be sent. Please try again.';
+
+type WrongAddressProps = {
+  token: string;
+  userId: string;
+  channel: VerificationChannel;
+  /** Where the last code went. */
+  sentTo: string;
+  /** A new code is on its way there. The account may have a new token. */
+  onSent: (destination: string, session?: GivenSession) => void;
+  onBack: () => void;
+};
+
+/** One mistyped digit must not keep anybody out of their account. */
+export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onBack }: WrongAddressProps) => {
+  const isPhone = channel === 'sms';
+  const phone = usePhoneRegistrationState('', isPhone ? sentTo : '');
+  const [email, setEmail] = useState(isPhone ? '' : sentTo);
+  const [problem, setProblem] = useState('');
+  const [error, setError] = useState('');
+  const [isSending, setSending] = useState(false);
+
+  const sendToPhone = async (newPhoneNumber: string) => {
+    const { updatePhone, refreshSession } = window.varnelo?.auth ?? {};
+    if (!updatePhone) return setError(UNAVAILABLE);
+    const answer = await answerOf(updatePhone({ token, userId, newPhoneNumber }), NOT_SENT);
+    if (!answer.ok) return setError(answer.message || NOT_SENT);
+    const renewed = await refreshSession?.().catch(() => undefined);
+    onSent(newPhoneNumber, renewed?.ok ? renewed : undefined);
+  };
+  const sendToEmail = async (address: string) => {
+    const update = window.varnelo?.account?.update;
+    if (!update) return setError(UNAVAILABLE);
+    const answer = await answerOf(update({ token, userId, fields: { email: address } }), NOT_SENT);
+    if (!answer.ok) return setError(answer.message || NOT_SENT);
+    onSent(address, answer.token ? { token: answer.token, user: answer.user } : undefined);
+  };
+
+  const send = async () => {
+    if (isSending) return;
+    const address = isPhone ? composeInternationalPhone(phone.countryIso, phone.phone) : email.trim().toLowerCase();
+    const check = isPhone ? validatePhoneField(address) : validateEmailField(address);
+    setError('');
+    setProblem(check.message);
+    if (check.invalid) return;
+    setSending(true);
+    await (isPhone ? sendToPhone(address) : sendToEmail(address));
+    setSending(false);
+  };
+
+  return (
+    <EntryForm onSubmit={send}>
+      <EntryTitle title={isPhone ? 'Correct your phone number' : 'Correct your email'}>
+        We send a new code there. It replaces {sentTo} in your account.
+      </EntryTitle>
+      {isPhone ? (
+        <PhoneRegistrationField state={phone} error={problem} />
+      ) : (
+        <TextField
+          label="Email"
+          type="email"
+          name="email"
+          size="l"
+          autoComplete="email"
+          autoFocus
+          value={email}
+          error={problem}
+          onChange={setEmail}
+        />
+      )}
+      <FormActions error={error}>
+        <Button type="submit" kind="main" size="l" isWide isBusy={isSending}>
+          {isSending ? 'Sending…' : 'Send code'}
+        </Button>
+      </FormActions>
+      <p className="new">
+        <button type="button" className="link" onClick={onBack}>
+          Back
+        </button>
+      </p>
+    </EntryForm>
+  );
+};

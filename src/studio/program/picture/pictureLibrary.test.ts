@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createPictureLibrary } from './pictureLibrary';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('window', { location: { href: 'http://studio.localhost/' } });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const libraryWith = (tookMs = 10) => {
+  const decoding: string[] = [];
+  const held = new Set<string>();
+  const library = createPictureLibrary({
+    give: (token, bitmap) => void held[bitmap ? 'add' : 'delete'](token),
+    onChange: () => {},
+    decodePicture: async (address, longestSide) => {
+      decoding.push(`${address.at(-1)} ${longestSide}`);
+      await new Promise((done) => setTimeout(done, tookMs));
+      return { close: () => {} } as ImageBitmap;
+    },
+  });
+  return { ...library, held, decoding: () => decoding.splice(0) };
+};
+
+test('what is shown is decoded at once, what waits one after the other', async () => {
+  const library = libraryWith();
+  library.loadLater(['a', 'b', 'c']);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(library.decoding()).toEqual(['a 1920']);
+  library.load([{ url: 'c' }]);
+  expect(library.decoding()).toEqual(['c 1920']);
+  await vi.advanceTimersByTimeAsync(50);
+  expect(library.decoding()).toEqual(['b 1920']);
+  expect(['a', 'b', 'c'].every(library.tokenOf)).toBe(true);
+});
+
+test('a cropped picture gets more pixels, and the smaller one stays until they are there', async () => {
+  const library = libraryWith();
+  library.load([{ url: 'a' }]);
+  await vi.advanceTimersByTimeAsync(10);
+  const small = library.tokenOf('a');
+  const crop = { x: 0, y: 0, w: 0.4, h: 0.5 };
+  library.load([{ url: 'a', crop }]);
+  expect(library.decoding()).toEqual(['a 1920', 'a 7680']);
+  expect(library.tokenOf('a')).toBe(small);
+  await vi.advanceTimersByTimeAsync(10);
+  expect([...library.held]).toEqual([small, library.tokenOf('a')]);
+  library.keepOnly(['a']);
+  expect([...library.held]).toEqual([library.tokenOf('a')]);
+});
+
+test('a TAKE waits a moment for a new picture, and longer for one that was there before the painter was lost', async () => {
+  const library = libraryWith(1000);
+  library.load([{ url: 'a' }]);
+  await vi.advanceTimersByTimeAsync(400);
+  expect(library.isWorthWaitingFor({ url: 'a' })).toBe(false);
+  await vi.advanceTimersByTimeAsync(700);
+  library.keepOnly([]);
+  library.load([{ url: 'a' }]);
+  await vi.advanceTimersByTimeAsync(400);
+  expect(library.isWorthWaitingFor({ url: 'a' })).toBe(true);
+});

@@ -1,0 +1,75 @@
+import { isRecord } from '../../../bridge/reading';
+import {
+  type Composition,
+  listOf,
+  type MediaSource,
+  normalizeMediaPlaybackSettings,
+  type ScreenSource,
+  type UnknownRecord,
+} from '../composition';
+import { newMediaId } from '../media';
+import type { StudioState } from '../runtime';
+import { MEDIA_CHANNEL } from '../sound';
+
+type Clip = Pick<MediaSource, 'id' | 'filePath' | 'settings'>;
+
+const playsTheSame = (one: Clip, other: Clip): boolean =>
+  one.filePath === other.filePath &&
+  JSON.stringify(normalizeMediaPlaybackSettings(one.settings)) ===
+    JSON.stringify(normalizeMediaPlaybackSettings(other.settings));
+
+const renamed = (value: unknown, names: ReadonlyMap<string, string>): unknown => {
+  if (typeof value === 'string') return names.get(value) ?? value;
+  if (Array.isArray(value)) return value.map((item) => renamed(item, names));
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [names.get(key) ?? key, renamed(item, names)]));
+};
+
+type Elsewhere = { screens: readonly ScreenSource[]; clips: readonly MediaSource[] };
+
+/** What is shown beside the canvas in front: in other scenes, on Vero, and in the production that is set aside. */
+const elsewhere = (
+  { scenes, activeScene, setAside }: Pick<StudioState, 'scenes' | 'activeScene' | 'setAside'>,
+  onAir: Composition | undefined,
+): Elsewhere => {
+  const others = [...scenes.filter(({ id }) => id !== activeScene), ...(setAside?.scenes ?? [])];
+  const shown = [...others.map(({ composition }) => composition), ...(setAside ? [setAside] : []), onAir];
+  return {
+    screens: shown.flatMap((composition) => composition?.screenShares ?? []),
+    clips: shown.flatMap((composition) => composition?.mediaSources ?? []),
+  };
+};
+
+/**
+ * A preset comes back with the ids that its sources had. A clip and a shared screen are the same in all scenes and on
+ * Vero, so one that is shown elsewhere would change there with the preset: it becomes a source of its own. A clip that
+ * plays the same file in the same way stays the same, and so does a screen that runs on the canvas in front.
+ */
+export const withOwnSources = (
+  workspace: UnknownRecord,
+  state: Pick<StudioState, 'mediaSources' | 'screenShares' | 'scenes' | 'activeScene' | 'setAside'>,
+  onAir?: Composition,
+): UnknownRecord => {
+  const { screens, clips } = elsewhere(state, onAir);
+  const known = [...state.mediaSources, ...clips];
+  const strangers = listOf(workspace.mediaSources).filter(
+    (clip): clip is Clip =>
+      isRecord(clip) && known.some((one) => one.id === clip.id && !playsTheSame(one, clip as Clip)),
+  );
+  const names = new Map<string, string>();
+  for (const { id } of strangers) {
+    const own = newMediaId();
+    names.set(id, own);
+    names.set(`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${own}`);
+  }
+
+  const idsOf = (list: readonly unknown[]) =>
+    list
+      .filter(isRecord)
+      .flatMap(({ id, mediaOwnerId }) => [id, mediaOwnerId].filter((one) => typeof one === 'string'));
+  const here = idsOf(state.screenShares);
+  const taken = idsOf(screens).filter((id) => !here.includes(id));
+  for (const id of idsOf(listOf(workspace.screenShares)))
+    if (taken.includes(id)) names.set(id, `screen-${crypto.randomUUID()}`);
+  return names.size > 0 ? (renamed(workspace, names) as UnknownRecord) : workspace;
+};

@@ -1,0 +1,42 @@
+const TRIES_AGAIN_AFTER_MS = 500;
+
+/**
+ * What comes over a connection stays silent in the mix unless an element plays it, too. With the output, as when the
+ * sound server starts again, all of them fail. None finds the new one while another still holds the old one.
+ */
+export const createReceivedPlayers = (createElement = () => new Audio()) => {
+  const players = new Map<MediaStreamTrack, HTMLAudioElement>();
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+
+  const letGo = (player: HTMLAudioElement | undefined) =>
+    player && Object.assign(player, { onerror: null, srcObject: null });
+  const open = (track: MediaStreamTrack) => {
+    const player = Object.assign(createElement(), { muted: true, srcObject: new MediaStream([track]) });
+    player.onerror = playAllAnew;
+    players.set(track, player);
+    player.play().catch(() => {});
+  };
+  const letGoAll = () => {
+    for (const player of players.values()) letGo(player);
+  };
+  const playAllAnew = () => {
+    letGoAll();
+    clearTimeout(waiting);
+    waiting = setTimeout(() => {
+      // Somebody may have joined meanwhile.
+      letGoAll();
+      for (const track of players.keys()) open(track);
+    }, TRIES_AGAIN_AFTER_MS);
+  };
+
+  return {
+    /** Gives what ends it. */
+    play: (track: MediaStreamTrack) => {
+      open(track);
+      return () => {
+        letGo(players.get(track));
+        players.delete(track);
+      };
+    },
+  };
+};
