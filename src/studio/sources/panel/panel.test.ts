@@ -23,13 +23,13 @@ test.each([
 });
 
 test.each([
-  [{ inputStatus: 'receiving', inputReady: true }, 'OBS / RTMP input', undefined],
-  [{ inputStatus: 'offline', inputReady: false }, 'OBS / RTMP input · Input offline', 'Input offline'],
-])('the row of an encoder on the canvas says that it has stopped: %j', (fields, detail, problem) => {
-  const { store } = canvasWith({ remoteSources: [{ ...box, id: 'remote:obs', relayId: 'obs', name: 'OBS' }] });
-  const encoder = { id: 'obs', name: 'OBS', status: '', stage: '', activated: true, ...fields };
-  const [row] = listSourceRows(store.getState(), {} as RowActions, encoder);
-  expect([row?.detail, row?.problem]).toEqual([detail, problem]);
+  [true, 'OBS / RTMP input'],
+  [false, 'OBS / RTMP input · Input offline'],
+])('the row of an encoder that sends: %s reads "%s"', (inputReady, detail) => {
+  const { store, actions } = canvasWith({ remoteSources: [{ ...box, id: 'r', name: 'OBS', relayId: 'e' }] });
+  const encoder = { id: 'e', activated: true, inputReady, inputStatus: 'offline' };
+  const [row] = listSourceRows(store.getState(), { canvas: actions } as unknown as RowActions, encoder);
+  expect([row?.detail, row?.problem !== undefined]).toEqual([detail, !inputReady]);
 });
 
 test('a copy of a text lies beside it; a copy of a picture keeps its crop and its file', () => {

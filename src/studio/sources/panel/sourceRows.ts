@@ -30,7 +30,7 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
-import { type RelayRecord, rtmpInputStatusText } from '../../remote';
+import { type GuestRelay, rtmpInputStatusText } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -262,25 +262,29 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   };
 };
 
-/** Its last picture stays, and looks like a quiet scene. */
-const encoderFields = (encoder: RelayRecord): Pick<SourceRowModel, 'icon' | 'detail' | 'problem'> => {
-  const isLost = encoder.activated && (encoder.inputStatus === 'offline' || encoder.inputStatus === 'failed');
-  const problem = isLost ? rtmpInputStatusText(encoder) : undefined;
-  return { icon: Cable, detail: problem ? `OBS / RTMP input · ${problem}` : 'OBS / RTMP input', problem };
-};
+/** When it stops, its last picture stays on Vero, and looks like a quiet scene. */
+const describeEncoder = (encoder: GuestRelay) =>
+  encoder.activated && !encoder.inputReady
+    ? {
+        detail: `OBS / RTMP input · ${rtmpInputStatusText(encoder)}`,
+        problem: 'Nothing arrives from the encoder, so its last picture stays. Start its stream again.',
+      }
+    : { detail: 'OBS / RTMP input' };
 
 const guestRow = (
   guest: RemoteSource,
   all: readonly RemoteSource[],
   { canvas, guests }: RowActions,
-  encoder: RelayRecord | undefined,
+  rtmpInput?: GuestRelay,
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
-  const isEncoder = relayId === encoder?.id;
+  const encoder = relayId && relayId === rtmpInput?.id ? rtmpInput : undefined;
   const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
   return {
     ...rowOf('remote', guest),
-    ...(isEncoder ? encoderFields(encoder) : { icon: UserRound, detail: 'Remote contribution', relayId }),
+    ...(encoder
+      ? { icon: Cable, ...describeEncoder(encoder) }
+      : { icon: UserRound, detail: 'Remote contribution', relayId }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });
@@ -289,7 +293,7 @@ const guestRow = (
     },
     duplicate: () => guests.duplicateRemoteSource(id),
     remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
-    ...(!hasOthers && { ends: isEncoder ? 'input' : 'guest' }),
+    ...(!hasOthers && { ends: encoder ? 'input' : 'guest' }),
   };
 };
 
@@ -305,15 +309,15 @@ export type ListedLayers = Pick<
   | 'layerOrder'
 >;
 
-/** From front to back. `encoder`: the relay that is no guest. */
-export const listSourceRows = (layers: ListedLayers, actions: RowActions, encoder?: RelayRecord): SourceRowModel[] => {
+/** From front to back. `rtmpInput`: the relay that is no guest. */
+export const listSourceRows = (layers: ListedLayers, actions: RowActions, rtmpInput?: GuestRelay): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, encoder)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, rtmpInput)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);
