@@ -31,7 +31,19 @@ export const VeroFailureModal = () => {
   const hasDestination = useStudio((state) => state.destinations.some(({ enabled }) => enabled));
   const { restartBroadcast, dismissVeroFailure } = useBroadcast().actions;
   if (!failure) return null;
-  const { message, terminal, report } = failure;
+  const { message, isOver, terminal, report } = failure;
+  if (isOver)
+    return (
+      <AppModal
+        open
+        singleAction
+        title="Vero Stream Failed"
+        text={message}
+        acceptText="Got it"
+        onConfirm={dismissVeroFailure}
+        onCancel={dismissVeroFailure}
+      />
+    );
   if (!terminal)
     return (
       <AppModal
