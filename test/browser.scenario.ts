@@ -10,12 +10,12 @@ import { addText, chooseSourceKind, paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
-const signInWithGoogle = async (page: Page, nextCode?: () => Promise<string>) => {
+/** As somebody whom the service knows already: only the code lets them in. */
+const signInWithGoogle = async (page: Page, nextCode: () => Promise<string>) => {
   const opened = page.waitForEvent('popup');
   await page.getByRole('button', { name: 'Continue with Google' }).click();
   const popup = await opened;
   await popup.getByRole('button', { name: 'Allow' }).click();
-  if (!nextCode) return;
   await popup.getByLabel('Code').fill(await nextCode());
   await popup.getByRole('button', { name: 'Continue' }).click();
 };
@@ -47,7 +47,8 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   const account = await service.createAccount({ email: 'mara@harbour-radio.example', fullName: 'Mara Lind' });
   await page.getByLabel('Password').waitFor();
   await skipDeviceSetup(page, account);
-  await signInWithGoogle(page);
+  const nextCode = () => service.nextCode(account.email);
+  await signInWithGoogle(page, nextCode);
   await page.locator('.cover').waitFor({ state: 'detached' });
   const runtime = await runtimeOf(page);
   const link = await createGuestLink(runtime, 2);
@@ -99,8 +100,7 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   await service.clearFaults();
   await page.goto(link);
   await page.getByRole('link', { name: 'join in this browser' }).click();
-  // The service knows this address by now.
-  await signInWithGoogle(page, () => service.nextCode('mara@harbour-radio.example'));
+  await signInWithGoogle(page, nextCode);
   await page.getByRole('dialog', { name: 'Join a production' }).getByText('Mara Lind').waitFor();
   expect(new URL(page.url()).search).toBe('');
 });

@@ -88,6 +88,8 @@ test('a logo that the service could not take waits, is saved later, and is there
     () => service.requests('images/upload'),
     ({ length }) => length === 1,
   );
+  await page.getByText('Watermark not saved').waitFor();
+  await page.getByRole('button', { name: 'Got it' }).click();
   await press(page, 'Save changes');
   await settings(page).getByText('logo.png').waitFor({ state: 'detached' });
   const logo = settings(page).getByAltText('Current watermark');
