@@ -85,7 +85,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   const second = await hall.listen();
   const next = await studio.page();
   await airClock(next).waitFor();
-  await next.getByText('The Studio stopped while you were on air').waitFor();
+  await next.getByText('Studio stopped while you were on air').waitFor();
   await second.arrives();
   expect(await show(next)).toEqual(before);
   // The film has gone on meanwhile, and the sting is not heard again.
