@@ -1,4 +1,4 @@
-import { Eraser, Highlighter, Pen, Pencil, PenLine } from 'lucide-react';
+import { Eraser, Highlighter, Pen, Pencil, PenLine, Trash2 } from 'lucide-react';
 import { useEffect } from 'react';
 import { Button, ColourField, Segments, Slider } from '../../../ui';
 import { DRAWING_BRUSHES } from '../../drawing';
@@ -55,6 +55,7 @@ const DrawingMenu = () => {
         Erase
       </Button>
       <Button
+        icon={Trash2}
         data-tip="Erase every drawing from the canvas immediately"
         disabled={!hasStrokes}
         onClick={actions.clearDrawing}
