@@ -89,7 +89,7 @@ export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLo
         if (answered === 'taken over') return false;
         if (answered === 'silence' || Date.now() > until)
           throw new Error(
-            'Another one is already open, but does not answer. Wait a moment, then try again. If that does not help, restart this computer.',
+            'VarNelo Studio is already open, but is not responding. Wait a moment, then try again. If that does not help, restart this computer.',
           );
         await sleep(100);
       }

@@ -12,7 +12,7 @@ export const openInDefaultBrowser = (address: string): Promise<void> =>
   new Promise((resolve, reject) => {
     const opener = findProgram('xdg-open');
     if (!opener) {
-      reject(new Error('No program opens links on this computer.'));
+      reject(new Error('Links cannot be opened on this computer. Install "xdg-utils".'));
       return;
     }
     const child = spawn(opener, [address], { stdio: 'ignore', detached: true });

@@ -26,6 +26,10 @@ export type Page = {
   push: (channel: string, payload?: unknown) => void;
   /** Until the page has heard all that was pushed, and what it has sent is here. One that hangs is not waited for. */
   catchUp: () => Promise<void>;
+  /** Asks whether the page still runs, and says how often it has been asked since it last said anything. */
+  askForLife: () => number;
+  /** Ends the page's process, also when it hangs. */
+  crash: () => void;
   isLoading: () => boolean;
   isGone: () => boolean;
   /** It has lost its connection to the host, and has not found it again in time. */
@@ -86,6 +90,8 @@ export type ControlledPage = Page & {
   attach: (opened: Pick<OpenedWindow, 'devtools' | 'targetId' | 'address'>) => Promise<void>;
   /** Opens a window that runs in the same process as this page, and can reach it. */
   openWindow: (address: string, size: { width: number; height: number }) => Promise<void>;
+  /** How many pixels of the display one of the page takes: 2 where the desktop is scaled to 200 %. */
+  readScale: () => Promise<number>;
   /** The window or the whole browser is gone. */
   lose: (reason: string) => void;
   dispose: () => void;
@@ -308,6 +314,8 @@ export const createPage = ({
     },
     push: (channel, payload) => socket.post({ kind: 'event', channel, payload }),
     catchUp: socket.catchUp,
+    askForLife: socket.askForLife,
+    crash: () => tell('Page.crash'),
     isLoading: () => loading,
     isGone: () => !alive,
     isDeaf: socket.isDeaf,
@@ -319,6 +327,11 @@ export const createPage = ({
     onCloseAsked: closeAsked.listen,
     attach,
     openWindow,
+    readScale: async () => {
+      const expression = 'devicePixelRatio';
+      const { result } = await send<{ result: { value?: unknown } }>('Runtime.evaluate', { expression });
+      return Number(result.value) || 1;
+    },
     lose: (reason) => {
       detach();
       if (wanted) wanted.inThisBrowser = false;

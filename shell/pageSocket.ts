@@ -23,6 +23,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
   let socket: WebSocket | undefined;
   let lostSocketAt: number | undefined;
   const unheard: ToPage[] = [];
+  let asksWithoutWord = 0;
 
   const isDeaf = () => lostSocketAt !== undefined && performance.now() - lostSocketAt > DEAF_AFTER_MS;
   const post = (message: ToPage) => {
@@ -46,6 +47,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
     if (from === socket) post(said);
   };
   const hear = (message: FromPage, from: WebSocket) => {
+    asksWithoutWord = 0;
     if (message.kind === 'caught-up') caughtUp.emit();
     else if (message.kind === 'call') answer(message, from);
     else receive(message);
@@ -86,6 +88,12 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
     post,
     isDeaf,
     isConnected: () => socket !== undefined,
+    askForLife: () => {
+      if (!socket) return 0;
+      asksWithoutWord += 1;
+      post({ kind: 'catch-up' });
+      return asksWithoutWord;
+    },
     catchUp: async () => {
       if (!socket) return;
       const heard = new Promise<void>(caughtUp.once);

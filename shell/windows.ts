@@ -8,6 +8,7 @@ import type { NativeWindow, WindowState } from './x11/nativeWindows';
 export type WindowOptions = {
   /** Without a position the window is centred on the primary display. */
   bounds: { width: number; height: number; x?: number; y?: number };
+  /** In pixels of the page. */
   minimumSize?: { width: number; height: number };
   maximized?: boolean;
   backgroundColor: string;
@@ -32,6 +33,8 @@ export type StudioWindow = {
   setAlwaysOnTop: (above: boolean) => void;
   setBounds: (bounds: Rectangle) => void;
   bounds: () => Rectangle;
+  /** How many pixels of the display one of its page takes. */
+  scale: () => number;
   /** The bounds that the window returns to when it is no longer maximized. */
   normalBounds: () => Rectangle;
   isMaximized: () => boolean;
@@ -50,7 +53,6 @@ export type StudioWindow = {
   onBoundsChanged: Listen;
 };
 
-type BrowserBounds = { left: number; top: number; width: number; height: number; windowState: WindowState };
 type Surface = OpenedWindow & { windowId: number; native: NativeWindow; isShown: boolean };
 
 type Given = { browser: Browser; server: PageServer; displays: Displays };
@@ -113,6 +115,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     let isOnTop = false;
     let destroyed = false;
     let surface: Promise<Surface> | undefined;
+    let scale = 1;
     let isOpen = false;
     let isReadingDue = false;
 
@@ -129,8 +132,10 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       });
       return !kept;
     };
-    const setBrowserBounds = (wanted: Partial<BrowserBounds>) =>
-      withSurface(({ devtools, windowId }) => devtools.send('Browser.setWindowBounds', { windowId, bounds: wanted }));
+    const setState = (windowState: WindowState) =>
+      withSurface(({ devtools, windowId }) =>
+        devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState } }),
+      );
 
     const readBounds = async ({ native, isShown }: Surface) => {
       if (!isShown) return;
@@ -167,7 +172,8 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       ]);
       const { minimumSize, backgroundColor } = options;
       native.setDark(backgroundColor);
-      if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);
+      scale = await page.readScale();
+      if (minimumSize) native.setMinimumSize(minimumSize.width * scale, minimumSize.height * scale);
       const made: Surface = { ...opened, windowId, isShown: false };
       native.onChanged(() => readBoundsSoon(made));
       devtools.onEvent(({ method, params }) => {
@@ -222,10 +228,10 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       focus: () => withSurface(({ native }) => native.focus()),
       restore: () => {
         if (state === 'fullscreen') withSurface(({ native }) => native.setFullScreen(false));
-        else setBrowserBounds({ windowState: 'normal' });
+        else setState('normal');
       },
       maximize: () => {
-        if (visible) setBrowserBounds({ windowState: 'maximized' });
+        if (visible) setState('maximized');
         else state = 'maximized';
       },
       setFullScreen: (full) => {
@@ -237,15 +243,14 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
         if (visible) withSurface(({ native }) => native.setAlwaysOnTop(above));
       },
       setBounds: (wanted) => {
-        if (visible) {
-          const { x: left, y: top, width, height } = wanted;
-          setBrowserBounds({ left, top, width, height });
-        } else {
+        if (visible) withSurface(({ native }) => native.setBounds(wanted));
+        else {
           normalBounds = wanted;
           bounds = wanted;
         }
       },
       bounds: () => bounds,
+      scale: () => scale,
       normalBounds: () => normalBounds,
       isMaximized: () => state === 'maximized',
       isMinimized: () => state === 'minimized',

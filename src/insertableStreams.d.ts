@@ -1,5 +1,6 @@
 /**
- * Chromium's way from a track to its frames and back, which the compiler's own library does not know yet.
+ * What Chromium offers for tracks and captures, and the compiler's own library does not know yet: above all the way from a
+ * track to its frames and back.
  * The compiler's settings name this file first: packages bring older declarations.
  */
 
@@ -11,4 +12,11 @@ declare class MediaStreamTrackProcessor<Frame = VideoFrame> {
 declare class MediaStreamTrackGenerator<Frame = VideoFrame> extends MediaStreamTrack {
   constructor(init: { kind: 'video' | 'audio' });
   readonly writable: WritableStream<Frame>;
+}
+
+declare class CaptureController extends EventTarget {
+  setFocusBehavior(behavior: 'focus-captured-surface' | 'no-focus-change'): void;
+}
+interface DisplayMediaStreamOptions {
+  controller?: CaptureController;
 }

@@ -161,6 +161,14 @@ test.each([
   expect(page.told.at(-1)).toBe(`returned ${platform}`);
 });
 
+test('who declines the second page of LinkedIn has connected the account with the first', async () => {
+  const page = startPage();
+  const connected = await connect(page, 'linkedin');
+  page.post(await page.answer('allow', 1));
+  page.post(await page.answer('decline', 2));
+  expect(await connected.answer).toMatchObject({ status: 'connected', accounts: [{ platform: 'linkedin' }] });
+});
+
 test('the second page of LinkedIn is not shown when there is no connection that it could widen', async () => {
   const page = startPage();
   const connected = await connect(page, 'linkedin');

@@ -60,4 +60,5 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 server.listen(Number(env.VARNELO_BROWSER_PORT || PORT), '127.0.0.1', () => {
   const { port } = server.address() as { port: number };
   console.log(`The Studio is open at http://127.0.0.1:${port}`);
+  if (port !== PORT) console.log(`The local service lets only pages of port ${PORT} sign in.`);
 });

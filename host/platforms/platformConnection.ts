@@ -36,9 +36,11 @@ type Connection = { key: string; token: string; signal: AbortSignal };
 export const createPlatformConnection = ({ clients, browser, tokenFromPayload, fetchAccounts, diagnose }: Given) => {
   /** One page of the provider, and the exchange of what it gives. Gives the id of the connection. */
   const grant = async (provider: ProviderKey, connection: Connection, baseConnectionId: string) => {
-    const { key, token, signal } = connection;
+    const { key, signal } = connection;
     const proof = await browser.agreeToConnect({ provider, baseConnectionId, ...connection });
     signal.throwIfAborted();
+    // The operator may have taken minutes, in which the token was renewed.
+    const token = tokenFromPayload({}) || connection.token;
     const { data } = await clients.userAxios('auth/studio-connect-platform', {
       ...{ method: 'POST', token, signal },
       body: {
@@ -56,7 +58,12 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
     const { key, token, signal } = connection;
     let connectionId = '';
     for (const provider of grants) {
-      connectionId = await grant(provider, connection, connectionId);
+      try {
+        connectionId = await grant(provider, connection, connectionId);
+      } catch (failure) {
+        // The first page has connected the account already; the second only widens what it may do.
+        if (!connectionId || signal.aborted || !isCancelledLogin(failure)) throw failure;
+      }
       signal.throwIfAborted();
     }
     // The service has the connection by now, whatever becomes of the list.

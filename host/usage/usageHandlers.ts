@@ -45,6 +45,9 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
   const sendSession = (token: string, told: UsageSession) => send(token, 'sessions', { ...told, ...stamp });
   const sendReport = (token: string, report: BroadcastReport) => send(token, 'broadcasts', { ...report, ...stamp });
 
+  const sendDraft = ({ token, report }: NonNullable<typeof draft>) =>
+    sendReport(token, { ...report, endReason: report.endReason ?? 'app_closed' });
+
   const closeSession = () => {
     if (session) sendSession(session.token, closeSessionAt(session.session, Date.now()));
     session = undefined;
@@ -71,6 +74,8 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
     if (!report) return { ok: false };
     const token = account.tokenFromPayload(payload);
     if (payload.draft === true) {
+      // Its page died before it had written one itself.
+      if (draft && draft.report.streamId !== report.streamId) sendDraft(draft);
       draft = { token, report };
       return { ok: true };
     }
@@ -90,16 +95,20 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
     await Promise.all(sending);
   };
 
+  let cleaning: Promise<void> | undefined;
+  const cleanUp = async () => {
+    if (session) mainWindow.push(bridge.eventChannel('analytics', 'onQuit'));
+    await Promise.race([goodbye(), pause(PAGE_WITHIN_MS, undefined)]);
+    closeSession();
+    if (draft) sendDraft(draft);
+    draft = undefined;
+    await Promise.race([Promise.all(sending), pause(QUIT_WAITS_MS - PAGE_WITHIN_MS, undefined)]);
+  };
+
   return {
     /** The page says goodbye with the token that the service is about to revoke. */
     beforeLogout: () => Promise.race([goodbye(), pause(SIGN_OUT_WAITS_MS, undefined)]),
-    cleanup: async (): Promise<void> => {
-      if (session) mainWindow.push(bridge.eventChannel('analytics', 'onQuit'));
-      await Promise.race([goodbye(), pause(PAGE_WITHIN_MS, undefined)]);
-      closeSession();
-      if (draft) sendReport(draft.token, { ...draft.report, endReason: draft.report.endReason ?? 'app_closed' });
-      draft = undefined;
-      await Promise.race([Promise.all(sending), pause(QUIT_WAITS_MS - PAGE_WITHIN_MS, undefined)]);
-    },
+    /** Asked for twice at a quit: whoever asks again waits for the same. */
+    cleanup: (): Promise<void> => (cleaning ??= cleanUp()),
   };
 };

@@ -19,6 +19,9 @@ const MINIMUM_SIZE = { width: 1024, height: 728 };
 const TITLE_BAR_HEIGHT = 40;
 const READY_WITHIN_MS = Number(process.env.VARNELO_READY_TIMEOUT) || 45_000;
 const SAVE_AFTER_MS = 400;
+const ASKS_EVERY_MS = 5000;
+/** Half a minute: on a starved computer a page may need many seconds for an answer. */
+const UNANSWERED_AT_MOST = 6;
 
 type Given = {
   openWindow: (options: WindowOptions) => StudioWindow;
@@ -76,7 +79,9 @@ export const createMainWindow = (given: Given): MainWindow => {
   let clearWatchdog = () => {};
 
   const persistWindowState = (window: StudioWindow) => {
-    if (!window.isDestroyed()) writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
+    // Minimised says nothing about how it stood.
+    if (window.isDestroyed() || window.isMinimized()) return;
+    writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
   };
 
   const create = () => {
@@ -115,6 +120,14 @@ export const createMainWindow = (given: Given): MainWindow => {
       if (!rendererUiReady) showStartupFailure('renderer-ready signal timed out after 45 seconds');
     }, READY_WITHIN_MS);
     clearWatchdog = () => clearTimeout(watchdog);
+
+    // The browser closes a page that hangs only when no host is attached to it.
+    const stopHanging = () => {
+      if (!rendererUiReady || given.isDev || page.isGone() || page.askForLife() < UNANSWERED_AT_MOST) return;
+      log.error('crash', 'the Studio page has not answered for half a minute and is stopped');
+      page.crash();
+    };
+    const lifeWatch = setInterval(stopHanging, ASKS_EVERY_MS).unref();
 
     const reload = async () => {
       if (window.isDestroyed()) return;
@@ -177,6 +190,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     });
     window.onClosed(() => {
       clearWatchdog();
+      clearInterval(lifeWatch);
       clearTimeout(pendingSave);
       clearTimeout(pendingReload);
       if (mainWindow === window) mainWindow = undefined;

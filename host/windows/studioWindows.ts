@@ -33,12 +33,20 @@ type Entry = StandingWindow & {
   id: string;
   /** One window for each surface and instance. */
   key: string;
+  /** As the page has asked for it. The sizes of `request` are those on the display. */
+  asked: StudioWindowRequest;
   request: StudioWindowRequest;
   drawn: Deferred<void>;
   isLoading: boolean;
   /** The page that had opened it is gone. */
   isLost?: boolean;
 };
+
+/** From pixels of the page to those of the display. */
+const onDisplay = ({ width, height }: StudioWindowRequest['size'], scale: number) => ({
+  width: Math.round(width * scale),
+  height: Math.round(height * scale),
+});
 
 /** What a window takes over from the one in whose place it opens. */
 type Replaced = Pick<Entry, 'home' | 'warning'>;
@@ -99,7 +107,13 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       bridge: { script: given.script, configuration: () => given.shortcuts, call: () => undefined, receive: () => {} },
     }) satisfies WindowOptions;
 
-  const open = async (request: StudioWindowRequest, opener: StudioWindow, replaced?: Replaced): Promise<Entry> => {
+  const open = async (asked: StudioWindowRequest, opener: StudioWindow, replaced?: Replaced): Promise<Entry> => {
+    const scale = opener.scale();
+    const request = {
+      ...asked,
+      size: onDisplay(asked.size, scale),
+      minimumSize: onDisplay(asked.minimumSize, scale),
+    };
     const { surface, instanceKey = DEFAULT_KEY, isFurther, placement } = request;
     const id = `sw_${randomUUID()}`;
     const placeKey = `${surface}:${instanceKey}`;
@@ -121,13 +135,14 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
         { ...place.bounds, x: x + fellows * CASCADE, y: y + fellows * CASCADE },
         request.minimumSize,
       );
-    const window = given.openWindow(options(request, place, opener));
+    const window = given.openWindow(options(asked, place, opener));
     window.setFullScreen(place.mode === 'fullscreen');
     window.setAlwaysOnTop(place.alwaysOnTop);
     const entry: Entry = {
       id,
       key: isFurther ? `${placeKey}:${id}` : placeKey,
       placeKey,
+      asked,
       request,
       window,
       place,
@@ -222,9 +237,9 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   mainWindow.onPageNavigated(loseProduction);
 
   /** A new window in the place of one that has lost the production: the browser may have parted the two for good. */
-  const replace = async ({ key, request, place, home, warning, window }: Entry, opener: StudioWindow) => {
+  const replace = async ({ key, asked, place, home, warning, window }: Entry, opener: StudioWindow) => {
     entries.delete(key);
-    await open({ ...request, placement: place }, opener, { home, warning }).finally(window.destroy);
+    await open({ ...asked, placement: place }, opener, { home, warning }).finally(window.destroy);
   };
   bridge.answer('windows', 'resume', () => {
     const opener = mainWindow.current();

@@ -53,3 +53,28 @@ test.each([
   expect(window.restore).toHaveBeenCalledTimes(restored);
   expect([window.isFullScreen(), window.bounds().x]).toEqual([true, x]);
 });
+
+test('a maximized window is still maximized when it comes back from the taskbar', () => {
+  const window = createWindow({ x: 100, y: 100, width: 960, height: 578 }, area(0));
+  let isMinimized = false;
+  Object.assign(window, { isFullScreen: () => false, isMaximized: () => true, isMinimized: () => isMinimized });
+  const entry: StandingWindow = {
+    placeKey: 'audio-mixer:default',
+    request: { minimumSize: { width: 420, height: 260 } },
+    window: window as unknown as StudioWindow,
+    place: { displayId: 'desk', bounds: window.normalBounds(), mode: 'windowed', alwaysOnTop: false },
+    warning: '',
+  };
+  const places = createWindowPlaces({
+    displays: { list: () => [display('desk', 0)], onChanged: () => () => {} },
+    places: { get: () => undefined, set: () => {}, flush: () => {} },
+    windows: () => [entry],
+    onChanged: () => {},
+  });
+  for (const now of [true, false]) {
+    isMinimized = now;
+    places.follow(entry);
+  }
+  places.leave(entry);
+  expect(window.restore).not.toHaveBeenCalled();
+});

@@ -28,6 +28,8 @@ export type StandingWindow = {
   home?: PlacedWindow | undefined;
   warning: string;
   isMinimized?: boolean;
+  /** It was to be moved while it was minimised. */
+  isDue?: boolean;
   /** On its way to its place. */
   isMoving?: boolean;
   settling?: NodeJS.Timeout | undefined;
@@ -77,7 +79,8 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     entry.settling = undefined;
     entry.place = place;
     // One that is minimised cannot be moved; it goes there when it comes back.
-    if (entry.isMinimized) return;
+    entry.isDue = entry.isMinimized === true;
+    if (entry.isDue) return;
     entry.isMoving = true;
     await moveWindow(entry.window, place);
     if (entry.place !== place) return;
@@ -124,7 +127,7 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
         if (entry.settling) settle(entry);
         return onChanged();
       }
-      if (isMinimized) put(entry, place);
+      if (isMinimized && entry.isDue) put(entry, place);
       moved(entry);
     },
     /** The window closes: where it was a moment ago is where it was left. */

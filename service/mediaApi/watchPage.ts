@@ -76,26 +76,34 @@ const PAGE = `<!doctype html>
   form.heart.onclick = () => emit('heart', { name: form.name.value });
 
   const say = (text) => { document.querySelector('[role=status]').textContent = text; };
-  const peer = new RTCPeerConnection();
-  const stream = new MediaStream();
-  document.querySelector('video').srcObject = stream;
-  peer.ontrack = ({ track }) => stream.addTrack(track);
-  peer.onconnectionstatechange = () => {
-    const words = { new: 'Connecting', connecting: 'Connecting', connected: '' };
-    say(words[peer.connectionState] ?? 'The broadcast has ended or cannot be reached.');
+  const video = document.querySelector('video');
+  /** A connection that breaks is made anew for as long as there is something to watch. */
+  const watch = async () => {
+    const peer = new RTCPeerConnection();
+    const stream = new MediaStream();
+    const again = () => { peer.close(); setTimeout(watch, 3000); };
+    peer.ontrack = ({ track }) => { stream.addTrack(track); video.srcObject = stream; };
+    peer.onconnectionstatechange = () => {
+      if (peer.connectionState === 'connected') say('');
+      if (peer.connectionState !== 'failed' && peer.connectionState !== 'disconnected') return;
+      say('The connection was lost. Connecting again');
+      again();
+    };
+    peer.addTransceiver('video', { direction: 'recvonly' });
+    peer.addTransceiver('audio', { direction: 'recvonly' });
+    await peer.setLocalDescription();
+    if (peer.iceGatheringState !== 'complete')
+      await new Promise((resolve) => { peer.onicegatheringstatechange = () => peer.iceGatheringState === 'complete' && resolve(); });
+    const response = await fetch('/webrtc/whep/' + streamId, {
+      method: 'POST',
+      headers: { 'content-type': 'application/sdp', 'x-app-version': '3.0.0', authorization: 'Bearer ' + token },
+      body: peer.localDescription.sdp,
+    }).catch(() => undefined);
+    if (response?.ok) await peer.setRemoteDescription({ type: 'answer', sdp: await response.text() });
+    else if (response) say((await response.json()).message);
+    else again();
   };
-  peer.addTransceiver('video', { direction: 'recvonly' });
-  peer.addTransceiver('audio', { direction: 'recvonly' });
-  await peer.setLocalDescription();
-  if (peer.iceGatheringState !== 'complete')
-    await new Promise((resolve) => { peer.onicegatheringstatechange = () => peer.iceGatheringState === 'complete' && resolve(); });
-  const response = await fetch('/webrtc/whep/' + streamId, {
-    method: 'POST',
-    headers: { 'content-type': 'application/sdp', 'x-app-version': '3.0.0', authorization: 'Bearer ' + token },
-    body: peer.localDescription.sdp,
-  });
-  if (response.ok) await peer.setRemoteDescription({ type: 'answer', sdp: await response.text() });
-  else say((await response.json()).message);
+  watch();
 </script>
 </html>`;
 

@@ -123,8 +123,11 @@ export const contributionRoutes = ({
       invites.hold(invited(call).invite);
     },
     'POST productions/invitations/:inviteId/accept': (call) => {
-      const { invite, production } = invited(call);
-      const { code } = invites.accept(invite);
+      const { account } = signIns.signedIn(call);
+      const inviteId = call.params.inviteId ?? '';
+      const invite = invites.findAccepted(account, inviteId) ?? invites.accept(invited(call).invite);
+      const production = productions.find(invite.productionId);
+      const { code } = invite;
       productions.tellNews(production);
       return { invite: { code }, production: productions.shown(production) };
     },

@@ -10,9 +10,12 @@ const MOST_OPEN = 3;
 const MOST_SCREENSHOTS = 4;
 const LARGEST_SCREENSHOT = 5 * 1024 * 1024;
 const LONGEST_MESSAGE = 1000;
+const MOST_MESSAGES = 100;
 const SCREENSHOT_FOLDER = 'images/tickets/';
 
 type Said = { id: string; from: 'user' | 'staff'; authorName: string; body: string; screenshots: string[]; at: string };
+/** Its pictures are kept only once the ticket has taken it. */
+type Read = Omit<Said, 'screenshots'> & { pictures: Buffer[] };
 type Ticket = {
   id: string;
   accountId: string;
@@ -52,7 +55,7 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
     return ticket;
   };
 
-  const readSaid = async (form: FormData, by: Pick<Said, 'from' | 'authorName'>): Promise<Said> => {
+  const readSaid = async (form: FormData, by: Pick<Said, 'from' | 'authorName'>): Promise<Read> => {
     // A form writes every line break as two characters.
     const body = asText(form.get('message')).replaceAll('\r\n', '\n');
     const files = form.getAll('attachments');
@@ -67,8 +70,9 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
       throw new Refusal(400, 'Screenshots must be PNG or JPEG images.');
     if (pictures.some(({ length }) => length > LARGEST_SCREENSHOT))
       throw new Refusal(413, 'Each screenshot must be 5 MB or smaller.');
-    return { ...by, id: newId(), body, screenshots: pictures.map(screenshots.keep), at: new Date().toISOString() };
+    return { ...by, id: newId(), body, pictures, at: new Date().toISOString() };
   };
+  const keepSaid = ({ pictures, ...said }: Read): Said => ({ ...said, screenshots: pictures.map(screenshots.keep) });
 
   const summaryOf = ({ said: [first, ...replies], ...ticket }: Ticket) => ({
     id: ticket.id,
@@ -131,7 +135,10 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
       checkOpen(own(call));
       const reply = await readSaid(await readForm(call), { from: 'user', authorName: account.fullName });
       const ticket = checkOpen(own(call));
-      return { ticket: detailOf(store({ ...ticket, state: 'waiting-team', said: [...ticket.said, reply] }), call) };
+      if (ticket.said.length >= MOST_MESSAGES)
+        throw new Refusal(409, 'This ticket is full. Close it and open a new one.');
+      const said = [...ticket.said, keepSaid(reply)];
+      return { ticket: detailOf(store({ ...ticket, state: 'waiting-team', said }), call) };
     },
     'POST tickets/mine/:id/close': (call) => ({ ticket: detailOf(closed(own(call), 'user'), call) }),
     'POST tickets/app-ticket': async (call) => {
@@ -143,8 +150,9 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
         throw new Refusal(400, `You have ${MOST_OPEN} open tickets. Close one of them first.`);
       };
       checkRoom();
-      const first = await readSaid(form, { from: 'user', authorName: text('fullName') });
+      const read = await readSaid(form, { from: 'user', authorName: text('fullName') });
       checkRoom();
+      const first = keepSaid(read);
       const id = newId();
       const { reference } = store({
         ...{ id, accountId: account.id, reference: `VN-${id.slice(-6).toUpperCase()}`, said: [first] },

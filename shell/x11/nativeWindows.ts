@@ -18,6 +18,8 @@ export type NativeWindow = {
   /** Hands the window over to the window manager; until then nobody sees it. */
   show: (bounds: Rectangle, appearance: Appearance) => Promise<void>;
   setMinimumSize: (width: number, height: number) => void;
+  /** In pixels of the display. The browser would count in larger ones where the desktop is scaled. */
+  setBounds: (bounds: Rectangle) => Promise<void>;
   /** For what others draw: the window before its page does, which would be white, and the frame around it. */
   setDark: (background: string) => void;
   setAlwaysOnTop: (above: boolean) => Promise<void>;
@@ -48,6 +50,8 @@ const MINIMUM_SIZE = 16;
 const GRAVITY = 512;
 /** The position names the page's corner, not the frame's, as the browser's own bounds do. */
 const STATIC_GRAVITY = 10;
+
+const ALL_FOUR_BOUNDS = 0xf00;
 
 const ACTIVE = '_NET_ACTIVE_WINDOW';
 const FULL_SCREEN = '_NET_WM_STATE_FULLSCREEN';
@@ -145,6 +149,10 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
       setMinimumSize: (width, height) => {
         smallest = { width, height };
         keepMinimumSize();
+      },
+      setBounds: ({ x, y, width, height }) => {
+        const how = STATIC_GRAVITY | ALL_FOUR_BOUNDS | (FROM_A_PAGER << 12);
+        return connection.tellWindowManager(id, '_NET_MOVERESIZE_WINDOW', [how, x >>> 0, y >>> 0, width, height]);
       },
       setDark: (background) => {
         client.ChangeWindowAttributes(id, { backgroundPixel: OPAQUE + Number.parseInt(background.slice(1), 16) });

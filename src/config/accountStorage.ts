@@ -95,15 +95,12 @@ export const installAccountScopedStorage = async (): Promise<void> => {
     await kept.restore(null);
     const account = kept.getItem(ACCOUNT_PLACE);
     if (account) await kept.restore(account);
-    scoping = scopeStorageByAccount({
-      Storage,
-      localStorage,
-      kept,
-      reload: () => window.location.reload(),
-      tellHost: (accountId) => {
-        varnelo?.studioConfig?.setAccount?.(accountId).catch(() => {});
-      },
-    });
+    const tellHost = (accountId: string | null) => {
+      varnelo?.studioConfig?.setAccount?.(accountId).catch(() => {});
+    };
+    scoping = scopeStorageByAccount({ Storage, localStorage, kept, reload: () => window.location.reload(), tellHost });
+    // A full disk may have kept the host from noting the last change.
+    tellHost(scoping.account());
   } catch {
     // The browser refuses this page a storage. Preferences then last as long as the page.
   }

@@ -148,6 +148,28 @@ test('a list that was asked for before an account was connected takes nothing aw
   expect(state().destinations).toMatchObject([{ enabled: true, status: 'Ready' }]);
 });
 
+test('a platform that has ended the connection is named before the show, and selected again once it is connected', async () => {
+  const studio = launch();
+  await studio.refreshPlatformAccounts();
+  studio.actions.addPlatformDestination('youtube', { externalId: 'UC1', accountId: 'y1', name: 'Harbour Nights' });
+  studio.answerWith({ ok: true, accounts: [connectedAccount({ needsReauth: true })] });
+  await studio.refreshPlatformAccounts();
+  expect(studio.state().noticeModal?.text).toContain('Harbour Nights');
+  expect(studio.state().destinations).toMatchObject([{ enabled: false }]);
+  studio.set({ noticeModal: null });
+  await studio.refreshPlatformAccounts();
+  expect(studio.state().noticeModal).toBeNull();
+  studio.dispose();
+
+  const next = launch({ saved: studio.saved() });
+  next.answerWith({ ok: true, accounts: [connectedAccount({ needsReauth: true })] });
+  await next.refreshPlatformAccounts();
+  expect(next.state().noticeModal?.title).toBe('Connect YouTube again');
+  next.answerWith({ ok: true, accounts: [connectedAccount()] });
+  await next.refreshPlatformAccounts();
+  expect(next.state().destinations).toMatchObject([{ externalId: 'UC1', enabled: true }]);
+});
+
 test.each([
   {
     name: 'twice the same key',

@@ -8,7 +8,7 @@ import { applySavedSelection, type SavedDestinations } from './accounts/savedDes
 import { type ServerFlags, serverFlagsOf, withNewFlags } from './accounts/serverFlags';
 import { connectionNotice } from './platformConnection';
 import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
-import { accountHasVeroDestination, accountMatchesDestination } from './records/accounts';
+import { accountHasVeroDestination, accountMatchesDestination, isUsableAccount } from './records/accounts';
 import { stableDestinationId } from './records/selection';
 import { counted } from './records/texts';
 
@@ -40,6 +40,8 @@ export const createPlatformAccounts = (given: Given) => {
   /** What was selected when the Studio last ended, until a list of accounts has arrived. */
   let waitingSelection = given.saved.selectedStableDestinationIds;
   let { serverFlags } = given.saved;
+  /** Of ended connections: what the operator has been told is left out. */
+  let toldEnded = new Set<string>();
   let running: Promise<boolean> | undefined;
   let isDisposed = false;
   /** The list has been read on air: what it says of the destinations that were carried is still to follow. */
@@ -107,6 +109,31 @@ export const createPlatformAccounts = (given: Given) => {
     };
   };
 
+  /**
+   * A platform may end a sign-in between two shows. What was selected there stays chosen for when it is connected again,
+   * and the operator learns before the show that it is left out.
+   */
+  const keepEndedSelection = (given: Outcome, selection: readonly string[]): void => {
+    const state = store.getState();
+    if (given.outcome !== 'ok' || isBroadcasting(state)) return;
+    const selected = new Set([
+      ...selection,
+      ...state.destinations.filter(({ enabled }) => enabled).map(stableDestinationId),
+    ]);
+    const usable = offersById(given.accounts.filter(isUsableAccount));
+    const ended = [...offersById(given.accounts)].filter(([id]) => selected.has(id) && !usable.has(id));
+    waitingSelection = ended.map(([id]) => id);
+    const news = ended.filter(([id]) => !toldEnded.has(id));
+    toldEnded = new Set(waitingSelection);
+    if (news.length === 0) return;
+    const platforms = [...new Set(news.map(([, { account }]) => platformLabel(account.platform)))].join(' and ');
+    const names = news.map(([, { entry, account }]) => entry.destinationName || account.displayName).join(', ');
+    notices.showNoticeModal({
+      title: `Connect ${platforms} again`,
+      text: `${platforms} has ended the connection, so “${names}” is left out of your broadcasts. Open Destinations and connect the account again.`,
+    });
+  };
+
   const refresh = async (token: string, refreshCredentials: boolean): Promise<boolean> => {
     patch(store, { platformLoading: true, platformLoadingKey: null, platformError: null });
     const before = store.getState().platformAccounts;
@@ -126,6 +153,7 @@ export const createPlatformAccounts = (given: Given) => {
       waitingSelection = [];
       serverFlags = serverFlagsOf(answered.accounts);
     }
+    keepEndedSelection(answered, selection);
     isOutstanding = answered.outcome === 'ok' && isBroadcasting(store.getState());
     store.update((state) => adopt(state, answered, selection, knownFlags));
     if (answered.outcome === 'transient') {

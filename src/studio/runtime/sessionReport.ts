@@ -24,5 +24,7 @@ export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge[
   return () => {
     for (const stop of stops) stop();
     page.removeEventListener('focus', report);
+    // A Studio that ends on air stops its broadcast after this, when nobody listens any more.
+    updates?.reportSessionState?.({ isVero: false, isStartingVero: false, isRecording: false }).catch(() => {});
   };
 };

@@ -8,15 +8,17 @@ type Tones = {
 
 const EACH_LASTS_SEC = 0.5;
 
-/** Short tones for the operator alone, beside everything that the Studio plays and sends. */
+/**
+ * Short tones for the operator alone, beside everything that the Studio plays and sends. They fail when their output is
+ * away: on another one the room would hear them, and the microphone with it.
+ */
 export const playTones = async ({ tones, volume, outputId }: Tones): Promise<void> => {
   const context = new AudioContext() as AudioContext & { setSinkId?: (sinkId: string) => Promise<void> };
-  try {
-    if (outputId) await context.setSinkId?.(outputId);
-  } catch {
-    // From any other output it would ring in the room.
-    return context.close();
-  }
+  if (outputId)
+    await context.setSinkId?.(outputId).catch((error) => {
+      void context.close();
+      throw error;
+    });
   const begin = context.currentTime + 0.05;
   for (const { hertz, afterSec } of tones) {
     const at = begin + afterSec;

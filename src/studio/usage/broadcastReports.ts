@@ -38,16 +38,16 @@ export const createBroadcastReports = ({ store, sessionId, storage, isOnline, se
     if (!isOver) storage.keepDrafts([...ended.values(), ...(open?.draft ? [open.draft] : [])], { now: false });
   };
   const draftOf = ({ streamId, report }: NonNullable<typeof open>, endReason: string | null): Draft => {
-    const { broadcastSource, destinations, veroDestinationIds, system, remoteProduction } = store.getState();
+    const { destinations, veroDestinationIds, system, remoteProduction } = store.getState();
     const isWebinar = system === 'varbinar';
     const receiving = destinations.filter(({ id }) => veroDestinationIds.includes(id));
     report.addPlatforms(receiving.map(platformOf));
     return {
       savedAt: Date.now(),
       report: {
-        ...{ streamId, sessionId, broadcastSource, endReason },
+        ...{ streamId, sessionId, endReason, broadcastSource: report.hasEncoder() ? 'external' : 'camera' },
         studioSystem: isWebinar ? 'varbinar' : 'varnelo',
-        inputType: report.inputType(broadcastSource === 'external'),
+        inputType: report.inputType(),
         usage: {
           ...report.usage(performance.now()),
           ...(isWebinar && {

@@ -7,7 +7,7 @@ import type { DeviceEntry } from '../state';
 export const CAMERA_REFUSED_ADVICE =
   detectStudioRuntime() === 'desktop'
     ? 'Allow VarNelo to use the camera in the privacy settings of this computer, then try again.'
-    : 'Allow this page to use the camera in the address bar, then try again.';
+    : 'In the address bar, allow this page to use the camera. Then try again.';
 
 export const failureMessage = (error: unknown): string =>
   (error instanceof Error && error.message) || 'failed to open camera';
@@ -44,7 +44,7 @@ export const troubleText = (trouble: CameraTrouble, { deviceLabel }: CameraSourc
   return {
     dropped: `${camera} has stopped and is being opened again.`,
     missing: `${camera} is not connected. Its picture returns when it is plugged in.`,
-    refused: `${camera} is refused by the system. ${CAMERA_REFUSED_ADVICE}`,
+    refused: `This computer blocks ${deviceLabel ? camera : 'this camera'}. ${CAMERA_REFUSED_ADVICE}`,
     busy: `${camera} is being used by another program. Its picture returns when it is free.`,
     failed: `${camera} could not be opened. Reconnect it to restore its live video.`,
   }[trouble];

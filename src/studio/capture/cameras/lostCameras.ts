@@ -73,7 +73,7 @@ export const createLostCameras = (given: Given) => {
         stillWanted: () => stillDropped(ids).length > 0,
         gone: given.refreshDevices,
       });
-      // Layers that have dropped once more since belong to that newer recovery.
+      // If the camera has dropped again since, the newer recovery handles it.
       if (lastDropped.get(deviceId) !== capture) return;
       lastDropped.delete(deviceId);
       if (stillDropped(ids).length > 0) given.waitForBusy(stillDropped(ids), deviceId);

@@ -18,7 +18,10 @@ export const askForDisplay = async (
       ? { systemAudio: 'exclude', windowAudio: 'exclude' }
       : { systemAudio: 'include', windowAudio: 'system' }),
   };
-  const stream = await mediaDevices.getDisplayMedia({ ...wanted, ...offered });
+  // Otherwise the browser turns to a tab that is shared, and the operator has to find the way back.
+  const controller = 'CaptureController' in globalThis && new CaptureController();
+  if (controller) controller.setFocusBehavior('no-focus-change');
+  const stream = await mediaDevices.getDisplayMedia({ ...wanted, ...offered, ...(controller && { controller }) });
   const isTab = stream.getVideoTracks()[0]?.getSettings().displaySurface === 'browser';
   if (!isWebinar || isTab) return stream;
   // An older browser does not know what it was asked to leave out.

@@ -48,7 +48,9 @@ export const ReadingView = ({ label, isPresenter = false }: Props) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: they change where the lines stand.
   useLayoutEffect(() => pane.current?.measure(), [lines, fontSize, lineHeight]);
 
-  const moveDrag = ({ clientY, pointerId, currentTarget }: PointerEvent) => {
+  const moveDrag = ({ buttons, clientY, pointerId, currentTarget }: PointerEvent) => {
+    // It was let go outside of the text, before the text had the pointer.
+    if (!buttons) return endDrag();
     const { current } = drag;
     if (!current || !pane.current) return;
     if (current.from === undefined) {

@@ -1,5 +1,6 @@
 import type { UsageTree } from '../../../../bridge/analytics';
 import type { Composition } from '../../composition';
+import { findRtmpInput } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { SourceKind, UsageHappening } from '../events';
 import { FEATURES, type Feature, type ProgramUsage, programUsageOf, soundUsageOf } from './programUsage';
@@ -62,7 +63,18 @@ export const createBroadcastReport = (quality: StudioState['quality'], hasLoaded
     accrue(now);
     // A scene stands for minutes.
     if (seen?.composition !== composition) seen = { composition, usage: programUsageOf(composition) };
-    const [program, sound] = [seen.usage, soundUsageOf(state)];
+    const encoderId = findRtmpInput(state.relays)?.id;
+    const isEncoder = (id: string) =>
+      encoderId !== undefined && composition.remoteSources.some((one) => one.id === id && one.relayId === encoderId);
+    const remote = seen.usage.ids.guestsOnScreen ?? [];
+    if (remote.some(isEncoder)) most.raise('encoder', 1);
+    const guestsOnScreen = remote.filter((id) => !isEncoder(id));
+    const { guestsOnScreen: _all, ...others } = seen.usage.ids;
+    const program = {
+      ...seen.usage,
+      ids: { ...others, ...(guestsOnScreen.length > 0 && { guestsOnScreen }) },
+    };
+    const sound = soundUsageOf(state);
     for (const [feature, ids] of Object.entries(program.ids)) most.raise(feature, ids.length);
     for (const [kind, count] of Object.entries(program.filters)) most.raise(kind, count);
     for (const id of program.ids.guestsOnScreen ?? []) if (guests.size < MOST_GUESTS) guests.add(id);
@@ -133,8 +145,10 @@ export const createBroadcastReport = (quality: StudioState['quality'], hasLoaded
     addPlatforms: (given: readonly string[]) => {
       for (const platform of given) if (platforms.size < MOST_PLATFORMS) platforms.add(platform);
     },
-    inputType: (isExternal: boolean) => {
-      if (isExternal) return 'rtmp';
+    /** An encoder's picture went out. */
+    hasEncoder: () => most.of('encoder') > 0,
+    inputType: () => {
+      if (most.of('encoder') > 0) return 'rtmp';
       if (most.of('cameras') + most.of('guestsOnScreen') > 0) return 'camera';
       return most.of('screenShares') > 0 ? 'screen' : null;
     },

@@ -75,7 +75,7 @@ export const VeroControlsSurface = () => {
   return (
     <>
       <div className="output scroll">
-        <p className="note">Start through preflight or end the owner broadcast with confirmation.</p>
+        <p className="note">Go live, or end your broadcast.</p>
         <Status
           label={label}
           detail={selected > 0 ? counted(selected, 'selected destination') : 'Select a destination in the main Studio'}

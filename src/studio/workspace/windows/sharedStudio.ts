@@ -17,7 +17,7 @@ declare global {
   }
 }
 
-/** How long after a press in a window a dialog of the main one is its answer. */
+/** A dialog of the main window that opens this soon after a press in another window is its result. */
 const ANSWERS_WITHIN_MS = 2000;
 
 const isPlain = (value: object): boolean => {

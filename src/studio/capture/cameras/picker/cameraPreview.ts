@@ -29,7 +29,10 @@ export const openCameraPreview = (
       .then(
         (stream) => ({ stream }),
         (error) => ({ failure: failureOf(error) }),
-      ) ?? Promise.resolve({ failure: { title: 'This computer gives no camera picture.' } });
+      ) ??
+    Promise.resolve({
+      failure: { title: 'Studio cannot use cameras here. Open it in Chrome or Edge, or on the desktop.' },
+    });
 
   void opening.then((outcome) => {
     if (isClosed) return;

@@ -71,7 +71,8 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
     saveWindowManagerSelection(localStorage, next);
   };
   const displays = useDisplayChoice(displayId, (now) => {
-    choose({ displayId: now?.id ?? '' });
+    // What was to fill another display would cover the controls on this one.
+    choose({ displayId: now?.id ?? '', ...(displayId && { mode: 'windowed' }) });
     if (displayId && now) setMessage(`The selected display disconnected. Studio moved the target to ${now.label}.`);
   });
 
@@ -88,7 +89,7 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
     <Dialog
       className="windows-manager"
       title="Monitors & detached panels"
-      note="Use every connected display as part of your broadcast desk. Windows stay synchronized with this Studio owner."
+      note="Use every connected display as part of your broadcast desk. They always show the current show."
       closeLabel="Close monitors and windows manager"
       onClose={onClose}
       foot={
