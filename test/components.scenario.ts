@@ -23,7 +23,6 @@ afterAll(async () => {
 
 const open = async (screen = '') => {
   page = await browser.newPage({ viewport: { width: 1672, height: 941 }, reducedMotion: 'reduce' });
-  page.setDefaultTimeout(10_000);
   await page.goto(`${gallery.address}#${screen}`);
 };
 

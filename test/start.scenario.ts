@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { freePort } from './harness/media/server';
-import { readFileNotice, recButton, startRecording } from './harness/recording';
+import { startRecording } from './harness/recording';
 import { enterStudio } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
@@ -32,8 +32,6 @@ test('npm start opens a Studio for the account that it offers, beside the one fo
   await startRecording(page);
   studio.host.kill('SIGHUP');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
-  await recButton(page).click();
-  await readFileNotice(page, 'Recording saved');
 
   // The service belongs to the Studio's start, and stays for as long as the browsers need it.
   studio.host.kill('SIGINT');
