@@ -17,6 +17,16 @@ export const neverWaitForTerminal = (): void => {
   }
 };
 
+const TO_TRY = [
+  ['connect EMAIL', 'gives an account connected platforms'],
+  ['guest LINK NAME', 'joins by an invite link, with picture and sound'],
+  ['audience LINK 60', 'brings sixty people who listen to a webinar'],
+  ['phone EMAIL', "goes live on an account's phone, which asks Studio to join"],
+  ['answer REFERENCE TEXT', 'answers a support ticket; without a text, closes it'],
+  ['announce TITLE TEXT', 'leaves a message for everybody'],
+  ['daw [FILE]', 'plays a DAW with the plug-in, for the source "DAW Audio"'],
+] as const;
+
 /** A newcomer's way in. No password is built in, so the first one is random and shown only once. */
 const explainAccounts = async (accounts: Accounts): Promise<void> => {
   console.log('To register, choose "Create an account" in the Studio. The code that it asks for appears here.');
@@ -24,13 +34,8 @@ const explainAccounts = async (accounts: Accounts): Promise<void> => {
     const { account, password } = await createReadyAccount(accounts);
     console.log(`Or sign in with this new account: ${account.email}, password ${password}`);
   }
-  console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
-  console.log('"npm run service -- guest LINK NAME" joins by an invite link, with a picture and a sound.');
-  console.log('"npm run service -- audience LINK 60" brings sixty people who listen to a webinar.');
-  console.log('"npm run service -- phone EMAIL" is the phone of an account: it goes live and asks the Studio to join.');
-  console.log('"npm run service -- answer REFERENCE TEXT" answers a support ticket; without a text it closes it.');
-  console.log('"npm run service -- announce TITLE TEXT" leaves a message for everybody.');
-  console.log('"npm run service -- daw [FILE]" plays a DAW with the plug-in, for the source "DAW Audio".');
+  console.log('To try things out, run "npm run service --" with:');
+  for (const [command, purpose] of TO_TRY) console.log(`  ${command.padEnd(24)} ${purpose}`);
 };
 
 export const welcome = async ({ addresses, accounts }: Service): Promise<void> => {

@@ -5,11 +5,13 @@ import { createSignal, type Listen } from './signal';
 import type { Displays, Rectangle } from './x11/displays';
 import type { NativeWindow, WindowState } from './x11/nativeWindows';
 
+type Size = { width: number; height: number };
+
 export type WindowOptions = {
   /** Without a position the window is centred on the primary display. */
   bounds: { width: number; height: number; x?: number; y?: number };
   /** In pixels of the page. */
-  minimumSize?: { width: number; height: number };
+  minimumSize?: Size;
   maximized?: boolean;
   backgroundColor: string;
   /** The window whose page opens this one: both then share a process, and what one holds the other can show. */
@@ -65,6 +67,8 @@ export type StudioWindows = {
 
 const OPENING_PATH = '/opening/';
 const CHANGES_WITHIN_MS = 50;
+/** Of the window manager, above the page. */
+const TITLE_BAR_HEIGHT = 40;
 
 const centred = (size: { width: number; height: number }, area: Rectangle | undefined): Rectangle => {
   if (!area) return { x: 0, y: 0, ...size };
@@ -91,6 +95,15 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
   browser.onLost(() => {
     for (const { lose } of windows.values()) lose();
   });
+
+  /** A desktop does not maximize a window whose smallest size has no room on it. */
+  const smallestOnDisplay = ({ width, height }: Size, scale: number): Size => {
+    const areas = displays.list().map(({ workArea }) => workArea);
+    return {
+      width: Math.min(width * scale, ...areas.map((area) => area.width)),
+      height: Math.min(height * scale, ...areas.map((area) => area.height - TITLE_BAR_HEIGHT)),
+    };
+  };
 
   const open = (options: WindowOptions): StudioWindow => {
     const { x, y, ...size } = options.bounds;
@@ -173,7 +186,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       const { minimumSize, backgroundColor } = options;
       native.setDark(backgroundColor);
       scale = await page.readScale();
-      if (minimumSize) native.setMinimumSize(minimumSize.width * scale, minimumSize.height * scale);
+      if (minimumSize) native.setMinimumSize(smallestOnDisplay(minimumSize, scale));
       const made: Surface = { ...opened, windowId, isShown: false };
       native.onChanged(() => readBoundsSoon(made));
       devtools.onEvent(({ method, params }) => {

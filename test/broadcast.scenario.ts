@@ -85,6 +85,42 @@ test('whatever the service does to a start or an end, the operator knows, and ca
   expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
 });
 
+test('an exit on air is no failure to the next start; after a crash it says how to go on, and sends nothing', async ({
+  computer,
+}) => {
+  const { studio, page, service, account } = await startSignedIn(computer);
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const startAgain = async () => {
+    const next = computer.start({ env: service.studioEnvironment });
+    const nextPage = await next.page();
+    await signIn(nextPage, account);
+    await nextPage.locator('.cover').waitFor({ state: 'detached' });
+    return { studio: next, page: nextPage };
+  };
+  const first = await hall.listen();
+  await goVero(page);
+  await first.arrives();
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Exit Studio' }).click();
+  await dialog(page, 'Exit Studio?').getByRole('button', { name: 'Exit Studio' }).click();
+  expect(await studio.ended).toBe(0);
+
+  const second = await startAgain();
+  // This computer keeps no secrets, and so no stream key.
+  await readNotice(second.page, 'Stream key needed');
+  expect(await second.page.getByRole('alertdialog').count()).toBe(0);
+  const quay = await addRtmpServer(second.page, computer, 'Quay');
+  await quay.listen();
+  await goVero(second.page);
+  second.studio.host.kill('SIGKILL');
+  await eventually(() => computer.processes().length === 0);
+
+  const third = await startAgain();
+  await readNotice(third.page, 'Stream key needed');
+  expect(await readNotice(third.page, 'Vero Stream Failed')).toContain('press TAKE, turn on your microphone');
+  expect(await service.requests(INGEST.path)).toHaveLength(2);
+});
+
 test('a lost destination and a lost service come back by themselves; what does not come back gives a report', async ({
   computer,
 }) => {
@@ -125,8 +161,6 @@ test('a lost destination and a lost service come back by themselves; what does n
   expect(report).toMatch(/MEDIA_SERVER_FAILURE.*recoveryAttempts: 3\/3.*destinations: .*Hall/s);
   expect(report).not.toContain(hall.streamKey);
 
-  // One attempt of the first recovery still counts, so one refusal is left.
-  await service.clearFaults();
   await givenUp.getByRole('button', { name: 'Restart Broadcast' }).click();
   await airClock(page).waitFor();
 });

@@ -5,6 +5,7 @@ import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, take } from './harness/program';
 import { startService } from './harness/service';
 import { signIn, skipDeviceSetup } from './harness/signedIn';
+import { expectMaster, SILENT } from './harness/sound';
 import { addText, chooseSourceKind, paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
@@ -131,4 +132,30 @@ test('a page that is loaded again on air goes on, once the browser lets its soun
   computer.display.run('xdotool', 'key', 'Return');
   await eventually(starts, (count) => count === 2, 30_000);
   await second.arrives();
+});
+
+test('a tab that is shared with its sound is heard on Vero', async ({ computer }) => {
+  await computer.startSound();
+  const service = await startService();
+  const browser = await computer.startInBrowser({
+    env: service.studioEnvironment,
+    browserSwitches: ['--auto-select-tab-capture-source-by-title=Film', '--autoplay-policy=no-user-gesture-required'],
+  });
+  const page = await browser.page();
+  await signIn(page, await service.createAccount());
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  const film = await page.context().newPage();
+  await film.setContent('<title>Film</title><h1>Film</h1>');
+  await film.evaluate(() => {
+    const context = new AudioContext();
+    const voice = new OscillatorNode(context, { frequency: 1800 });
+    voice.connect(new GainNode(context, { gain: 0.25 })).connect(context.destination);
+    voice.start();
+  });
+  await page.bringToFront();
+  await (await runtimeOf(page)).evaluate(({ actions }) => actions.startScreenShare(null));
+  await page.getByText('Screen · audio included').waitFor();
+  await expectMaster(page, { 1800: SILENT });
+  await take(page);
+  await expectMaster(page, { 1800: -12 });
 });

@@ -33,7 +33,7 @@ test('a file is refused with its reason, or plays, whatever its name, and is the
     ['empty.mp4', '', /^empty\.mp4 is not a format this build can play/],
     ['download.mp4', whole.subarray(0, whole.length / 2), /^download\.mp4 is not complete/],
     ['film.mkv', whole, /^\.mkv files cannot be decoded here/],
-    ['song.mp3', whole, /^\.mp3 is an audio format/],
+    ['song.mp3', whole, /^\.mp3 is an audio file/],
   ];
   await chooseSourceKind(page, 'Video');
   for (const [file, content, reason] of refused) {

@@ -213,6 +213,8 @@ test('all shared windows on Vero are heard, and a silent one keeps nobody from i
   openPlayer(computer, sound, 'Film', 1800);
   openPlayer(computer, sound, 'Radio', 600);
   const { page } = await startSignedIn(computer);
+  // The slides are silent on purpose.
+  await page.evaluate(() => localStorage.setItem('varnelo.silentShareAudioNotice.hidden', '1'));
   for (const title of ['Slides', 'Film']) await shareWindow(page, title, { withSound: true });
   await take(page);
   await expectMaster(page, { 600: SILENT, 1800: -18 });

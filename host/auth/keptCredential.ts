@@ -47,7 +47,7 @@ export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, lo
   };
 
   secrets.opened.then((available) => {
-    // What was taken before the encryption was there.
+    // Save the credential that came before encryption was ready.
     if (available && refreshToken) store.write(refreshToken, refreshRequestId);
   });
   const opened = () => Promise.race([secrets.opened, pause(SECRETS_WITHIN_MS, false)]);

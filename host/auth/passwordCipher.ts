@@ -1,6 +1,6 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { concatBytes, randomBytes } from '@noble/hashes/utils.js';
-import { fieldsOf, textOf } from '../../bridge/reading';
+import { fieldsOf, firstText } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 
 const bytesOf = (text: string) => new TextEncoder().encode(text);
@@ -43,7 +43,8 @@ const parsed = (text: string): unknown => {
 /** The service changes its salt when it likes, so it is fetched for each password. */
 export const fetchSalt = async (userAxios: ServerClients['userAxios']): Promise<string> => {
   const { data } = await userAxios('auth/hex-code', { isWaitedFor: true });
-  const salt = textOf(fieldsOf(typeof data === 'string' ? parsed(data) : data).currentSalt);
+  const answer = fieldsOf(typeof data === 'string' ? parsed(data) : data);
+  const salt = firstText(answer.currentSalt, fieldsOf(answer.data).currentSalt);
   if (!salt) throw new Error('The VarNelo server cannot take a password right now. Please try again.');
   return salt;
 };

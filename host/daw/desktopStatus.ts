@@ -43,7 +43,7 @@ const seqIn = (file: string): number => {
 
 /**
  * Tells the plug-ins on this computer who is signed in. They look for a new number only, so it goes on where the last
- * run has left it: one that met a number that it knew would keep the former account.
+ * run has left it: a repeated number would leave a plug-in on the old account.
  */
 export const createDesktopStatus = (folder: string, warn: (line: string) => void) => {
   const file = join(folder, 'desktop-status');

@@ -106,7 +106,7 @@ export const openRing = (file: string) => {
       const untilEnd = Math.min(count, frames - start) * FRAME_BYTES;
       readAt(bytes.subarray(0, untilEnd), HEAD_BYTES + start * FRAME_BYTES);
       if (untilEnd < bytes.length) readAt(bytes.subarray(untilEnd), HEAD_BYTES);
-      // One of these would silence the whole mix for good: a limiter never forgets it.
+      // One that is no number would be a click on air.
       const samples = new Float32Array(bytes.buffer);
       for (let at = 0; at < samples.length; at += 1) if (!Number.isFinite(samples[at])) samples[at] = 0;
       return bytes;

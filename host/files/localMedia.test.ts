@@ -61,11 +61,11 @@ test('a clip is served in parts, with the headers that let a canvas read it back
 });
 
 test('a media element gets a film piece by piece, so that it keeps no connection busy', async () => {
-  const size = 3 * 2 ** 20;
+  const size = 2 ** 23;
   writeFileSync(join(folder, 'long.mp4'), Buffer.alloc(size));
   const lengthFor = async (destination: string, range: string) =>
     (await ask(address('long.mp4'), { range, 'sec-fetch-dest': destination })).headers['Content-Range'];
-  expect(await lengthFor('audio', 'bytes=0-')).toBe(`bytes 0-${2 ** 20 - 1}/${size}`);
+  expect(await lengthFor('audio', 'bytes=0-')).toBe(`bytes 0-${2 ** 22 - 1}/${size}`);
   expect(await lengthFor('video', `bytes=${size - 10}-`)).toBe(`bytes ${size - 10}-${size - 1}/${size}`);
   expect(await lengthFor('empty', 'bytes=0-')).toBe(`bytes 0-${size - 1}/${size}`);
 });

@@ -83,10 +83,10 @@ export const parseByteRange = (header = '', size: number): { start: number; end:
 /**
  * A media element reads ahead, stops in the middle of a long answer, and keeps its connection. The browser has six of
  * them for all that the page loads. After a short answer it asks for the rest when it needs it. With shorter ones than
- * this a film of 20 Mbit/s stumbles on a busy computer.
+ * this, films stumble on a busy computer.
  */
 const ELEMENTS = ['audio', 'video'];
-const ELEMENT_GETS_BYTES = 2 ** 20;
+const ELEMENT_GETS_BYTES = 2 ** 22;
 const READS_BYTES = 2 ** 18;
 
 const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };

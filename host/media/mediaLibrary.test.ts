@@ -28,7 +28,7 @@ test('a file comes back with the setup that it was last used with', async () => 
   const library = libraryOf();
   const filePath = fileWith('Clip.mp4', 5);
   await library.remember({ filePath, settings: { startSec: 2 }, box: { x: 1 } });
-  await library.remember({ filePath: filePath.replace('Clip', 'clip'), kind: 'audio', crop: { w: 0.5 } });
+  await library.remember({ filePath, kind: 'audio', crop: { w: 0.5 } });
   await library.remember({ filePath, box: { x: 3 } });
   expect(await library.list()).toEqual([
     {
@@ -36,6 +36,9 @@ test('a file comes back with the setup that it was last used with', async () => 
       ...{ settings: { startSec: 2 }, crop: { w: 0.5 }, box: { x: 3 } },
     },
   ]);
+  // Large and small letters tell two files apart.
+  await library.remember({ filePath: filePath.replace('Clip', 'clip') });
+  expect(await library.list()).toHaveLength(2);
 });
 
 test('a missing file is listed with its last size, also when a folder has its name', async () => {
@@ -53,7 +56,7 @@ test('the library holds the last 60 files, until one is forgotten', async () => 
   for (let number = 1; number <= 61; number += 1) await library.remember({ filePath: `/${number}.mp4` });
   const names = async () => (await library.list()).map(({ fileName }) => fileName);
   expect([(await names()).length, (await names())[0], (await names()).at(-1)]).toEqual([60, '61.mp4', '2.mp4']);
-  library.forget('/61.MP4');
+  library.forget('/61.mp4');
   expect((await names())[0]).toBe('60.mp4');
 });
 

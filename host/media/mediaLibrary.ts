@@ -6,7 +6,7 @@ import { createRecentItems } from '../files/recentItems';
 
 const MAX_LIBRARY_ENTRIES = 60;
 
-const keyOf = ({ filePath }: Fields): string => textOf(filePath).toLowerCase();
+const keyOf = ({ filePath }: Fields): string => textOf(filePath);
 const kindOf = (kind: unknown): MediaKind => (kind === 'audio' ? 'audio' : 'video');
 const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 

@@ -67,7 +67,8 @@ test('a name that is never found ends too', async () => {
 });
 
 type Interfaces = ReturnType<typeof import('node:os').networkInterfaces>;
-const wired = { eth0: [{ internal: false, family: 'IPv4' }] } as unknown as Interfaces;
+const interfaceWith = (address: string) => ({ eth0: [{ internal: false, address }] }) as unknown as Interfaces;
+const wired = interfaceWith('192.168.1.7');
 
 const askHost = async (channel: string, request: object, interfaces: Interfaces, healthAddress = '') => {
   const bridge = createBridgeHandlers(mainWindowBridge);
@@ -89,10 +90,13 @@ test('a server that answers is reached, whatever it says', async () => {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/healthz`;
   expect((await askHost('network:health', {}, wired, address)).answer).toMatchObject({ online: true });
   expect((await askHost('network:health', {}, wired)).answer).toMatchObject({ online: false, latencyMs: null });
-  expect((await askHost('network:health', {}, {}, address)).answer).toMatchObject({
-    online: false,
-    error: 'No active network interface',
-  });
+  const onlyIpv6 = interfaceWith('2001:db8::7');
+  expect((await askHost('network:health', {}, onlyIpv6, address)).answer).toMatchObject({ online: true });
+  for (const interfaces of [{}, interfaceWith('fe80::1')])
+    expect((await askHost('network:health', {}, interfaces, address)).answer).toMatchObject({
+      online: false,
+      error: 'No active network interface',
+    });
 });
 
 test('a failed test is logged without the path, which may hold a key', async () => {

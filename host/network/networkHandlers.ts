@@ -24,7 +24,8 @@ export const registerNetworkDiagnosticsHandlers = (given: Given): void => {
   const hasNetwork = () =>
     Object.values(interfaces())
       .flat()
-      .some((entry) => entry && !entry.internal && entry.family === 'IPv4');
+      // Every interface has an IPv6 address of its own, which leads nowhere.
+      .some((entry) => entry && !entry.internal && !entry.address.startsWith('fe80:'));
 
   bridge.answer('network', 'health', async (): Promise<NetworkHealthAnswer> => {
     const startedAt = Date.now();

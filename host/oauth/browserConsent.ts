@@ -10,7 +10,7 @@ import type { Callback, ReturningLinks } from './returningLinks';
 const NO_WAY_BACK = {
   failed: 'VarNelo Studio could not register its secure sign-in callback. Restart the app and try again.',
   blocked:
-    'Your browser could not return to the Studio: the path of your home folder has a space or another special character, and no desktop environment is running.',
+    'Your browser cannot return to Studio, because your home folder has a space or special character in its path. Start Studio from a desktop session and try again.',
 };
 
 type Given = {

@@ -34,14 +34,14 @@ export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin
   const orderFor = async (sourceId: string): Promise<HelperOrder | Reason> => {
     // Not the host: a browser that it has opened for a link is the operator's own.
     const studio = browserProcessId() ?? process.pid;
-    const leftOut = heardElsewhere.processIds();
-    if (sourceId === WHOLE_COMPUTER) return { origin, processId: studio, excludes: true, leftOut };
+    if (sourceId === WHOLE_COMPUTER)
+      return { origin, processId: studio, excludes: true, leftOut: heardElsewhere.processIds() };
     const windows = await desktop.list({ types: ['window'] });
     const processId = windows.find(({ id }) => id === sourceId)?.processId;
     if (!processId) return 'no-window';
     // The terminal from which the Studio was started counts too: the Studio's sound would come with it.
     if (descendsFrom(processId, studio) || descendsFrom(studio, processId)) return 'own-window';
-    return { origin, processId, excludes: false, leftOut };
+    return { origin, processId, excludes: false, leftOut: heardElsewhere.processIds() };
   };
 
   const startHelper = (id: string, order: HelperOrder) =>

@@ -1,7 +1,6 @@
 import {
   ABORTED,
   createSignal,
-  type Display,
   type Displays,
   type Listen,
   type Page,
@@ -15,8 +14,6 @@ import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './wind
 
 export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };
-/** Of the window manager, above the page. */
-const TITLE_BAR_HEIGHT = 40;
 const READY_WITHIN_MS = Number(process.env.VARNELO_READY_TIMEOUT) || 45_000;
 const SAVE_AFTER_MS = 400;
 const ASKS_EVERY_MS = 5000;
@@ -58,12 +55,6 @@ export type MainWindow = {
   onClosed: Listen;
 };
 
-/** A desktop does not maximize a window whose smallest size has no room on it. */
-const minimumSizeOn = (displays: readonly Display[]) => {
-  const heights = displays.map(({ workArea }) => workArea.height - TITLE_BAR_HEIGHT);
-  return { ...MINIMUM_SIZE, height: Math.min(MINIMUM_SIZE.height, ...heights) };
-};
-
 export const createMainWindow = (given: Given): MainWindow => {
   const { profileFolder, log, entryAddress } = given;
   const pageReady = createSignal();
@@ -92,7 +83,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     const window = given.openWindow({
       ...given.pageOptions,
       bounds: plan.bounds,
-      minimumSize: minimumSizeOn(given.displays.list()),
+      minimumSize: MINIMUM_SIZE,
       maximized: plan.maximize,
       backgroundColor: BACKGROUND_COLOR,
     });

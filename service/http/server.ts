@@ -8,6 +8,7 @@ import { Refusal } from './refusal';
 import { type Call, findRoute, Reply, type Routes } from './routes';
 
 const LARGEST_BODY = 256 * 1024;
+const DEEPEST_BODY = 100;
 /** Four screenshots, and what is written with them. */
 const LARGEST_TICKET = 24 * 1024 * 1024;
 /** A watermark, as text. */
@@ -36,7 +37,31 @@ const readBody = async (request: IncomingMessage, largest: number): Promise<Buff
   return Buffer.concat(parts);
 };
 
+/** Where the text that begins here ends. Pictures come as texts of megabytes. */
+const endOfText = (json: string, start: number): number => {
+  for (let end = json.indexOf('"', start + 1); end > 0; end = json.indexOf('"', end + 1)) {
+    let before = end - 1;
+    while (json[before] === '\\') before -= 1;
+    const isEscaped = (end - before) % 2 === 0;
+    if (!isEscaped) return end;
+  }
+  return json.length;
+};
+
+/** The parser takes half a second for 100,000 lists inside each other, and nothing else runs meanwhile. */
+const isTooDeep = (json: string): boolean => {
+  let depth = 0;
+  for (let at = 0; at < json.length && depth <= DEEPEST_BODY; at += 1) {
+    const character = json[at];
+    if (character === '"') at = endOfText(json, at);
+    else if (character === '[' || character === '{') depth += 1;
+    else if (character === ']' || character === '}') depth -= 1;
+  }
+  return depth > DEEPEST_BODY;
+};
+
 const parseJson = (text: string): unknown => {
+  if (isTooDeep(text)) throw new Refusal(400, 'The request is nested too deeply.');
   try {
     return JSON.parse(text);
   } catch {

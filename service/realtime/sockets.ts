@@ -7,5 +7,7 @@ export const createSockets = (http: HttpServer, address: string): Server =>
   new Server(http, {
     transports: ['websocket'],
     serveClient: false,
+    // Whoever connects is heard before their token is: a large message would hold everybody up.
+    maxHttpBufferSize: 16 * 1024,
     allowRequest: (request, decide) => decide(null, isAllowedOrigin(request.headers.origin, address)),
   });

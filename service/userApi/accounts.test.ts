@@ -76,7 +76,11 @@ test('no text that a stranger sends holds the service up', async () => {
   const startedAt = performance.now();
   expect((await register({ email: `a@${'.'.repeat(200_000)}@` })).status).toBe(400);
   expect((await register({ email: `a@${'.'.repeat(300_000)}@` })).status).toBe(413);
-  expect(performance.now() - startedAt).toBeLessThan(1000);
+  const headers = { 'x-app-version': '3.0.0', 'content-type': 'application/json' };
+  const body = `{"email":${'['.repeat(100_000)}${']'.repeat(100_000)}}`;
+  for (let attempt = 0; attempt < 15; attempt++)
+    expect((await fetch(`${service.addresses.user}/auth/login`, { method: 'POST', headers, body })).status).toBe(400);
+  expect(performance.now() - startedAt).toBeLessThan(5000);
 });
 
 test('a registration whose answer was lost can be sent again, by whoever knows its password', async () => {

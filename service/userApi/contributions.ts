@@ -48,7 +48,7 @@ export const contributionRoutes = ({
       return page(
         'You are invited to a broadcast',
         `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>, or <a href="${BROWSER_STUDIO}/?join=${escaped(code)}">join in this browser</a>.</p>
-<p>A guest to try with joins from the terminal: <code>npm run service -- guest</code>, followed by the address of this page.</p>`,
+<p>To add a test guest, run this in a terminal: <code>npm run service -- guest</code>, followed by the address of this page.</p>`,
       );
     },
 

@@ -27,7 +27,7 @@ export const signInRoutes = (services: UserServices): Routes => {
       const password = challenge.read(asText(body.token));
       const email = asText(body.email).toLowerCase();
       const account = accounts.findBy('email', email);
-      // Before the tries are counted: who is kept out by the guesses of others comes in with a new password.
+      // Checked before failed tries count, so a reset password works even after others' wrong guesses.
       if (account && (await isRecovery(account.id, password))) {
         recoveries.delete(account.id);
         accounts.change(account, { passwordHash: await hashPassword(password), isEmailProven: true });
@@ -74,7 +74,7 @@ export const signInRoutes = (services: UserServices): Routes => {
         recoveries.set(account.id, { passwordHash, expiresAt: Date.now() + RECOVERY_LASTS_MS });
         post.send({
           to: account.email,
-          text: 'Within an hour you can sign in with this new password, which then replaces the old one:',
+          text: 'Your new password, valid for one hour. Signing in with it replaces the old one:',
           code: password,
         });
       }

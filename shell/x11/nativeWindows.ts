@@ -17,7 +17,7 @@ export type NativeWindow = {
   id: number;
   /** Hands the window over to the window manager; until then nobody sees it. */
   show: (bounds: Rectangle, appearance: Appearance) => Promise<void>;
-  setMinimumSize: (width: number, height: number) => void;
+  setMinimumSize: (size: { width: number; height: number }) => void;
   /** In pixels of the display. The browser would count in larger ones where the desktop is scaled. */
   setBounds: (bounds: Rectangle) => Promise<void>;
   /** For what others draw: the window before its page does, which would be white, and the frame around it. */
@@ -146,8 +146,8 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
         client.ReparentWindow(id, root, x, y);
         client.MapWindow(id);
       },
-      setMinimumSize: (width, height) => {
-        smallest = { width, height };
+      setMinimumSize: (size) => {
+        smallest = size;
         keepMinimumSize();
       },
       setBounds: ({ x, y, width, height }) => {

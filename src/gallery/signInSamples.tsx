@@ -2,6 +2,7 @@ import { LoginScreen } from '../features/auth/screens/LoginScreen';
 import { OtpScreen } from '../features/auth/screens/OtpScreen';
 import { RecoveryScreen } from '../features/auth/screens/RecoveryScreen';
 import { SignUpScreen } from '../features/auth/screens/SignUpScreen';
+import { noteSentCode } from '../features/auth/session/sentCode';
 import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
 import { ines, tokenOf } from '../features/auth/session/tokenFixture';
 
@@ -13,5 +14,8 @@ const session = { token: tokenOf(unconfirmed), user: normalizeVarNeloUser(unconf
 
 export const Login = () => <LoginScreen onLogin={stay} onSignUp={stay} onRecovery={stay} />;
 export const SignUp = () => <SignUpScreen onRegistered={stay} onBackToLogin={stay} />;
-export const Code = () => <OtpScreen session={session} onUpdate={stay} onLogout={stay} />;
+export const Code = () => {
+  noteSentCode();
+  return <OtpScreen session={session} onUpdate={stay} onLogout={stay} />;
+};
 export const Recovery = () => <RecoveryScreen initialEmail={ines.email} onBackToLogin={stay} />;

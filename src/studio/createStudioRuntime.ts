@@ -240,7 +240,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
-      reloadWebSource: webOverlays.actions.reloadWebSource,
+      webOverlays,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
       storage,
@@ -408,7 +408,7 @@ export const createStudioRuntime = ({
   const token = () => session.token;
   open(
     useSupport,
-    createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window }),
+    createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window, storage }),
   );
   open(useNews, createNews({ store, bridge, token, storage, page: window }));
   // The last one, so that it ends before anything that it tells of.

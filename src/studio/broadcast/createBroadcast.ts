@@ -102,17 +102,12 @@ export const createBroadcast = ({
       program: program.onAir,
       goOn: control.takeOver,
     }),
-    /**
-     * Without a page that takes over: the Studio has ended as a whole. What was on Vero is gone and microphones are
-     * muted, so a restart by one press would send nothing.
-     */
+    /** Without a page that takes over: the Studio has ended as a whole. Vero is empty now, and microphones are muted. */
     tellIfCutOff: () => {
       if (!lastShow.wasCutOff) return;
       const take = store.getState().studioScreenMode === 'studio' ? 'press TAKE, ' : '';
-      given.notices.showNoticeModal({
-        title: 'The Studio ended while you were on air',
-        text: `Nothing is going out. To go on, ${take}turn on your microphone, then press GO VERO.`,
-      });
+      const message = `The Studio ended while you were on air. Nothing is going out. To go on, ${take}turn on your microphone, then press GO VERO.`;
+      patch(store, { veroFailure: { message, isOver: true } });
     },
     actions: {
       ...control.actions,

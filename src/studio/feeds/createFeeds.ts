@@ -28,7 +28,7 @@ type Given = {
 };
 
 const NO_BLUR =
-  'Background blur could not start on this computer. Nobody sees a camera that has this filter: take it off to show the room.';
+  'Background blur could not start, so cameras that use it are hidden from viewers. Remove the filter to show them unblurred.';
 
 const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
 

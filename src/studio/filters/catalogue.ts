@@ -66,17 +66,17 @@ export const FILTER_CATALOGUE: readonly FilterCatalogEntry[] = [
   {
     kind: 'chromaKey',
     label: 'Chroma Key',
-    description: 'Replace a background colour with transparency.',
+    description: 'Replace a background color with transparency.',
     params: [
       { key: 'keyColor', label: 'Key Color', type: 'select', options: KEY_COLOURS, default: 'green' },
       { key: 'customColor', label: 'Custom color', type: 'color', default: '#00b140' },
-      percent('similarity', 'Similarity', [1, 100, 40], 'How far from the key colour still counts as background.'),
+      percent('similarity', 'Similarity', [1, 100, 40], 'How far from the key color still counts as background.'),
       percent('smoothness', 'Smoothness', [0, 100, 8], 'The width of the soft edge between kept and removed.'),
       percent(
         'spillReduction',
         'Spill Reduction',
         [0, 100, 30],
-        'Pulls the key colour out of what is kept - the green rim on hair and shoulders.',
+        'Pulls the key color out of what is kept - the green rim on hair and shoulders.',
       ),
       OPACITY,
       CONTRAST,
@@ -107,7 +107,7 @@ export const FILTER_CATALOGUE: readonly FilterCatalogEntry[] = [
   {
     kind: 'lut',
     label: 'Apply LUT',
-    description: 'A colour lookup table from a .cube or .png file.',
+    description: 'A color lookup table from a .cube or .png file.',
     params: [
       { key: 'lut', label: 'LUT file', type: 'asset', accept: 'lut', default: '' },
       percent('amount', 'Amount', [0, 100, 100]),

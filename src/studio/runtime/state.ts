@@ -40,7 +40,13 @@ export type TerminalBroadcastFailure = {
   maxAttempts: number;
   destinations: string[];
 };
-export type VeroFailure = { message: string; terminal?: TerminalBroadcastFailure; report?: string };
+export type VeroFailure = {
+  message: string;
+  /** What was on air is gone, so a restart by one press would send nothing. */
+  isOver?: true;
+  terminal?: TerminalBroadcastFailure;
+  report?: string;
+};
 
 export type ContributorPhase =
   'idle' | 'resolving' | 'ready' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';

@@ -15,7 +15,7 @@ const EncoderSetting = () => {
   // A choice that is missing today stays: its card or its driver may be back at the next start.
   const offered = [...new Set([...available, encoder])];
   return (
-    <Setting name="Encoder" note="Applies only when FFmpeg does the encoding. GO VERO chooses by itself.">
+    <Setting name="Encoder" note="Not used by GO VERO, which picks its own encoder.">
       <Select
         label="Encoder"
         hideLabel

@@ -119,10 +119,9 @@ export const createSound = (given: Given) => {
     screenSound.followDevices();
   });
   const stopEndingPulled = devices.onPulled(inputs.endDevices);
-  // Only the first scan tells whether the remembered microphone is there.
-  const stopAwaitingScan = devices.onScanned(() => {
-    stopAwaitingScan();
-    void microphone.openAtLaunch(navigator.permissions);
+  // Only a scan tells whether the remembered microphone is there. The first one may come before the browser may open it.
+  const stopAwaitingScan = devices.onScanned(async () => {
+    if (await microphone.openAtLaunch(navigator.permissions)) stopAwaitingScan();
   });
   if (capture && loadComputerSoundChoice()) computerSound.restoreSystemAudio();
 
@@ -185,7 +184,7 @@ export const createSound = (given: Given) => {
     levels: mix.levels,
     heard: mix.heard,
     /** For sources of other areas that sound: each brings a channel and its input. */
-    desk: { channels, inputs, reconcile },
+    desk: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
     guestGroups,
     /** The plug-ins in the DAWs of this computer; nothing before the first list. */
     dawInstances: dawChannels.instances,

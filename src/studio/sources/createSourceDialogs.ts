@@ -14,7 +14,7 @@ type Given = {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   canvas: TextOperations & ImageOperations;
-  reloadWebSource: (id: string) => void;
+  webOverlays: Parameters<typeof createWebOverlayEditing>[0]['webOverlays'];
   notices: Notices;
   levelOf: (channel: string) => number;
   storage: Storage;
@@ -27,7 +27,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
   const text = createTextEditing({ store, dialog, texts: canvas });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
   const filters = createFilterEditing({ store, dialog, assets: bridge.assets, notices });
-  const webOverlays = createWebOverlayEditing({ store, dialog, reloadWebSource: given.reloadWebSource });
+  const webOverlays = createWebOverlayEditing({ store, dialog, webOverlays: given.webOverlays });
   const shareSound = createShareSoundHint({ store, levelOf, storage });
   const editMediaSource = (id: string) => dialog.update(() => ({ kind: 'media', id }));
   /** What was typed into the dialog of a layer whose scene went away. It is there when that layer is edited next. */

@@ -18,8 +18,16 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const storageOfPage = () => {
+  const kept = new Map<string, string>();
+  return {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+  };
+};
+
 /** A Studio whose host talks to a service with these tickets. */
-const launch = (change: Partial<Host> = {}) => {
+const launch = (change: Partial<Host> = {}, storage = storageOfPage()) => {
   const kept: { id: string; message: string; state: string }[] = [];
   let tellReply = (_reply: Reply) => {};
   const host: Partial<Host> = {
@@ -45,6 +53,7 @@ const launch = (change: Partial<Host> = {}) => {
     },
     ...{ runtime: 'desktop', token: () => 'token', onTokenRefused: () => {} },
     page: { navigator: { userAgent: '' }, screen: {} } as Window,
+    storage,
   });
   const { actions, drafts } = support;
   const write = (message: string) => {
@@ -59,6 +68,18 @@ const launch = (change: Partial<Host> = {}) => {
   };
   return { ...support, host, kept, write, send, hear: (reply: Reply) => tellReply(reply) };
 };
+
+test('a ticket that is half written is there again when the page has died, until it is sent', async () => {
+  const storage = storageOfPage();
+  launch({}, storage).write('No sound');
+  const next = launch({}, storage);
+  expect(next.drafts.getState()).toMatchObject({
+    written: { [NEW_TICKET]: { message: 'No sound', shots: [] } },
+    form: { category: 'Other' },
+  });
+  await next.send();
+  expect(launch({}, storage).drafts.getState().written).toEqual({});
+});
 
 test('a ticket whose answer is lost has been sent', async () => {
   const { host, kept, write, send, store, actions } = launch();

@@ -4,7 +4,7 @@ import type { StudioRuntime } from '../../config/studioRuntime';
 import { accountEventHub } from '../../features/auth/session/accountEvents';
 import { createStore, patch, type Store } from '../../store';
 import { createArea, type StudioState } from '../runtime';
-import { createDrafts, NEW_TICKET, type TicketForm } from './drafts';
+import { createDrafts, type DraftStorage, NEW_TICKET, type TicketForm } from './drafts';
 import { createTicketSending } from './sendingTickets';
 import { createTicketCalls } from './ticketCalls';
 import type { SupportTicketDetail, SupportTicketSummary } from './ticketRecords';
@@ -43,12 +43,13 @@ type Given = {
   token: () => string;
   onTokenRefused: () => void;
   page: Window;
+  storage: DraftStorage;
 };
 
 /** The operator's conversations with the support team. */
 export const createSupport = ({ store: studio, bridge, token, ...given }: Given) => {
   const store = createStore(CLOSED);
-  const drafts = createDrafts();
+  const drafts = createDrafts(given.storage);
   const host = bridge.contactTickets;
   const calls = createTicketCalls({ host, token, onTokenRefused: given.onTokenRefused });
   let newestList = 0;

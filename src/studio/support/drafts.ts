@@ -1,5 +1,5 @@
 import type { TicketAttachment } from '../../../bridge/contactTickets';
-import { createStore, patch } from '../../store';
+import { createStore, patch, watch } from '../../store';
 import { type AcceptedFile, acceptScreenshots, type TicketErrors, type TicketProduct } from './ticketRules';
 
 export type Screenshot = AcceptedFile & {
@@ -32,6 +32,30 @@ export const NEW_TICKET = 'new';
 const EMPTY: Draft = { message: '', shots: [], isBusy: false, error: '' };
 const EMPTY_FORM: TicketForm = { category: '', product: 'Desktop / Studio', includesDetails: true, errors: {} };
 
+const KEPT = 'varnelo:support-drafts:v1';
+type KeptDrafts = { written: Record<string, Pick<Draft, 'message' | 'unanswered'>>; form: Partial<TicketForm> };
+export type DraftStorage = Pick<Storage, 'getItem' | 'setItem'>;
+
+/** The words, not the pictures: whoever writes to the support team may have a page that dies. */
+const keptOf = ({ written, form: { errors: _errors, ...form } }: Drafts): KeptDrafts => ({
+  written: Object.fromEntries(
+    Object.entries(written).flatMap(([key, { message, unanswered }]) =>
+      message ? [[key, { message, ...(unanswered && { unanswered }) }]] : [],
+    ),
+  ),
+  form,
+});
+
+const readDrafts = (storage: DraftStorage): Drafts => {
+  try {
+    const { written, form } = JSON.parse(storage.getItem(KEPT) ?? '') as KeptDrafts;
+    const drafts = Object.entries(written).map(([key, draft]) => [key, { ...EMPTY, ...draft }]);
+    return { written: Object.fromEntries(drafts), form: { ...EMPTY_FORM, ...form } };
+  } catch {
+    return { written: {}, form: EMPTY_FORM };
+  }
+};
+
 const release = (shots: readonly Screenshot[]) => {
   for (const { url } of shots) URL.revokeObjectURL(url);
 };
@@ -39,9 +63,20 @@ const release = (shots: readonly Screenshot[]) => {
 export type Drafts = { written: Readonly<Record<string, Draft>>; form: TicketForm };
 export const draftOf = (key: string) => (drafts: Drafts) => drafts.written[key] ?? EMPTY;
 
-/** What the operator has written to the support team and not sent. It outlives the dialog, not the account. */
-export const createDrafts = () => {
-  const store = createStore<Drafts>({ written: {}, form: EMPTY_FORM });
+/** What the operator has written to the support team and not sent. It outlives the dialog and the page, not the account. */
+export const createDrafts = (storage: DraftStorage) => {
+  const store = createStore<Drafts>(readDrafts(storage));
+  const stopKeeping = watch(
+    store,
+    (drafts) => JSON.stringify(keptOf(drafts)),
+    (kept) => {
+      try {
+        storage.setItem(KEPT, kept);
+      } catch {
+        // Without room the words last as long as the page.
+      }
+    },
+  );
   let lastShot = 0;
 
   const read = (key: string): Draft => draftOf(key)(store.getState());
@@ -84,7 +119,10 @@ export const createDrafts = () => {
         form: key === NEW_TICKET ? EMPTY_FORM : form,
       }));
     },
-    dispose: () => release(Object.values(store.getState().written).flatMap(({ shots }) => shots)),
+    dispose: () => {
+      stopKeeping();
+      release(Object.values(store.getState().written).flatMap(({ shots }) => shots));
+    },
   };
 };
 

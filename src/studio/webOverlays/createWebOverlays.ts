@@ -237,6 +237,13 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
 
   return {
     interaction,
+    /** Also after it was hidden on Preview. */
+    isOnVero: (id: string): boolean => {
+      const { composition, outgoing } = onAir.getState();
+      const shown = [composition, ...outgoing].flatMap(({ webSources }) => webSources);
+      const isSeen = ({ visible, enabled }: WebSource) => visible !== false && enabled !== false;
+      return shown.some((source) => mediaOwnerIdOf(source) === findPage(id) && isSeen(source));
+    },
     actions: {
       addWebOverlaySource,
       updateWebSourceSettings,

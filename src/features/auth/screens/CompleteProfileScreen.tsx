@@ -1,11 +1,10 @@
-import { useState } from 'react';
 import { buildProfileFormData, readAccount } from '../registration/profile';
 import { useRegistrationForm } from '../registration/useRegistrationForm';
-import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
 import { resolveRegistrationGate } from '../session/registrationGate';
 import { markProfileCompletion, welcomeNewStudioAccount } from '../session/remembered';
 import type { StudioSession } from '../session/studioSession';
+import { useAuthCall } from '../session/useAuthCall';
 import { usePassedElsewhere } from '../session/usePassedElsewhere';
 import { RegistrationSteps } from './RegistrationSteps';
 
@@ -19,21 +18,18 @@ type CompleteProfileScreenProps = {
 export const CompleteProfileScreen = ({ session, onCompleted, onLogout }: CompleteProfileScreenProps) => {
   const account = readAccount(session);
   const state = useRegistrationForm({ stored: account.stored, hasPassword: false });
-  const [isSaving, setSaving] = useState(false);
+  const { isBusy: isSaving, ask } = useAuthCall();
   usePassedElsewhere('complete', session, onCompleted);
 
   const submit = async () => {
     if (!state.submit()) return;
-    const completeRegistration = window.varnelo?.auth?.completeRegistration;
-    if (!completeRegistration) return state.report('This is not possible right now. Start the Studio again.');
     const { token } = session;
     const { userId, pictureURL } = account;
     const formData = buildProfileFormData(state.form, account);
-    setSaving(true);
     const request = { token, userId, formData, legalConsentAccepted: true };
-    const answer = await answerOf(completeRegistration(request), 'Could not save your details.');
-    setSaving(false);
-    if (!answer.ok) return state.report(answer.message || 'Could not save your details. Please try again.');
+    const complete = window.varnelo?.auth?.completeRegistration;
+    const answer = await ask(complete, request, 'Could not save your details. Please try again.');
+    if (!answer.ok) return state.report(answer.message);
     if (!answer.token) return state.report('Could not update your profile.');
     const mark = resolveRegistrationGate(answer.token) === 'complete' ? 'pending' : 'complete';
     markProfileCompletion(token, mark);

@@ -2,9 +2,9 @@ import { type KeyboardEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip, TextField } from '../../../ui';
 import { FormActions } from '../form/FormActions';
-import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
 import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
+import { useAuthCall } from '../session/useAuthCall';
 import { EntryForm, EntryTitle } from './SignInFrame';
 import { SocialLogin } from './SocialLogin';
 
@@ -21,21 +21,17 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
   const [isRemembered] = useState(email !== '');
   const [password, setPassword] = useState('');
   const [error, setError] = useState('');
-  const [isSubmitting, setSubmitting] = useState(false);
+  const { isBusy: isSubmitting, ask } = useAuthCall();
   const [isCapsLockOn, setCapsLockOn] = useState(false);
 
   const logIn = async () => {
     if (isSubmitting) return;
     setError('');
     if (!email.trim() || !password.trim()) return setError('Enter your email and password.');
-    const login = window.varnelo?.auth?.login;
-    if (!login) return setError('This is not possible right now. Start the Studio again.');
     rememberLoginEmail(email);
-    setSubmitting(true);
-    const answer = await answerOf(login({ email, password }), 'Login failed');
-    setSubmitting(false);
+    const answer = await ask(window.varnelo?.auth?.login, { email, password }, 'Login failed');
     if (answer.ok) onLogin(answer);
-    else setError(answer.message || 'Login failed');
+    else setError(answer.message);
   };
   const readCapsLock = (event: KeyboardEvent) => setCapsLockOn(event.getModifierState('CapsLock'));
 

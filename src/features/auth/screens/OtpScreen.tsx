@@ -4,11 +4,11 @@ import { Button } from '../../../ui';
 import { CodeBoxes } from '../form/CodeBoxes';
 import { FormActions } from '../form/FormActions';
 import { decodeRawJwtUser } from '../session/accessToken';
-import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
 import { welcomeNewStudioAccount } from '../session/remembered';
 import { isCodeUnderWay, noteSentCode } from '../session/sentCode';
 import type { StudioSession } from '../session/studioSession';
+import { useAuthCall } from '../session/useAuthCall';
 import { useCountdown } from '../session/useCountdown';
 import { usePassedElsewhere } from '../session/usePassedElsewhere';
 import {
@@ -21,7 +21,6 @@ import { EMPTY_CODE } from '../session/verificationCode';
 import { EntryForm, EntryTitle } from './SignInFrame';
 import { WrongAddress } from './WrongAddress';
 
-const UNAVAILABLE = 'This is not possible right now. Start the Studio again.';
 const WRONG = 'The code you entered is incorrect.';
 const NOT_SENT = 'Could not resend the code.';
 
@@ -54,8 +53,9 @@ const NOTHING: Outcome = { text: '', isError: false };
 export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
   const [digits, setDigits] = useState(EMPTY_CODE);
   const [outcome, setOutcome] = useState(NOTHING);
-  const [isVerifying, setVerifying] = useState(false);
-  const [isResending, setResending] = useState(false);
+  const [verifying, resending] = [useAuthCall(), useAuthCall()];
+  const isVerifying = verifying.isBusy;
+  const isResending = resending.isBusy;
   const [isSent, setSent] = useState(isCodeUnderWay);
   const [isCorrecting, setCorrecting] = useState(false);
   const [correctedTo, setCorrectedTo] = useState('');
@@ -70,15 +70,9 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
     setOutcome(NOTHING);
     if (remaining <= 0) return setOutcome({ text: 'This code has expired. Request a new code.', isError: true });
     if (!isFilled || isVerifying) return;
-    const verifyOtp = window.varnelo?.auth?.verifyOtp;
-    if (!verifyOtp) return setOutcome({ text: UNAVAILABLE, isError: true });
-    setVerifying(true);
-    const answer = await answerOf(verifyOtp({ token, email, code: digits.join(''), verificationChannel }), WRONG);
-    setVerifying(false);
-    if (!answer.ok || !answer.token) {
-      const message = 'message' in answer && answer.message;
-      return setOutcome({ text: message || WRONG, isError: true });
-    }
+    const request = { token, email, code: digits.join(''), verificationChannel };
+    const answer = await verifying.ask(window.varnelo?.auth?.verifyOtp, request, WRONG);
+    if (!answer.ok || !answer.token) return setOutcome({ text: answer.ok ? WRONG : answer.message, isError: true });
     welcomeNewStudioAccount();
     onUpdate({ token: answer.token, user: answer.user ?? session.user });
   };
@@ -93,13 +87,10 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
 
   const resend = async () => {
     if (isResending) return;
-    const resendOtp = window.varnelo?.auth?.resendOtp;
-    if (!resendOtp) return setOutcome({ text: UNAVAILABLE, isError: false });
-    setResending(true);
     setOutcome(NOTHING);
-    const answer = await answerOf(resendOtp({ token, userId, verificationChannel }), NOT_SENT);
-    setResending(false);
-    if (!answer.ok) return setOutcome({ text: answer.message || NOT_SENT, isError: false });
+    const request = { token, userId, verificationChannel };
+    const answer = await resending.ask(window.varnelo?.auth?.resendOtp, request, NOT_SENT);
+    if (!answer.ok) return setOutcome({ text: answer.message, isError: false });
     showSent(destination);
   };
   usePassedElsewhere('otp', session, onUpdate, () => void (isSent || resend()));
@@ -123,7 +114,9 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
   return (
     <EntryForm onSubmit={verify}>
       <EntryTitle title="Enter your code">
-        {isSent ? sentText(verificationChannel, destination) : `Your account needs a code, sent to ${destination}.`}
+        {isSent
+          ? sentText(verificationChannel, destination)
+          : `Studio sends a four-digit verification code to ${destination}.`}
       </EntryTitle>
       <CodeBoxes
         digits={digits}

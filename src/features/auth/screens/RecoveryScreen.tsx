@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { Button, Icon, TextField } from '../../../ui';
 import { FormActions } from '../form/FormActions';
 import { validateEmailField } from '../registration/fieldRules';
-import { answerOf } from '../session/answerOf';
 import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
+import { useAuthCall } from '../session/useAuthCall';
 import { EntryForm, EntryTitle } from './SignInFrame';
 
 const FAILED = 'Could not send the password reset email.';
@@ -15,7 +15,7 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
   const [email, setEmail] = useState(() => initialEmail || rememberedLoginEmail());
   const [fieldError, setFieldError] = useState('');
   const [error, setError] = useState('');
-  const [isSending, setSending] = useState(false);
+  const { isBusy: isSending, ask } = useAuthCall();
   const [isSent, setSent] = useState(false);
 
   const send = async () => {
@@ -25,15 +25,11 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
     const check = validateEmailField(email);
     setFieldError(check.message);
     if (check.invalid) return;
-    const resetPassword = window.varnelo?.auth?.resetPassword;
-    if (!resetPassword) return setError('This is not possible right now. Start the Studio again.');
     const address = email.trim().toLowerCase();
     rememberLoginEmail(address);
-    setSending(true);
-    const answer = await answerOf(resetPassword({ email: address }), FAILED);
-    setSending(false);
+    const answer = await ask(window.varnelo?.auth?.resetPassword, { email: address }, FAILED);
     if (answer.ok) setSent(true);
-    else setError(answer.message || FAILED);
+    else setError(answer.message);
   };
 
   return (

@@ -6,11 +6,10 @@ import { PhoneRegistrationField } from '../form/PhoneRegistrationField';
 import { validateEmailField, validatePhoneField } from '../registration/fieldRules';
 import { composeInternationalPhone } from '../registration/phoneNumber';
 import { usePhoneRegistrationState } from '../registration/usePhoneRegistration';
-import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
+import { useAuthCall } from '../session/useAuthCall';
 import { EntryForm, EntryTitle } from './SignInFrame';
 
-const UNAVAILABLE = 'Something went wrong. Close Studio, open it again and retry.';
 const NOT_SENT = 'The code could not be sent. Please try again.';
 
 type WrongAddressProps = {
@@ -31,21 +30,18 @@ export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onBack }:
   const [email, setEmail] = useState(isPhone ? '' : sentTo);
   const [problem, setProblem] = useState('');
   const [error, setError] = useState('');
-  const [isSending, setSending] = useState(false);
+  const { isBusy: isSending, ask } = useAuthCall();
 
   const sendToPhone = async (newPhoneNumber: string) => {
-    const { updatePhone, refreshSession } = window.varnelo?.auth ?? {};
-    if (!updatePhone) return setError(UNAVAILABLE);
-    const answer = await answerOf(updatePhone({ token, userId, newPhoneNumber }), NOT_SENT);
-    if (!answer.ok) return setError(answer.message || NOT_SENT);
-    const renewed = await refreshSession?.().catch(() => undefined);
+    const answer = await ask(window.varnelo?.auth?.updatePhone, { token, userId, newPhoneNumber }, NOT_SENT);
+    if (!answer.ok) return setError(answer.message);
+    const renewed = await window.varnelo?.auth?.refreshSession?.().catch(() => undefined);
     onSent(newPhoneNumber, renewed?.ok ? renewed : undefined);
   };
   const sendToEmail = async (address: string) => {
-    const update = window.varnelo?.account?.update;
-    if (!update) return setError(UNAVAILABLE);
-    const answer = await answerOf(update({ token, userId, fields: { email: address } }), NOT_SENT);
-    if (!answer.ok) return setError(answer.message || NOT_SENT);
+    const request = { token, userId, fields: { email: address } };
+    const answer = await ask(window.varnelo?.account?.update, request, NOT_SENT);
+    if (!answer.ok) return setError(answer.message);
     onSent(address, answer.token ? { token: answer.token, user: answer.user } : undefined);
   };
 
@@ -56,9 +52,7 @@ export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onBack }:
     setError('');
     setProblem(check.message);
     if (check.invalid) return;
-    setSending(true);
     await (isPhone ? sendToPhone(address) : sendToEmail(address));
-    setSending(false);
   };
 
   return (

@@ -16,7 +16,8 @@ export const rememberedLoginEmail = (): string => quietly((storage) => storage.g
 
 export const rememberLoginEmail = (given: string): void => {
   const email = given.trim();
-  if (email) quietly((storage) => storage.setItem(EMAIL_KEY, email));
+  // Somebody may have typed their password there.
+  if (email.includes('@')) quietly((storage) => storage.setItem(EMAIL_KEY, email));
 };
 
 export const markProfileCompletion = (token: string, mark: 'complete' | 'pending'): void => {

@@ -7,6 +7,10 @@ import { useBroadcast } from '../createBroadcast';
 const RESTART_MEANS =
   'Restart Broadcast starts a new stream to the same destinations. The previous broadcast has ended and cannot be resumed.';
 
+/** After a tab was closed on air. */
+const WITHOUT_KEYS =
+  'The previous broadcast has ended and cannot be resumed. Your browser does not keep stream keys: enter yours under Destinations, then go live again.';
+
 const CopyReport = ({ report }: { report: string }) => {
   const [isCopied, setCopied] = useState(false);
   const copy = () =>
@@ -24,15 +28,28 @@ const CopyReport = ({ report }: { report: string }) => {
 /** The broadcast is over, and the Studio will not bring it back by itself. */
 export const VeroFailureModal = () => {
   const failure = useStudio((state) => state.veroFailure);
+  const hasDestination = useStudio((state) => state.destinations.some(({ enabled }) => enabled));
   const { restartBroadcast, dismissVeroFailure } = useBroadcast().actions;
   if (!failure) return null;
-  const { message, terminal, report } = failure;
+  const { message, isOver, terminal, report } = failure;
+  if (isOver)
+    return (
+      <AppModal
+        open
+        singleAction
+        title="Vero Stream Failed"
+        text={message}
+        acceptText="Got it"
+        onConfirm={dismissVeroFailure}
+        onCancel={dismissVeroFailure}
+      />
+    );
   if (!terminal)
     return (
       <AppModal
         open
         title="Vero Stream Failed"
-        text={`${friendlyConnectionError(message)}\n\n${RESTART_MEANS}`}
+        text={`${friendlyConnectionError(message)}\n\n${hasDestination ? RESTART_MEANS : WITHOUT_KEYS}`}
         acceptText="Restart Broadcast"
         declineText="Dismiss"
         onConfirm={restartBroadcast}

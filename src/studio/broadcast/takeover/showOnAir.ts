@@ -54,8 +54,15 @@ export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
 /** What the host has kept of a page that died on air. */
 export type Interrupted = Omit<InterruptedVero, 'show'> & { show: ShowOnAir };
 
-export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> =>
-  ((await host?.interruptedVero?.().catch(() => null)) ?? undefined) as Interrupted | undefined;
+/** Longer ago, somebody may have taken the silence for the end. */
+export const GOES_ON_WITHIN_MS = 60_000;
+
+export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> => {
+  const left = (await host?.interruptedVero?.().catch(() => null)) as Interrupted | null | undefined;
+  // Of a broadcast the operator must learn at any time. A recording or a webinar opens no microphone after a pause.
+  const isForgotten = left?.show.broadcast === 'none' && left.goneForMs > GOES_ON_WITHIN_MS;
+  return isForgotten ? undefined : (left ?? undefined);
+};
 
 export const showOnAir = (
   state: StudioState,

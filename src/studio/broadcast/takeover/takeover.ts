@@ -3,10 +3,8 @@ import { patch, type Store, type StudioState } from '../../runtime';
 import type { Recovery } from '../recovery/recovery';
 import { awaitSound, type HeldSound } from './awaitSound';
 import { awaitSources, type Sources } from './awaitSources';
-import type { Interrupted } from './showOnAir';
+import { GOES_ON_WITHIN_MS, type Interrupted } from './showOnAir';
 
-/** Longer ago, somebody may have taken the silence for the end. */
-const GOES_ON_WITHIN_MS = 60_000;
 /** What makes one page after the other stop must not throw the audience in and out. */
 const MOST_DEATHS = 2;
 const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';

@@ -82,7 +82,7 @@ describe('adding', () => {
   });
 
   test.each([
-    ['NotAllowedError', /Allow .* to use the camera/],
+    ['NotAllowedError', /allow .* to use the camera/i],
     ['NotFoundError', /It may have been disconnected/],
   ])('%s adds nothing and says what to do', async (failsWith, advice) => {
     const { actions, layers, notice } = await started([table({ failsWith })]);
@@ -107,6 +107,17 @@ describe('adding', () => {
     if (busyForMs > 0) page.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device: 'camera' } }));
     await pass(3000);
     expect([layers().length, openIds().length, notice()]).toEqual([added, added, null]);
+  });
+
+  test('a busy camera is added although another notice has taken the place of its own', async () => {
+    const camera = table({ failsWith: 'NotReadableError' });
+    const { actions, layers, notice } = await started([camera]);
+    void actions.addCamera('table');
+    await pass(3000);
+    actions.showNoticeModal({ title: 'Recording saved', text: '' });
+    camera.failsWith = '';
+    await pass(3000);
+    expect([layers().length, notice()?.title]).toEqual([1, 'Recording saved']);
   });
 
   test('a busy camera is not added to another scene than the one that it was meant for', async () => {

@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { Notices, Store, StudioState } from '../../runtime';
+import { type Notices, type Store, type StudioState, watch } from '../../runtime';
 import { type DeviceKind, deviceBusyNotice, isRetryDeviceNotice } from './busyNotice';
 import { pollUntilDeviceFree } from './pollUntilDeviceFree';
 
@@ -65,18 +65,33 @@ export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Giv
     addLog(`[devices] the ${kind} is busy - in use by ${holders}; trying again by itself`);
     notices.showNoticeModal(deviceBusyNotice(kind, users, device?.label ?? ''));
     polls.get(kind)?.();
+    const isTold = () => isRetryDeviceNotice(store.getState().noticeModal, kind);
+    // Whoever closes the notice wants no camera any more. One that another notice has replaced says nothing, and the
+    // microphone is wanted for as long as it is missing.
+    let isWanted = true;
+    const stopWatching = watch(
+      store,
+      (state) => state.noticeModal,
+      (now, before) => {
+        if (kind === 'camera' && now === null && isRetryDeviceNotice(before, kind)) isWanted = false;
+      },
+    );
     const stopPoll = pollUntilDeviceFree({
       page,
       kind,
       probe: () => probeDeviceFree(kind, deviceId),
-      stillWanted: () => isRetryDeviceNotice(store.getState().noticeModal, kind),
+      stillWanted: () => isWanted,
       onFree: () => {
         addLog(`[devices] the ${kind} is free - opening it`);
-        notices.closeNoticeModal();
+        stopWatching();
+        if (isTold()) notices.closeNoticeModal();
         reopen().catch(() => {});
       },
     });
-    polls.set(kind, stopPoll);
+    polls.set(kind, () => {
+      stopWatching();
+      stopPoll();
+    });
   };
 
   const recoverDroppedDevice = async (kind: DeviceKind, deviceId: string, device: DroppedDevice): Promise<void> => {

@@ -18,9 +18,7 @@ const FIT_FRAME =
   'Filling the frame: the picture covers it edge to edge and the overflow is cropped. ' +
   'Press to put the source back where it was.';
 const FILL_FRAME =
-  'Sitting at the shape it captured, which leaves black around it whenever that is not the shape of the frame. ' +
-  'The crop handles cannot remove that black: it is empty frame, not picture. ' +
-  'Press to fill the frame and crop the overflow instead.';
+  'Black bars: the source has another shape than the frame. Press to fill the frame and crop the rest.';
 
 type CorrectionsProps = { target: SelectionTarget; framed: Framed; isSizeKnown: boolean };
 

@@ -23,7 +23,7 @@ type SurfaceProps = {
   width: number;
   height: number;
   label: string;
-  /** Is called again when it is another function. `scale` is the number of pixels for one design unit. */
+  /** Called again whenever a new function is passed. `scale` is the number of pixels for one design unit. */
   draw: (context: DrawingContext, scale: number) => void;
   /** What the drawing covers when it does not end with its box, in design units from the corner of that. */
   coverOf?: (context: DrawingContext) => Box;

@@ -1,11 +1,12 @@
-import { createMixerChannelRecord, MEDIA_CHANNEL, type Sound, type SoundInput } from '../../sound';
+import { createMixerChannelRecord, MEDIA_CHANNEL, type Sound, type SoundInput, wantedMute } from '../../sound';
 
 type Heard = { id: string; name: string; input: SoundInput };
 type Given = { desk: Sound['desk']; addLog: (line: string) => void };
 
 /** One channel of the mixer for each clip that has a sound, for as long as it could be heard. */
-export const createClipChannels = ({ desk: { channels, inputs }, addLog }: Given) => {
+export const createClipChannels = ({ desk: { channels, inputs, holdMix }, addLog }: Given) => {
   const open = new Set<string>();
+  let isMixHeld = false;
 
   const remove = (channel: string) => {
     open.delete(channel);
@@ -17,18 +18,18 @@ export const createClipChannels = ({ desk: { channels, inputs }, addLog }: Given
   const put = ({ id, name, input }: Heard) => {
     const channel = `${MEDIA_CHANNEL}${id}`;
     if (!open.has(channel)) {
-      const { gain, muted, sends } = channels.recall(channel) ?? {};
-      const set = {
-        ...(gain !== undefined && { gain }),
-        ...(muted !== undefined && { muted }),
-        ...(sends && { sends }),
-      };
+      const known = channels.recall(channel);
+      const { sends } = known ?? {};
+      const set = { ...(known && { gain: known.gain, muted: wantedMute(known) }), ...(sends && { sends }) };
       const record = { type: 'media-audio', sourceId: channel, label: name, connected: true } as const;
       channels.put(channel, createMixerChannelRecord({ ...record, removable: false, ownership: 'external', ...set }));
       open.add(channel);
       addLog(`[audio-source] action=added channelType=media-audio channel="${name}" source=${channel}`);
     } else if (channels.get(channel)?.label !== name) channels.update(channel, { label: name });
     if (inputs.get(channel) === input) return;
+    // The browser never frees an element that was tied to a graph, nor a graph that has had one.
+    if (!isMixHeld) holdMix('clips');
+    isMixHeld = true;
     inputs.set(channel, input);
     addLog(
       `[audio-source] media-audio tap connected for ${channel} - its audio now reaches Master through its own channel, not through Desktop`,

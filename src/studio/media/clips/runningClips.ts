@@ -151,6 +151,12 @@ export const createRunningClips = ({
   const send = (id: string, command: MediaCommand) => {
     const source = sourceOf(id);
     if (!source) return;
+    // Its disk may be back.
+    if (source.error && !source.missing && (command.type === 'play' || command.type === 'restart')) {
+      players.reopen(id);
+      change(id, { error: undefined });
+      look();
+    }
     carryOut(source, command);
     prepare();
   };

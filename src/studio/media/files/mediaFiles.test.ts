@@ -3,7 +3,7 @@ import { formatFileSize, mediaErrorMessage, mediaFileName, mediaKindForFile, ref
 
 test.each([
   { path: '/clips/clip.MKV', expected: 'video', reason: 'container', says: /^\.mkv files cannot be decoded here/ },
-  { path: '/clips/song.mp3', expected: 'video', reason: 'wrong-kind', says: /^\.mp3 is an audio format/ },
+  { path: '/clips/song.mp3', expected: 'video', reason: 'wrong-kind', says: /^\.mp3 is an audio file/ },
   { path: '/clips/clip.mkv', expected: 'audio', reason: 'wrong-kind', says: /^\.mkv is a video format/ },
   { path: '/clips/notes.txt', reason: 'not-media', says: /^\.txt is not a media format/ },
   { path: '/clips.mp4/.mp4', reason: 'not-media', says: /no media extension/ },

@@ -34,7 +34,7 @@ export const refuseByName = (path: string, expected?: MediaKind): MediaRefusal |
     return refusal(
       'wrong-kind',
       expected === 'video'
-        ? `.${extension} is an audio format. A Video source needs a video file - an Audio source is coming for these.`
+        ? `.${extension} is an audio file. Add it with "Audio file".`
         : `.${extension} is a video format. Choose an audio file for an audio source.`,
     );
   if (!kind)

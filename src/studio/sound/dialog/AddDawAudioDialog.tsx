@@ -114,8 +114,8 @@ export const AddDawAudioDialog = ({ onClose, channel, suggested = null }: Dialog
         </p>
       )}
       <p className="note">
-        While a DAW is a source, computer sound and a share of its window leave it out, so nobody hears it twice. A
-        plug-in on one track brings that track only.
+        A DAW that you add here is left out of computer sound and shared windows, so nobody hears it twice. A plug-in on
+        one track brings that track only.
       </p>
     </SourceDialogShell>
   );

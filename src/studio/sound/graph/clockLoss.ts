@@ -39,9 +39,12 @@ export const watchClock = (context: AudioContext, lost: (loss: ClockLoss) => voi
   let comparison = createClockComparison();
   const timer = setInterval(() => {
     // A graph that is held back loses nothing.
-    if (context.state !== 'running') comparison = createClockComparison();
+    if (context.state !== 'running') {
+      comparison = createClockComparison();
+      return;
+    }
     const loss = comparison.look(performance.now(), context.currentTime * 1000);
-    if (!loss || context.state !== 'running') return;
+    if (!loss) return;
     sums.clockLosses += 1;
     sums.clockLostMs += Math.round(loss.lostMs);
     lost(loss);

@@ -157,7 +157,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     engine: () => graph?.engine,
     resume,
     sessionReport: () => graph?.report() ?? lastReport,
-    /** Nothing for a bus that is not there, as that of a guest who has not been admitted. */
+    /** `null` if there is no such bus, e.g. before a guest is admitted. */
     tapBus: (busId: string, reason: string): BusTap | null => {
       const hold = ensureMasterMixGraph(reason);
       const tap = hold?.engine.tap(busId);

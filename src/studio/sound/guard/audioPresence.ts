@@ -43,7 +43,7 @@ const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
     return { stage: 'capture', source, detail, isPartial: active.some(({ producing }) => producing) };
   }
   if (snapshot.pcmFlowing) return null;
-  return { stage: 'mixer', detail: 'Your sources give sound, but none of it arrives in the broadcast.' };
+  return { stage: 'mixer', detail: 'Your sources are playing, but the broadcast is silent.' };
 };
 
 export const createAudioPresenceMonitor = () => {

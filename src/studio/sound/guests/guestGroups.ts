@@ -3,6 +3,7 @@ import { excludedBus, MASTER_BUS } from '../model/routing';
 
 export const STAGE_GROUP_ID = 'stage';
 export const BACKSTAGE_GROUP_ID = 'backstage';
+const GUESTS_REMEMBERED = 200;
 /** No two groups share a colour, so there are no more groups than these. */
 export const GUEST_GROUP_COLOURS = ['green', 'amber', 'blue', 'cyan', 'magenta', 'orange', 'pink', 'lime'];
 const BUILT_IN = new Map([
@@ -96,7 +97,8 @@ export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
   const byGroup = <Value>(map: unknown, read: (value: unknown) => Value | undefined) =>
     kept(map, (entry, id) => (group(id) ? read(entry) : undefined));
   return {
-    assigned: kept(stored.assigned, group),
+    // Each guest of a link that lets people in by themselves leaves an entry.
+    assigned: Object.fromEntries(Object.entries(kept(stored.assigned, group)).slice(-GUESTS_REMEMBERED)),
     linkDefaults: kept(stored.linkDefaults, group),
     custom,
     labels: byGroup(stored.labels, (label) => normalizeGroupLabel(label) || undefined),
@@ -120,7 +122,7 @@ type Given = {
   talkback: string | null;
 };
 
-/** Each channel's send list. Talkback beats a guest's exception, that a group's exception, and that the group's rule. */
+/** Each channel's send list. Priority: talkback, a guest's exception, a group's exception, the group's rule. */
 export const computeGroupSends = ({ channels, guests, state, talkback }: Given): Record<string, string[]> => {
   const sendsOf = ({ key, ownBus, isMicrophone, onAir }: GroupedChannel): string[] => {
     const speaker = guests.find(({ bus }) => bus === ownBus)?.group;

@@ -38,7 +38,7 @@ test("the computer's sound says that it has stopped, keeps its mute, and is trie
   hasServer = false;
   captures.at(-1)?.end();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(channel()).toMatchObject({ muted: true, connected: true, error: expect.stringContaining('has stopped') });
+  expect(channel()).toMatchObject({ muted: true, connected: true, error: expect.stringContaining('stopped') });
   hasServer = true;
   await vi.advanceTimersByTimeAsync(2000);
   expect([captures.length, channel()?.muted, channel()?.error]).toEqual([2, true, undefined]);
@@ -91,7 +91,7 @@ test('a webinar gets the sound that the Studio has already, and what stopped mea
 
   end();
   changeTo('studio');
-  expect(channel()?.error).toContain('has stopped');
+  expect(channel()?.error).toContain('stopped');
 });
 
 test('a computer whose sound server starts late gets its sound back without being asked', async () => {

@@ -13,7 +13,7 @@ const NOT_SHARED =
   'No computer-audio track was returned. On Web, choose a screen or tab and enable audio sharing. On Desktop, retry once the selected output device is playing sound.';
 
 const NOT_IN_WEBINAR =
-  'In a browser, a webinar takes the sound of a tab only: choose one, and share its sound. The desktop Studio takes all that the computer plays.';
+  'In a browser, a webinar can only use the sound of a tab. Choose a tab and turn on its audio. The desktop Studio takes all that the computer plays.';
 
 const NO_LONGER_SHARED = 'The browser has stopped sharing this sound. Add Computer sound again to get it back.';
 

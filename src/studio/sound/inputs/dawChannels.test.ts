@@ -85,7 +85,7 @@ test('a DAW that was closed comes back on its channel, with its fader; another o
   await studio.settle();
   const name = 'Keys (Little DAW)';
   studio.desk.channels.update(name, { gain: 40 });
-  expect([studio.heard(), studio.label(name)]).toEqual([['1'], 'Vero · 48 kHz']);
+  expect([studio.heard(), studio.label(name)]).toEqual([['1'], 'Playing · 48 kHz']);
 
   await studio.run();
   expect(studio.label(name)).toBe('DAW closed - waiting for it');

@@ -99,7 +99,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
   const followChannel = (name: string, channel: StudioAudioChannel, listed: readonly DawInstance[]) => {
     const own = listed.find(({ id }) => id === running.get(name)?.instanceId);
     if (isHeard(name)) {
-      // A track that has got another name is found by that one the next time.
+      // Remember the new name of a renamed track, to find it next time.
       if (own && JSON.stringify(channel.dawHint) !== JSON.stringify(hintOf(own)))
         channels.update(name, { dawHint: hintOf(own) });
       return;

@@ -89,5 +89,5 @@ export const describeDawChannel = (
   if (!channel.connected) return fine('Connecting to the DAW');
   const { state, sampleRate } = match.instance;
   if (state === 'silent') return { ...fine('No audio from the DAW'), attention: true };
-  return fine(state === 'stopped' ? 'DAW stopped' : `Vero · ${formatKilohertz(sampleRate)}`);
+  return fine(state === 'stopped' ? 'DAW stopped' : `Playing · ${formatKilohertz(sampleRate)}`);
 };

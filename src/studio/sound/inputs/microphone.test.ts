@@ -111,6 +111,15 @@ test.each([
   expect([open(), store.getState().noticeModal?.title]).toEqual([opened, notice]);
 });
 
+test('in a browser the microphone opens once the operator has allowed it, and not before', async () => {
+  const { microphone, open } = await deskWithMicrophone();
+  microphone.stopMicrophone();
+  const permissions = { state: 'prompt', query: async () => permissions } as unknown as Permissions & { state: string };
+  expect([await microphone.openAtLaunch(permissions), open()]).toEqual([false, []]);
+  permissions.state = 'granted';
+  expect([await microphone.openAtLaunch(permissions), open()]).toEqual([true, ['headset']]);
+});
+
 test('the open microphone is not added a second time while another one is chosen', async () => {
   const { store, addManualAudioInput, open } = await deskWithMicrophone();
   patch(store, { selectedMicrophoneId: 'line' });
@@ -140,7 +149,7 @@ test.each(['line', 'line (2)'])('an input that failed and was pulled returns, as
   const error = () => store.getState().channels.Line?.error;
   expect(error()).toContain('in use by another application');
   await scan('headset', 'aux');
-  expect([open(), error()]).toEqual([['headset'], expect.stringContaining('has stopped')]);
+  expect([open(), error()]).toEqual([['headset'], expect.stringContaining('stopped')]);
   busy.clear();
   await scan('headset', 'aux', back);
   expect([open(), error()]).toEqual([['headset', back], undefined]);
@@ -166,7 +175,7 @@ test('an input drops out in the show, or during a visit to the webinar, and come
   unplug('line');
   await scan('headset');
   changeTo('studio');
-  expect([line()?.connected, line()?.error]).toEqual([false, expect.stringContaining('has stopped')]);
+  expect([line()?.connected, line()?.error]).toEqual([false, expect.stringContaining('stopped')]);
   await scan('headset', 'line');
   expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
 });

@@ -6,6 +6,7 @@ import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
 import { bringBackDevice } from './bringBackDevice';
 import type { Desk } from './desk';
+import { keepTrying } from './keepTrying';
 import { describeAudioInputError, deviceIdOf, INPUT_STOPPED, openAudioDevice, readFailure } from './openDevice';
 import type { RouteGuard } from './routeGuard';
 
@@ -118,12 +119,21 @@ export const createMicrophone = (given: Given) => {
     void recover(wish);
   };
 
+  /** The notice may give way to another one, and the operator still wants to be heard. */
+  const awaitBusy = async (wish: Lost) => {
+    await recovery.reportBusy('microphone', wish.deviceId, () => bringBack(wish));
+    await keepTrying(
+      () => reopen(wish).catch(() => false),
+      () => lost === wish && !wish.isAway && !given.ended.aborted,
+    );
+  };
+
   /** What runs stays. Otherwise the one that failed comes as soon as it can. */
   const reportFailure = (error: unknown, deviceId: string): false => {
     addLog(`[audio] ${readFailure(error).message || 'failed to start microphone'}`);
     if (openTrack()) return false;
     const wish = lose(deviceId, describeAudioInputError(error));
-    if (isDeviceBusyError(error)) void recovery.reportBusy('microphone', deviceId, () => bringBack(wish));
+    if (isDeviceBusyError(error)) void awaitBusy(wish);
     else wish.isAway = true;
     return false;
   };
@@ -152,12 +162,17 @@ export const createMicrophone = (given: Given) => {
     startMicrophone,
     /** To the channel that is on the desk now. */
     tellState,
-    /** Its meter moves before anybody is heard. A browser that would have to ask first is not made to. */
-    openAtLaunch: async (permissions: Permissions | undefined): Promise<void> => {
+    /**
+     * Its meter moves before anybody is heard. A browser that would have to ask first is not made to: then the answer is
+     * false, and it opens once the operator has allowed it elsewhere.
+     */
+    openAtLaunch: async (permissions: Permissions | undefined): Promise<boolean> => {
       const permission = await permissions?.query({ name: 'microphone' }).catch(() => undefined);
-      if ((permission && permission.state !== 'granted') || isOpen() || given.ended.aborted) return;
+      if (permission && permission.state !== 'granted') return false;
+      if (isOpen() || given.ended.aborted) return true;
       addLog('[audio] opening the microphone at launch (the channel stays muted until turned on)');
       await startMicrophone();
+      return true;
     },
     stopMicrophone: () => {
       generation += 1;

@@ -1,5 +1,5 @@
 export const NO_TRACK = 'The selected input produced no audio track.';
-export const INPUT_STOPPED = 'This input has stopped. It returns by itself as soon as it is there again.';
+export const INPUT_STOPPED = 'This input stopped. It resumes by itself when the device is back.';
 
 const DENIED = 'Audio permission was denied. Allow microphone/audio access, then add the device again.';
 const GONE =

@@ -22,11 +22,11 @@ export const MonitorKey = ({ monitoring, controller, isGuestTalking }: Props & {
     if (!key.current) return;
     // It lies above everything, also above the full mixer, whose own key has the same hint.
     if (enabled || !canEnable || isCovered(key.current)) setHinting(false);
-    else if (Date.now() >= hintRestsUntil && isGuestTalking()) setHinting(true);
+    else if (performance.now() >= hintRestsUntil && isGuestTalking()) setHinting(true);
     hint.current?.showPopover({ source: key.current });
   });
   const rest = (forMs: number) => {
-    hintRestsUntil = Date.now() + forMs;
+    hintRestsUntil = performance.now() + forMs;
     setHinting(false);
   };
 

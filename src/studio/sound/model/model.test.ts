@@ -25,18 +25,21 @@ test.each([10, 62.5, 75, 90])('decibels typed on a fader lead to their own place
   expect(dbToFader(faderToDb(fader))).toBeCloseTo(fader);
 });
 
-test('a start keeps Mic, Master and a waiting DAW, ends a solo, and keeps an old Master as loud as it was', () => {
+test('a start keeps Mic, Master, a waiting DAW and added inputs, which are muted, ends a solo, and keeps an old Master as loud as it was', () => {
   const daw = { gain: 60, muted: false, type: 'daw-audio', dawHint: {} };
+  const guitar = { gain: 60, muted: false, type: 'manual-external', sourceId: 'line', connected: true };
   const loaded = loadChannelsWithDefaults({
     Mic: { gain: 50, muted: true, soloed: true },
     Master: { gain: 61, muted: false },
     'Game Audio': { gain: 65, muted: false },
     Reaper: daw,
+    Guitar: guitar,
   });
   expect(loaded).toEqual({
     Mic: { gain: 50, muted: true },
     Master: { gain: 45.75, muted: false, taper: 2 },
     Reaper: daw,
+    Guitar: { ...guitar, muted: true, connected: false },
   });
 });
 

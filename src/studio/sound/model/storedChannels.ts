@@ -19,16 +19,25 @@ const OF_A_SOURCE = [
 
 const GUESTS_REMEMBERED = 100;
 
-/** Inputs, guests and media get their channels when their sources start. Only a DAW's channel waits for its source. */
-const isLegacyChannel = (name: string, { type = '', dawHint }: StudioAudioChannel): boolean =>
-  !(type === 'daw-audio' && dawHint) && (!Object.hasOwn(defaultChannels, name) || OF_A_SOURCE.includes(type));
+const ADDED_INPUTS = ['manual-external', 'audio-interface'];
+/** What the operator has added, and nobody would start again. */
+const waitsForItsSource = ({ type = '', dawHint, sourceId }: StudioAudioChannel): boolean =>
+  type === 'daw-audio' ? dawHint !== undefined : ADDED_INPUTS.includes(type) && Boolean(sourceId);
+
+/** Guests, media and shares get their channels when their sources start. */
+const isLegacyChannel = (name: string, channel: StudioAudioChannel): boolean =>
+  !waitsForItsSource(channel) && (!Object.hasOwn(defaultChannels, name) || OF_A_SOURCE.includes(channel.type ?? ''));
+
+/** Somebody may speak there, whom nobody has asked yet. */
+const asItWaits = (channel: StudioAudioChannel): StudioAudioChannel =>
+  ADDED_INPUTS.includes(channel.type ?? '') ? { ...channel, muted: true, connected: false } : channel;
 
 /** A solo does not outlive its window. */
 export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   const channels = { ...defaultChannels };
   for (const [name, { soloed: _soloed, ...channel }] of Object.entries(stored)) {
     if (!isLegacyChannel(name, channel))
-      channels[name] = name === MASTER_CHANNEL ? migrateMasterTaper(channel) : channel;
+      channels[name] = name === MASTER_CHANNEL ? migrateMasterTaper(channel) : asItWaits(channel);
   }
   return channels;
 };

@@ -195,8 +195,9 @@ export const createScreenSound = (given: Given) => {
   const syncScreenAudioChannel = () => {
     if (given.ended.aborted) return;
     shares = readShares();
-    // Computer Sound already carries all of it.
-    const hasNeed = shares.length > 0 && !hasComputerSound(store.getState());
+    // Computer Sound already carries all of it. In a browser it is one tab, as a rule another one.
+    const isCarried = given.capture !== undefined && hasComputerSound(store.getState());
+    const hasNeed = shares.length > 0 && !isCarried;
     if (hasNeed && !hadNeed) assigned.restoreSaved();
     hadNeed = hasNeed;
     const wanted = new Set(hasNeed ? [LOOPBACK, ...shares.map(({ origin }) => origin)] : []);

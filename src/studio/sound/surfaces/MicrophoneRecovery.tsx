@@ -50,10 +50,7 @@ export const MicrophoneRecovery = () => {
       <SurfacePage>
         <PageSection title="Microphone disconnected">
           <p>{channel?.error || 'Microphone input is unavailable'}</p>
-          <p className="note">
-            Nothing is heard of this channel, and every other source keeps running. Choose a replacement or retry the
-            device.
-          </p>
+          <p className="note">This channel is silent; all others are still heard. Choose another microphone.</p>
         </PageSection>
         <PageSection title="Replacement device">
           <PickList

@@ -45,7 +45,7 @@ const useSourceRows = () =>
       webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
     },
-    useStudio(({ relays }) => findRtmpInput(relays)?.id),
+    useStudio(({ relays }) => findRtmpInput(relays)),
   );
 
 /** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */

@@ -22,6 +22,16 @@ test.each([
   expect([row?.detail, row?.isVisible, row?.toggle === row?.reconnect]).toEqual([detail, isConnected, !isConnected]);
 });
 
+test.each([
+  [true, 'OBS / RTMP input'],
+  [false, 'OBS / RTMP input · Input offline'],
+])('the row of an encoder that sends: %s reads "%s"', (inputReady, detail) => {
+  const { store, actions } = canvasWith({ remoteSources: [{ ...box, id: 'r', name: 'OBS', relayId: 'e' }] });
+  const encoder = { id: 'e', activated: true, inputReady, inputStatus: 'offline' };
+  const [row] = listSourceRows(store.getState(), { canvas: actions } as unknown as RowActions, encoder);
+  expect([row?.detail, row?.problem !== undefined]).toEqual([detail, !inputReady]);
+});
+
 test('a copy of a text lies beside it; a copy of a picture keeps its crop and its file', () => {
   const crop = { x: 0.1, y: 0, w: 0.5, h: 1 };
   const canvas = canvasWith();

@@ -30,6 +30,7 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
+import { type GuestRelay, rtmpInputStatusText } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -261,18 +262,28 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   };
 };
 
+/** When it stops, its last picture stays on Vero, and looks like a quiet scene. */
+const describeEncoder = (encoder: GuestRelay) =>
+  encoder.activated && !encoder.inputReady
+    ? {
+        detail: `OBS / RTMP input · ${rtmpInputStatusText(encoder)}`,
+        problem: 'Nothing arrives from the encoder, so its last picture stays. Start its stream again.',
+      }
+    : { detail: 'OBS / RTMP input' };
+
 const guestRow = (
   guest: RemoteSource,
   all: readonly RemoteSource[],
   { canvas, guests }: RowActions,
-  isEncoder: boolean,
+  rtmpInput?: GuestRelay,
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
+  const encoder = relayId && relayId === rtmpInput?.id ? rtmpInput : undefined;
   const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
   return {
     ...rowOf('remote', guest),
-    ...(isEncoder
-      ? { icon: Cable, detail: 'OBS / RTMP input' }
+    ...(encoder
+      ? { icon: Cable, ...describeEncoder(encoder) }
       : { icon: UserRound, detail: 'Remote contribution', relayId }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
@@ -282,7 +293,7 @@ const guestRow = (
     },
     duplicate: () => guests.duplicateRemoteSource(id),
     remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
-    ...(!hasOthers && { ends: isEncoder ? 'input' : 'guest' }),
+    ...(!hasOthers && { ends: encoder ? 'input' : 'guest' }),
   };
 };
 
@@ -298,15 +309,15 @@ export type ListedLayers = Pick<
   | 'layerOrder'
 >;
 
-/** From front to back. `encoderId`: the relay that is no guest. */
-export const listSourceRows = (layers: ListedLayers, actions: RowActions, encoderId?: string): SourceRowModel[] => {
+/** From front to back. `rtmpInput`: the relay that is no guest. */
+export const listSourceRows = (layers: ListedLayers, actions: RowActions, rtmpInput?: GuestRelay): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, guest.relayId === encoderId)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, rtmpInput)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);

@@ -1,12 +1,16 @@
 import type { Store } from '../../../store';
 import { isBroadcasting, type StudioState } from '../../runtime';
-import { needsRefreshConfirmation } from '../../webOverlays';
+import { needsRefreshConfirmation, type WebOverlays } from '../../webOverlays';
 import type { OpenSourceDialog, WebOverlayDraft } from '../openDialog';
 
-type Given = { store: Store<StudioState>; dialog: Store<OpenSourceDialog>; reloadWebSource: (id: string) => void };
+type Given = {
+  store: Store<StudioState>;
+  dialog: Store<OpenSourceDialog>;
+  webOverlays: Pick<WebOverlays, 'isOnVero'> & { actions: Pick<WebOverlays['actions'], 'reloadWebSource'> };
+};
 
 /** What leads to the dialogs of web overlays. */
-export const createWebOverlayEditing = ({ store, dialog, reloadWebSource }: Given) => ({
+export const createWebOverlayEditing = ({ store, dialog, webOverlays }: Given) => ({
   /** A page that was used before brings its setup. */
   addWebOverlay: (draft?: WebOverlayDraft) => dialog.update(() => ({ kind: 'web-overlay', id: '', draft })),
   editWebOverlay: (id: string) => dialog.update(() => ({ kind: 'web-overlay', id })),
@@ -14,7 +18,8 @@ export const createWebOverlayEditing = ({ store, dialog, reloadWebSource }: Give
     const state = store.getState();
     const source = state.webSources.find((overlay) => overlay.id === id);
     const isLive = isBroadcasting(state) || state.isRecordingLocal;
-    if (source && needsRefreshConfirmation(isLive, source)) dialog.update(() => ({ kind: 'refresh-web-overlay', id }));
-    else reloadWebSource(id);
+    const isSeen = source && (needsRefreshConfirmation(isLive, source) || (isLive && webOverlays.isOnVero(id)));
+    if (isSeen) dialog.update(() => ({ kind: 'refresh-web-overlay', id }));
+    else webOverlays.actions.reloadWebSource(id);
   },
 });

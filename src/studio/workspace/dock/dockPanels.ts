@@ -16,6 +16,8 @@ export type DockPanelDescriptor = {
   icon: IconDrawing;
   /** Behind another tab it keeps its state, and its effects rest. */
   content: ReactNode;
+  /** Its effects go on behind another tab, too. */
+  staysAwake?: true;
   /** Shown in the bar while the panel is the chosen tab. */
   toolbar?: ReactNode;
   addAction?: PanelAction;

@@ -129,6 +129,8 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     tab: <StageTab bus="preview" />,
     toolbar: <StageLegend bus="preview" />,
     content: <Stage bus="preview" />,
+    // New pictures and texts get their sizes there, without which they are not on air.
+    staysAwake: true,
   },
   {
     id: 'program',
