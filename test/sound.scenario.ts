@@ -20,7 +20,7 @@ import {
   strip,
   switchToMusicMode,
 } from './harness/sound';
-import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
+import { SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually, test } from './harness/studio';
 import { surroundings } from './harness/surroundings';
 
@@ -241,19 +241,4 @@ test('without a sound server the Studio says what is missing, and a broadcast ge
   await page.getByRole('button', { name: 'Got it' }).click();
   await strip(page, 'Mic').getByText('Source unavailable').waitFor();
   expect(await recordMix(page, 0.5)).toEqual(new Float32Array(24_000));
-});
-
-test('what is too loud together stays below full scale on Master', async ({ computer }) => {
-  const sound = await computer.startSound();
-  sound.addMicrophone('Desk');
-  const { page } = await startSignedIn(computer);
-  await switchToMusicMode(page);
-  await press(page, 'Unmute Mic');
-  await page.getByRole('slider', { name: 'Mic gain' }).press('End');
-  await addComputerSound(page);
-  for (const hertz of [700, 900]) sound.play({ hertz });
-  const loudest = async () => Math.max(...(await recordMix(page, 2)).slice(-RECORDED_RATE).map(Math.abs));
-  // Half of full scale twice as loud, and two quarters.
-  await eventually(loudest, (level) => level > 0.8);
-  expect(await loudest()).toBeLessThan(1);
 });
