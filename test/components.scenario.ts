@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { serveGallery } from '../scripts/gallery.mjs';
+import type { StudioState } from '../src/studio/runtime';
+import { runtimeOf } from './harness/program';
 import { launchBrowser } from './harness/sourceServer';
 
 let gallery: Awaited<ReturnType<typeof serveGallery>>;
@@ -10,7 +12,8 @@ let page: Page;
 
 beforeAll(async () => {
   gallery = await serveGallery();
-  browser = await launchBrowser();
+  // A clip is mixed in shared memory.
+  browser = await launchBrowser(['--enable-features=SharedArrayBuffer']);
 });
 afterEach(() => page.close());
 afterAll(async () => {
@@ -20,7 +23,6 @@ afterAll(async () => {
 
 const open = async (screen = '') => {
   page = await browser.newPage({ viewport: { width: 1672, height: 941 }, reducedMotion: 'reduce' });
-  page.setDefaultTimeout(10_000);
   await page.goto(`${gallery.address}#${screen}`);
 };
 
@@ -309,4 +311,78 @@ test('every screen has names for assistive technology and enough contrast', asyn
     findings.push(...found.map((violation) => `${screen}: ${violation}`));
   }
   expect(findings).toEqual([]);
+});
+
+test('a menu that fits neither above nor below its button leaves the button free', async () => {
+  await open('live-layers');
+  const dots = button(/More actions/);
+  const { y = 0 } = (await dots.boundingBox()) ?? {};
+  await page.setViewportSize({ width: 1024, height: Math.round(y + 60) });
+  await dots.click();
+  await page.locator('.menu').waitFor();
+  // Were an entry under the pointer, the second press would choose it.
+  await dots.click({ timeout: 2000 });
+  await page.locator('.menu').waitFor({ state: 'detached' });
+});
+
+/** Every control of the top bar with its place, and what is wrong with it. Runs in the page. */
+const readTopBar = () => {
+  const controls = document.querySelectorAll<HTMLElement>('.bar :is(button, input, .wordmark)');
+  return [...controls].flatMap((control) => {
+    const { left, right, top, width, height } = control.getBoundingClientRect();
+    if (width === 0) return [];
+    const isCovered = [left + 2, right - 2].some((x) => {
+      const seen = document.elementFromPoint(x, top + height / 2);
+      return !seen || !(control.contains(seen) || seen.contains(control));
+    });
+    const isCut = left < 0 || right > innerWidth || (control.localName === 'button' && control.scrollWidth > width + 1);
+    const name = control.getAttribute('aria-label') ?? control.className;
+    return [{ name, place: `${Math.round(left)} + ${Math.round(width)}`, isCovered, isCut }];
+  });
+};
+
+test('at every width each control of the top bar can be pressed, and stands still when the show begins', async () => {
+  await open('screen-studio');
+  const runtime = await runtimeOf(page);
+  const change = (fields: Partial<StudioState>) =>
+    runtime.evaluate(({ store }, given) => store.update((state) => ({ ...state, ...given })), fields);
+  await page.evaluate(() => {
+    const members = (...names: string[]) => Object.fromEntries(names.map((name) => [name, () => {}]));
+    const production = members('resolveInvite', 'joinContribution', 'heartbeatContribution', 'disconnectContribution');
+    const recording = members('start', 'append', 'stop');
+    Object.assign(window, { varnelo: { runtime: { kind: 'desktop' }, production, recording } });
+  });
+  const film = {
+    id: 'film',
+    name: 'Harbour film',
+    kind: 'video',
+    visible: true,
+    settings: {},
+    x: 0,
+    y: 0,
+    w: 960,
+    h: 540,
+  };
+  // The buttons look for what the host can do when they are drawn anew.
+  await change({ isVero: true, recordingStartedAt: 1 });
+  await page.getByRole('button', { name: 'Join production' }).waitFor();
+  await change({ recordingStartedAt: null });
+
+  for (const mediaSources of [[], [film]] as unknown as StudioState['mediaSources'][])
+    for (const width of [1024, 1280, 1366, 1440, 1600, 1920, 2560]) {
+      await page.setViewportSize({ width, height: 800 });
+      await change({ mediaSources, isVero: false });
+      await page.getByText('READY').waitFor();
+      const before = await page.evaluate(readTopBar);
+      await change({ isVero: true });
+      await page.getByRole('status', { name: 'Vero duration' }).waitFor();
+      const onAir = await page.evaluate(readTopBar);
+      const where = `${width} px, ${mediaSources.length} clips`;
+      expect(onAir, where).toEqual(before);
+      expect(
+        onAir.filter(({ isCovered, isCut }) => isCovered || isCut),
+        where,
+      ).toEqual([]);
+      expect(onAir.length).toBeGreaterThan(12);
+    }
 });

@@ -71,20 +71,15 @@ test('a local server with its saved key and a connected channel are there again 
   const second = start();
   const restored = await second.page();
   await restored.locator('.cover').waitFor({ state: 'detached' });
-  // The Studio does not wait for slow platforms.
-  expect(await selected(restored)).toEqual([]);
-  await eventually(
-    () => selected(restored),
-    (names) => names.join() === 'Harbour Radio Extra',
-    20_000,
-  );
-  await restored.getByRole('button', { name: 'Manage destinations' }).click();
-  await restored.getByRole('button', { name: 'Manage Custom RTMP' }).click();
-  await restored.getByRole('button', { name: 'Add Town hall' }).click();
-  await eventually(
-    () => selected(restored),
-    (names) => names.join() === 'Town hall,Harbour Radio Extra',
-  );
+  const isSelected = (names: string) =>
+    eventually(
+      () => selected(restored),
+      (shown) => shown.join() === names,
+      20_000,
+    );
+  // The key is on this computer, and the Studio does not wait for slow platforms.
+  await isSelected('Town hall');
+  await isSelected('Town hall,Harbour Radio Extra');
   await end(second);
 
   expect(filesWith(computer.home, STREAM_KEY)).toEqual([]);

@@ -3,23 +3,25 @@ import { expect } from 'vitest';
 import { cameraLabel, fakeCameras } from './harness/cameras';
 import { startService } from './harness/service';
 import { enterStudio } from './harness/signedIn';
-import { type Computer, eventually, type StartOptions, test } from './harness/studio';
+import { addText, sourceRow } from './harness/sources';
+import { BROWSER, type Computer, eventually, type StartOptions, test } from './harness/studio';
 
 /** Somebody's first start on this computer. */
 const startNew = async (computer: Computer, options: StartOptions = {}) => {
   const service = await startService();
   const { email, password } = await service.createAccount();
-  const page = await computer.start({ ...options, env: service.studioEnvironment }).page();
+  const studio = computer.start({ ...options, env: service.studioEnvironment });
+  const page = await studio.page();
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.keyboard.press('Enter');
-  return page;
+  return { page, studio, service };
 };
 const setup = (page: Page) => page.getByRole('dialog', { name: 'Device setup' });
 
 test('a newcomer sees and hears their devices, and is asked once', async ({ computer }) => {
   await computer.startSound();
-  const page = await startNew(computer, fakeCameras(2));
+  const { page } = await startNew(computer, fakeCameras(2));
   const shown = setup(page).getByRole('option', { name: cameraLabel(1) });
   await shown.click();
   const picture = setup(page).getByLabel(`Live picture of the camera ${cameraLabel(1)}`);
@@ -44,9 +46,25 @@ test('a newcomer sees and hears their devices, and is asked once', async ({ comp
 });
 
 test('a computer without any device lets a newcomer in', async ({ computer }) => {
-  const page = await startNew(computer);
+  const { page } = await startNew(computer);
   await setup(page).getByText('No cameras found').waitFor();
   await setup(page).getByText('Microphone unavailable').waitFor();
   await enterStudio(page);
   await page.getByRole('button', { name: 'Account menu' }).click();
+});
+
+test('what a newcomer builds in the first session outlives a power cut', async ({ computer }) => {
+  await computer.startKeyring();
+  const { page, studio, service } = await startNew(computer);
+  await setup(page).getByText('Microphone unavailable').waitFor();
+  // The microphone sets its fader meanwhile.
+  await new Promise((goOn) => setTimeout(goOn, 2000));
+  await enterStudio(page);
+  for (const name of ['Opening', 'Interview']) await addText(page, name, name);
+  await new Promise((goOn) => setTimeout(goOn, 3000));
+  studio.host.kill('SIGKILL');
+  await eventually(() => !computer.processes().some(({ command }) => BROWSER.test(command)));
+
+  const again = await computer.start({ env: service.studioEnvironment }).page();
+  for (const name of ['Opening', 'Interview']) await sourceRow(again, name).waitFor();
 });

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, airClock, destinationChips, endVero, goVero } from './harness/broadcast';
 import { addCamera, fakeCameras } from './harness/cameras';
+import { makeClip } from './harness/clips';
 import { freePort, startDestination } from './harness/media/server';
 import { runtimeOf, take } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
@@ -37,6 +38,9 @@ const show = async (page: Page) =>
     };
   });
 
+const SMALL = { size: '320x180' };
+const clipsOnAir = async (page: Page) => (await runtimeOf(page)).evaluate(({ media }) => Object.values(media.moment()));
+
 test('a page that dies on air comes back with the same show, and goes on by itself', async ({ computer }) => {
   await computer.startSound();
   const { page, service, studio } = await startSignedIn(computer, fakeCameras());
@@ -49,6 +53,15 @@ test('a page that dies on air comes back with the same show, and goes on by itse
     const [screen] = (await window.varnelo?.desktop?.listSourceNames?.()) ?? [];
     await actions.startScreenShare(screen?.id ?? null);
   });
+  await (await runtimeOf(page)).evaluate(
+    async ({ actions }, files) => {
+      for (const filePath of files) await actions.addMediaSource({ filePath });
+    },
+    [
+      makeClip(computer, 'film.mp4', { ...SMALL, seconds: 300 }),
+      makeClip(computer, 'sting.mp4', { ...SMALL, seconds: 2 }),
+    ],
+  );
   await take(page, 'Cut');
   // The next scene is being prepared, so nothing of the program stands on the canvas.
   await page.getByRole('button', { name: 'Add scene' }).last().click();
@@ -57,6 +70,10 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   await goVero(page);
   await first.arrives();
   expect(commandLines()).not.toContain(hall.streamKey);
+  const [film, sting] = await eventually(
+    () => clipsOnAir(page),
+    (clips) => clips[1]?.playing === false,
+  );
   const before = await show(page);
   expect(before).toMatchObject({ isWhole: true, moving: [expect.any(String), expect.any(String)] });
   expect(before.sceneId).not.toBe(before.activeScene);
@@ -71,6 +88,10 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   await next.getByText('The Studio stopped while you were on air').waitFor();
   await second.arrives();
   expect(await show(next)).toEqual(before);
+  // The film has gone on meanwhile, and the sting is not heard again.
+  const [filmNow, stingNow] = await clipsOnAir(next);
+  expect([filmNow?.playing, stingNow]).toEqual([true, sting]);
+  expect(filmNow?.positionSec).toBeGreaterThan((film?.positionSec ?? 0) + 2);
   await eventually(async () => (await destinationChips(next)).join() === 'Vero');
 
   await endVero(next);

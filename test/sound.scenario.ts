@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { take } from './harness/program';
+import { runtimeOf, take } from './harness/program';
 import { shareScreen, shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
 import {
@@ -215,19 +215,19 @@ test('all shared windows on Vero are heard, and a silent one keeps nobody from i
   const { page } = await startSignedIn(computer);
   // The slides are silent on purpose.
   await page.evaluate(() => localStorage.setItem('varnelo.silentShareAudioNotice.hidden', '1'));
-  for (const title of ['Slides', 'Film']) await shareWindow(page, title, { withSound: true });
-  await take(page);
-  await expectMaster(page, { 600: SILENT, 1800: -18 });
-  await shareWindow(page, 'Radio', { withSound: true });
-  await expectMaster(page, { 600: SILENT, 1800: -18 });
+  const runtime = await runtimeOf(page);
+  const share = (name: string) =>
+    runtime.evaluate(async ({ actions }, title) => {
+      const sources = (await window.varnelo?.desktop?.listSourceNames?.()) ?? [];
+      await actions.startScreenShare(sources.find((source) => source.name === title)?.id ?? null);
+    }, name);
+  for (const name of ['Slides', 'Film', 'Radio']) await share(name);
+  await expectMaster(page, { 600: SILENT, 1800: SILENT });
   await take(page);
   await expectMaster(page, { 600: -18, 1800: -18 });
 
   // The whole screen holds them all, and nobody hears them twice.
-  await shareScreen(page, { withSound: true });
-  await take(page);
-  await expectMaster(page, { 600: -18, 1800: -18 });
-  await page.getByRole('button', { name: 'Hide Screen Share 3' }).click();
+  await share('Entire screen');
   await take(page);
   await expectMaster(page, { 600: -18, 1800: -18 });
 });

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { freePort } from './harness/media/server';
+import { startRecording } from './harness/recording';
 import { enterStudio } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
@@ -26,6 +27,11 @@ test('npm start opens a Studio for the account that it offers, beside the one fo
   const browsers = computer.start({ script: 'scripts/browser.mjs', env });
   const address = await eventually(() => /open at (\S+)/.exec(browsers.output())?.[1]);
   expect(await (await fetch(address)).text()).toContain(env.VARNELO_LOCAL_USER_PORT);
+
+  // As the system does when the terminal is closed.
+  await startRecording(page);
+  studio.host.kill('SIGHUP');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
 
   // The service belongs to the Studio's start, and stays for as long as the browsers need it.
   studio.host.kill('SIGINT');

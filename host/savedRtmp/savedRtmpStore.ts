@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync, renameSync } from 'node:fs';
-import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, isRecord, messageOf, textOf } from '../../bridge/reading';
 import type {
   SavedRtmpDestination,
   SavedRtmpItem,
@@ -154,7 +154,8 @@ export const createSavedRtmpStore = ({ file, cipher, log, now = Date.now }: Give
         }
         write(accounts, accountId, old ? entries.map((entry) => (entry === old ? saved : entry)) : [...entries, saved]);
         return { ok: true, item: shown(saved) };
-      } catch {
+      } catch (error) {
+        log(`a saved destination could not be written: ${messageOf(error)}`);
         return refuseSave('NOT_STORED');
       }
     },

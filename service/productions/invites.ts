@@ -69,8 +69,12 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
   const answer = (invite: Invite, changes: Partial<Invitee>): Invite =>
     change(invite, { invitee: invite.invitee && { ...invite.invitee, ...changes } });
 
-  const isWaitingFor = ({ id }: Account, invite: Invite): boolean =>
-    invite.invitee?.userId === id && invite.invitee.response === 'pending' && statusOf(invite) === 'active';
+  /** Whoever has accepted and not come yet may not have got the answer with the code. */
+  const isWaitingFor = ({ id }: Account, invite: Invite): boolean => {
+    const { userId, response, respondBy = '' } = invite.invitee ?? {};
+    const isUnanswered = response === 'pending' || (response === 'accepted' && !hasPassed(respondBy));
+    return userId === id && isUnanswered && statusOf(invite) === 'active';
+  };
 
   return {
     statusOf,

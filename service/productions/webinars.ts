@@ -131,7 +131,7 @@ export const withMicrophone = (part: Part, wantsOpen: boolean, production: Produ
   return isMicOpen === part.isMicOpen && isMicClosed === part.isMicClosed ? part : { ...part, isMicOpen, isMicClosed };
 };
 
-/** What the host or a co-host decides about one person. */
+/** What the host decides about one person. */
 export const withDecision = (part: Part = GUEST_PART, given: Fields): Part => {
   const now = new Date().toISOString();
   const { permissions, asked } = part;

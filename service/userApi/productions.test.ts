@@ -353,7 +353,8 @@ test('a named invitation waits two minutes for its addressee', async () => {
   expect(await pending()).toMatchObject([{ id: accepted.id, production: { title: 'Harbour' } }, {}, {}]);
   expect((await answer(accepted.id, 'accept', host)).status).toBe(410);
   const { code } = asFields((await answer(accepted.id, 'accept')).body.invite);
-  // Once more for a lost answer.
+  // The answer may have been lost.
+  expect(await pending()).toHaveLength(3);
   expect((await answer(accepted.id, 'accept')).body.invite).toEqual({ code });
   expect((await join({ code }, await newAccount())).status).toBe(403);
   expect((await join({ code }, invitee)).status).toBe(200);

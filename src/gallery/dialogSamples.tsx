@@ -97,7 +97,7 @@ export const ExitStudio = () => (
 export const AccountMenu = () => (
   <Menu
     label="Account"
-    at={{ left: 16, top: 0, bottom: 16 }}
+    at={{ left: 16, right: 16, top: 0, bottom: 16 }}
     onClose={nothing}
     head={
       <>

@@ -71,7 +71,7 @@ export const ClipTransport = () => {
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <header className="bar">
-        <MediaTransportBar source={film} allClips={false} onAllClipsChange={nothing} />
+        <MediaTransportBar source={film} clips={[film]} allClips={false} onAllClipsChange={nothing} />
       </header>
     </StudioRuntimeProvider>
   );

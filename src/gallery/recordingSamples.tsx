@@ -9,6 +9,7 @@ const nothing = () => {};
 export const Recording = () => (
   <SurfaceFloat title="Recording" onClose={nothing}>
     <RecordingPage
+      isSaving={false}
       quality={defaultQuality}
       folder="Videos/Harbour Nights"
       space={{ totalBytes: 500e9, freeBytes: 182e9 }}

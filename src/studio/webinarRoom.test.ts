@@ -302,6 +302,18 @@ test('whoever wants to share their screen is asked about for a minute', async ()
   expect([name(), relay('ana')?.shareRequestedAt]).toEqual([undefined, null]);
 });
 
+test('a wish to share that was there before this page has only its own minute, also after a lost connection', async () => {
+  const { guests, comeIn, change, store } = await openWebinar();
+  patch(store, { isGuestListRead: false });
+  await comeIn('ana', { shareRequestedAt: new Date(Date.now() - 120_000).toISOString() });
+  expect(guests.shareRequests.getState().request).toBeNull();
+  await comeIn('ben', { shareRequestedAt: new Date(Date.now()).toISOString() });
+  expect(guests.shareRequests.getState().request?.name).toBe('ben');
+  await vi.advanceTimersByTimeAsync(60_000);
+  for (const status of ['disconnected', 'vero']) await change('ben', { status });
+  expect(guests.shareRequests.getState().request).toBeNull();
+});
+
 test('the room is told who talks, and never of somebody who is muted', async () => {
   const { room, store, comeIn, guests } = await openWebinar();
   await comeIn('ana', { webinarRole: 'speaker', micOpen: true, status: 'vero' });

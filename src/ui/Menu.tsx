@@ -62,7 +62,7 @@ export const useMenu = (label: string, entries: readonly MenuEntry[], head?: Rea
     openAtPointer: (event: MouseEvent) => {
       event.preventDefault();
       const { clientX: left, clientY: top } = event;
-      setOpen({ at: { left, top, bottom: top }, opener: null });
+      setOpen({ at: { left, right: left, top, bottom: top }, opener: null });
     },
     menu: open && <Menu label={label} entries={entries} head={head} {...open} onClose={close} />,
   };

@@ -4,7 +4,7 @@ import { Icon, type IconDrawing } from './Icon';
 
 type TileProps = ComponentProps<'button'> & {
   icon: IconDrawing;
-  /** Its number in the corner, which may also be its key. */
+  /** Its number among the choices, in the corner. */
   number?: number;
   isChosen?: boolean;
 };

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'reac
 import { useFocusReturn } from './focusReturn';
 import { useEscapeToClose } from './page/escapeStack';
 
-export type FloatingAt = { left: number; top: number; bottom: number };
+export type FloatingAt = { left: number; right: number; top: number; bottom: number };
 
 type Floating = {
   /** What it belongs to: the box of its button, or the pointer. */
@@ -19,7 +19,12 @@ const place = (element: HTMLElement, at: FloatingAt) => {
   const { width, height } = element.getBoundingClientRect();
   const fitsBelow = at.bottom + GAP + height <= window.innerHeight - EDGE;
   const top = fitsBelow ? at.bottom + GAP : at.top - GAP - height;
-  element.style.left = `${Math.max(EDGE, Math.min(at.left, window.innerWidth - width - EDGE))}px`;
+  // Over its button a second press would choose an entry.
+  const isBeside = top < EDGE;
+  const before = at.left - GAP - width;
+  const beside = before < EDGE ? at.right + GAP : before;
+  const left = isBeside ? beside : at.left;
+  element.style.left = `${Math.max(EDGE, Math.min(left, window.innerWidth - width - EDGE))}px`;
   element.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
 };
 

@@ -1,3 +1,4 @@
+import { FULL_CROP } from './crop';
 import { type Box, designFrameFor, type Orientation, type Size } from './frame';
 import { clamp } from './numbers';
 import { clampLayerBox } from './remap';
@@ -5,6 +6,7 @@ import type { CanvasSource, Crop, SourceBox } from './sources';
 
 const MARGIN = 28;
 const USUAL_ASPECT = 16 / 9;
+const LEAST_SHARE = 0.02;
 const isPositive = (value: number): boolean => Number.isFinite(value) && value > 0;
 
 /** New layers step down and to the right, so that none hides another. */
@@ -39,6 +41,20 @@ export const cropToAspect = (pictureAspect: number, boxAspect: number): Crop | u
   }
   const h = picture / boxAspect;
   return { x: 0, y: (1 - h) * 0.35, w: 1, h };
+};
+
+/**
+ * The same part of what a camera sees, once its picture has another shape: both show the middle, and the wider one more at
+ * the sides. What is left has the shape of its box.
+ */
+export const cropInOtherShape = (crop: Crop, boxAspect: number, before: number, after: number): Crop | undefined => {
+  const share = after / before;
+  const carried = (at: number) => clamp((at - (1 - share) / 2) / share, 0, 1);
+  const left = carried(crop.x);
+  const width = carried(crop.x + crop.w) - left;
+  if (width < LEAST_SHARE) return cropToAspect(after, boxAspect);
+  const { x, y, w, h } = cropToAspect((width * after) / crop.h, boxAspect) ?? FULL_CROP;
+  return { x: left + x * width, y: crop.y + y * crop.h, w: w * width, h: h * crop.h };
 };
 
 const withCrop = (box: Box, crop: Crop | undefined): SourceBox => (crop ? { ...box, crop } : box);

@@ -2,7 +2,7 @@ import { type CropMap, cropMap, normalizeCrop } from './crop';
 import { type Box, normalizeBox, type Orientation } from './frame';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
-import type { CanvasSource, Composition, MediaSource, ScreenSource, TextSource } from './sources';
+import type { CameraSource, CanvasSource, Composition, MediaSource, ScreenSource, TextSource } from './sources';
 import { rescaleFontSize } from './textStyle';
 
 /** Where every layer sat when an orientation was left: boxes in fractions of the frame, crops, sizes of text. */
@@ -24,6 +24,8 @@ export type OrientationLayout = {
   mediaCrops?: CropMap;
   webCrops?: CropMap;
   textFontSizes?: Record<string, number>;
+  /** The shapes of the pictures for which the crops of the cameras were made. */
+  cameraAspects?: Record<string, number>;
   overlays?: Partial<Record<OverlayKey, Box>>;
 };
 export type AspectLayouts = Record<Orientation, OrientationLayout>;
@@ -85,6 +87,9 @@ const layoutOf = (composition: Composition, orientation: Orientation): Orientati
   mediaCrops: cropMap(composition.mediaSources.filter(isSeen)),
   webCrops: cropMap(composition.webSources),
   textFontSizes: Object.fromEntries(composition.textSources.map(({ id, style }) => [id, style.fontSize])),
+  cameraAspects: Object.fromEntries(
+    composition.cameraSources.flatMap(({ id, aspect }) => (aspect ? [[id, aspect]] : [])),
+  ),
   overlays: Object.fromEntries(
     OVERLAY_BOX_KEYS.flatMap((key) => {
       const box = composition.overlayBoxes[key];
@@ -139,6 +144,12 @@ export const turnComposition = <Canvas extends Composition>(
     return isDefaultOverlay(key, box, from) ? { ...DEFAULT_OVERLAY_BOXES[to][key] } : remapOverlayBox(box, from, to);
   };
 
+  const turnCamera = (camera: CameraSource): CameraSource => {
+    const turned = turn(saved.cameras, saved.cameraCrops)(camera);
+    const aspect = saved.cameraAspects?.[camera.id];
+    return aspect ? { ...turned, aspect } : turned;
+  };
+
   const turnScreen = (share: ScreenSource): ScreenSource => {
     const turned = turn(saved.screens, saved.screenCrops)(share);
     const { fillFrameRestoreBox: kept } = share;
@@ -156,7 +167,7 @@ export const turnComposition = <Canvas extends Composition>(
     overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
     imageLayers: composition.imageLayers.map(turn(saved.images, saved.imageCrops)),
     screenShares: composition.screenShares.map(turnScreen),
-    cameraSources: composition.cameraSources.map(turn(saved.cameras, saved.cameraCrops)),
+    cameraSources: composition.cameraSources.map(turnCamera),
     remoteSources: composition.remoteSources.map(turn(saved.remotes, saved.remoteCrops)),
     mediaSources: composition.mediaSources.map((source) => (isSeen(source) ? turnMedia(source) : source)),
     webSources: composition.webSources.map(turn(saved.webs, saved.webCrops)),

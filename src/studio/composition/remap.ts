@@ -40,18 +40,25 @@ export const remapOverlayBox = (box: Box, from: Orientation, to: Orientation): B
   clampOverlayBox(carry(box, from, to, 0.01), to);
 
 /** Right behind an edge, if it does not lie beyond it anyway. */
-const parkedBeyond = (edge: FrameSide, { x, y, w, h }: Box, orientation: Orientation): Box => {
+const parkedBeyond = (edge: FrameSide, box: Box, orientation: Orientation): Box => {
   const { width, height } = designFrameFor(orientation);
-  const places = { left: { x: Math.min(x, -w) }, right: { x: Math.max(x, width) } };
-  const rows = { top: { y: Math.min(y, -h) }, bottom: { y: Math.max(y, height) } };
-  return withoutRoundingError({ x, y, w, h, ...{ ...places, ...rows }[edge] });
+  switch (edge) {
+    case 'left':
+      return { ...box, x: Math.min(box.x, -box.w) };
+    case 'right':
+      return { ...box, x: Math.max(box.x, width) };
+    case 'top':
+      return { ...box, y: Math.min(box.y, -box.h) };
+    case 'bottom':
+      return { ...box, y: Math.max(box.y, height) };
+  }
 };
 
 /** What is parked off the canvas stays there: in the frame the audience would see it. */
 export const remapLayerBox = (box: Box, from: Orientation, to: Orientation): Box => {
   const carried = carry(box, from, to, 0.0001);
   const edge = offFrameEdge(box, designFrameFor(from));
-  return edge ? parkedBeyond(edge, carried, to) : clampLayerBox(carried, to);
+  return edge ? withoutRoundingError(parkedBeyond(edge, carried, to)) : clampLayerBox(carried, to);
 };
 
 /** A remembered box has no least size: the logo, lower than the least for a new box, would come back taller. */

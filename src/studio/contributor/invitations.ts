@@ -126,7 +126,7 @@ export const createInvitations = (given: Given) => {
       done.delete(invitation.id);
       void read();
       // A phone that need not ask is joined by itself as soon as the service answers.
-      if (!invitation.autoJoin) notices.showNoticeModal({ title: 'Not joined yet', text: NOT_REACHED });
+      if (!joinsByItself(invitation)) notices.showNoticeModal({ title: 'Not joined yet', text: NOT_REACHED });
       return;
     }
     const text = (answer.ok === false && answer.message) || UNANSWERED;

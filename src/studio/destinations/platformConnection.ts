@@ -96,6 +96,8 @@ export const createPlatformConnection = (given: Given) => {
       if (answer?.ok === false && answer.status === 'cancelled') {
         settle(platform, (state) => state);
         addLog(`[platform] ${label} connection cancelled by the user`);
+        // LinkedIn asks on two pages, and the first one has connected the account already.
+        if (platform === 'linkedin') await given.refreshPlatformAccounts();
         return;
       }
       if (!answer?.ok) throw new Error(answer?.message || WENT_WRONG);

@@ -40,7 +40,9 @@ const formatOf = (stream: MediaStream): string => {
   return ` · ${width}×${height}${frameRate ? ` · ${Math.round(frameRate)} fps` : ''}`;
 };
 
-const CameraStage = ({ preview, name }: { preview: PreviewOutcome; name: string | undefined }) => {
+type CameraStageProps = { preview: PreviewOutcome; name: string | undefined; hasCameras: boolean };
+
+const CameraStage = ({ preview, name, hasCameras }: CameraStageProps) => {
   const { stream, failure } = preview;
   if (stream)
     return (
@@ -59,7 +61,8 @@ const CameraStage = ({ preview, name }: { preview: PreviewOutcome; name: string 
         text="Close any other app using it, or choose another camera."
       />
     );
-  if (name === undefined) return <EmptyState icon={Video} title="Choose a camera to see it here" />;
+  if (name === undefined)
+    return <EmptyState icon={Video} title={hasCameras ? 'Choose a camera to see it here' : 'No cameras found'} />;
   return (
     <p role="status">
       <span className="spinner" /> Opening camera…
@@ -146,7 +149,7 @@ export const DeviceSetupWizard = () => {
     >
       <section className="device-setup__stage" aria-label="How you look and sound">
         <div className="device-setup__picture">
-          <CameraStage preview={camera.preview} name={cameraName} />
+          <CameraStage preview={camera.preview} name={cameraName} hasCameras={cameras.length > 0} />
         </div>
         <Meter isLying label="Microphone level" read={microphone.read} />
         <p className="note" role="status">
@@ -174,7 +177,7 @@ export const DeviceSetupWizard = () => {
             }))}
           />
         ) : (
-          <p className="device-setup__cameras note">No cameras found</p>
+          <span className="device-setup__cameras" />
         )}
         <Select
           label="Microphone"

@@ -1,5 +1,5 @@
 import { type Box, normalizeTextContent, solidBox, type TextStyle } from '../composition';
-import { detectTextDirection, resolveTextDirection, type TextDirection } from './textDirection';
+import { detectTextDirection, type TextDirection } from './textDirection';
 
 /** The drawn width of a text in the current font, letter spacing included. */
 export type MeasureText = (text: string) => number;
@@ -113,8 +113,7 @@ export const layoutTextBlock = ({ content, style, box, measure }: Block): TextLa
   const whole = detectTextDirection(written);
   /** Each paragraph has the direction of its own first letter. One without letters goes with the whole text. */
   const wrap = (paragraph: string) => {
-    const direction =
-      style.direction === 'auto' ? detectTextDirection(paragraph, whole) : resolveTextDirection(style, '');
+    const direction = style.direction === 'auto' ? detectTextDirection(paragraph, whole) : style.direction;
     const wrapped = wrapTextLines(paragraph, room, measure);
     return (wrapped.length > 0 ? wrapped : ['']).map((text) => ({ text, direction }));
   };

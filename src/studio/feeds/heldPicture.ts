@@ -6,6 +6,9 @@ import { createRounds, type FilterRunner, filtersNeedTransparency, type SourceFi
 /** A phone that is held upright sends its frames lying, and says how they must be turned. */
 type TurnedFrame = VideoFrame & { rotation?: number };
 
+/** Whoever has looked away for longer must not see the picture from before. */
+const WATCHED_WITHIN_MS = 500;
+
 const NO_SIZE = { width: 1, height: 1 };
 
 export const sizeOfFrame = ({ displayWidth, displayHeight }: VideoFrame): Size => ({
@@ -86,8 +89,8 @@ export type ShownPicture = Pick<Painting, 'hasAlpha' | 'drawInto'>;
  * all who show it, and runs each chain of filters once, if somebody shows it.
  */
 export const createHeldPicture = (filters: FilterRunner) => {
-  /** `taken` names the picture that has been painted. */
-  const openEntry = () => ({ painting: createPainting(), taken: 0 });
+  /** `taken` names the picture that has been painted, and `shownAtMs` when somebody last got it. */
+  const openEntry = () => ({ painting: createPainting(), taken: 0, shownAtMs: 0 });
   const own = openEntry();
   /** A hand on a slider makes another chain many times a second. The canvases go from one to the next. */
   let spare: ReturnType<typeof openEntry> | undefined;
@@ -98,6 +101,8 @@ export const createHeldPicture = (filters: FilterRunner) => {
   let upright: ImageData | undefined;
   let held: (Required<Shape> & { size: Size }) | undefined;
   let taken = 0;
+  /** Nobody may see an earlier picture again. */
+  let forgotten = 0;
 
   const paintOwn = (shape: Required<Shape>): Painting => {
     if (own.taken !== taken) own.painting.paint(pixels, shape);
@@ -124,20 +129,26 @@ export const createHeldPicture = (filters: FilterRunner) => {
     },
     forget: () => {
       held = undefined;
+      forgotten = taken;
     },
-    /** Nothing while there is no picture, or none that may be shown without its filters. */
+    /**
+     * Nothing while there is no picture, or none that may be shown without its filters. While somebody watches and these
+     * have to wait, the last picture that went through them stays.
+     */
     shown: async (chain: readonly SourceFilter[] = []): Promise<ShownPicture | undefined> => {
       if (!held) return undefined;
       if (chain.length === 0) return paintOwn(held);
       const entry = filtered.use(JSON.stringify(chain), () => {
-        const given = spare ?? openEntry();
+        const { painting } = spare ?? openEntry();
         spare = undefined;
-        return given;
+        return { painting, taken: 0, shownAtMs: 0 };
       });
+      const isWatched = performance.now() - entry.shownAtMs < WATCHED_WITHIN_MS;
+      entry.shownAtMs = performance.now();
       if (entry.taken === taken) return entry.painting;
       if (held.rotation) upright ??= paintOwn(held).readBack();
       const result = await filters.run(upright ?? pixels, chain);
-      if (!result) return undefined;
+      if (!result) return isWatched && entry.taken > forgotten ? entry.painting : undefined;
       entry.painting.paint(result, { hasAlpha: held.hasAlpha || filtersNeedTransparency(chain) });
       entry.taken = taken;
       return entry.painting;

@@ -27,7 +27,8 @@ export type FreshList = {
   production: ProductionRecord;
   contributions: readonly ContributionRecord[];
   picturePublish?: PicturePublish | undefined;
-  invites: readonly ListedInvite[];
+  /** Missing when the service has refused them: those that were known before hold. */
+  invites: readonly ListedInvite[] | undefined;
   /** When it was asked for, on the page's own clock. What was confirmed later is newer. */
   askedAt: number;
 };
@@ -82,8 +83,9 @@ export const withFreshList = <State extends GuestState>(
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
   const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));
 
-  const offered = invites.filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
-  const slots = offered
+  const offered = (invites ?? []).filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
+  const knownSlots = state.relays.filter((relay) => isInviteSlot(relay) && relay.productionId === production.id);
+  const listedSlots = offered
     .filter(({ status }) => status === 'active' || status === 'used')
     .map((invite, index) => {
       const before = held.get(slotRelayId(production.id, invite.id));
@@ -91,6 +93,8 @@ export const withFreshList = <State extends GuestState>(
       const slot = inviteToRelay(production, invite, index, links ?? {});
       return keepUnchanged(before, mergeInviteLinks(before, slot));
     });
+
+  const slots = invites ? listedSlots : knownSlots;
 
   const listed = new Set([...guests, ...slots].map(({ id }) => id));
   const isNewer = ({ addedAt = 0 }: RelayRecord) => addedAt > askedAt;
@@ -114,7 +118,7 @@ export const withFreshList = <State extends GuestState>(
   const listedInvite = shared
     ? { ...shared, code: links?.code, universalLink: links?.universalLink, deepLink: links?.deepLink }
     : null;
-  const remoteInvite = isJustMade ? state.remoteInvite : listedInvite;
+  const remoteInvite = isJustMade || !invites ? state.remoteInvite : listedInvite;
 
   const next = {
     relays: isSameList ? state.relays : relays,

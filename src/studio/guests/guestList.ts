@@ -34,7 +34,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
   let lastLine = '';
-  let knownInvites: { productionId: string; invites: readonly ListedInvite[] } = { productionId: '', invites: [] };
   let inviteProblem = '';
 
   /** A list is read every few seconds: only what is new in it belongs into the log. */
@@ -76,17 +75,17 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   };
 
   /** Whoever is at the door must be seen, also when the service does not say which links are open. */
-  const askForInvites = async (productionId: string): Promise<readonly ListedInvite[]> => {
+  const askForInvites = async (productionId: string): Promise<readonly ListedInvite[] | undefined> => {
     try {
       const { invites } = await ask('listInvites', { productionId });
-      knownInvites = { productionId, invites };
       inviteProblem = '';
+      return invites;
     } catch (failure) {
       const problem = wordsOf(failure, 'no answer');
       if (problem !== inviteProblem) addLog(`[relay] failed to refresh the invite links: ${problem}`);
       inviteProblem = problem;
+      return undefined;
     }
-    return knownInvites.productionId === productionId ? knownInvites.invites : [];
   };
 
   const read = async () => {
@@ -109,12 +108,12 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           { mediaOrigin, linksOf: links.read, removed },
         ),
       );
-      const open = invites.filter(({ status }) => status === 'active').length;
+      const open = (invites ?? []).filter(({ status }) => status === 'active').length;
       logOnce(
         `[relay] refreshed media relays, ${contributions.length} production contribution(s), and ${open} active invite(s)`,
       );
       logPictures(contributions);
-      tellOfInvitations(invites);
+      tellOfInvitations(invites ?? []);
     } catch (failure) {
       const problem = wordsOf(failure, 'Unable to refresh the list of guests.');
       logOnce(`[relay] failed to refresh relays: ${problem}`);

@@ -87,15 +87,6 @@ test('a guest and a message whose news cannot be read at once are found a moment
   expect([relay('ana')?.admissionStatus, guests.backstage.getState().messages.length]).toEqual(['pending', 1]);
 });
 
-test('whoever is at the door is shown, also while the service does not tell of the links', async () => {
-  const { world, arrive, relay } = await openProduction();
-  world.failing.set('listInvites', 'Not now.');
-  arrive('ana');
-  await pass(5000);
-  expect(relay('ana')).toBeDefined();
-  expect(world.log.filter((line) => line.includes('Not now.'))).toHaveLength(1);
-});
-
 test('answers that arrive after the end of their production do not bring it back', async () => {
   const { world, store, arrive, guests, hold, release } = await openProduction();
   arrive('ana');
@@ -261,6 +252,18 @@ test('a new link ends none that has been sent, and is the one that is offered', 
   expect(store.getState().remoteInvite).toMatchObject({ id: 'i4', universalLink: 'https://a.test/i4' });
   expect([...world.landing]).toEqual([['i3', 'stage']]);
   expect(world.log.join()).not.toContain('a.test');
+});
+
+test('whoever is at the door is seen while the service refuses the list of links, and no link is lost', async () => {
+  const { world, store, arrive, relay, guests } = await openProduction();
+  await guests.actions.createRemoteCameraSlot();
+  world.failing.set('listInvites', 'Not now.');
+  arrive('ana');
+  await pass(0);
+  expect([relay('ana')?.admissionStatus, store.getState().remoteInvite?.id]).toEqual(['pending', 'i1']);
+  expect(store.getState().relays.filter(({ inviteId }) => inviteId === 'i1')).toHaveLength(1);
+  await pass(5000);
+  expect(world.log.filter((line) => line.includes('Not now.'))).toHaveLength(1);
 });
 
 test('who has no nickname yet is asked for one, and the invitation follows', async () => {

@@ -50,14 +50,17 @@ export const createShareRequests = ({ store, host, setParticipantWebinar, chime 
   };
 
   const follow = () => {
-    const asking = store.getState().relays.filter(isAsking);
-    for (const key of expiry.keys()) if (!asking.some((relay) => keyOf(relay) === key)) expiry.delete(key);
+    const { relays, absentGuests, isGuestListRead } = store.getState();
+    const asking = relays.filter(isAsking);
+    // Whoever loses the connection for a moment has not asked anew.
+    const known = new Set([...relays, ...absentGuests].map(keyOf));
+    for (const key of expiry.keys()) if (!known.has(key)) expiry.delete(key);
     for (const key of answered) if (!expiry.has(key)) answered.delete(key);
     const [next] = asking
       .map((relay) => ({ relay, key: keyOf(relay), expiresAtMs: expiryOf(relay) }))
       .filter(({ key, expiresAtMs }) => expiresAtMs > performance.now() && !answered.has(key))
       .sort((a, b) => a.expiresAtMs - b.expiresAtMs);
-    hasLooked = true;
+    hasLooked = isGuestListRead;
     clearTimeout(timer);
     if (next) timer = setTimeout(follow, next.expiresAtMs - performance.now());
     if (next?.key === shown.getState().request?.key) return;

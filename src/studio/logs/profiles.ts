@@ -15,6 +15,7 @@ type Running = {
   name: string;
   timer: ReturnType<typeof setInterval>;
   pictureRates: () => string;
+  sampledAt: number;
   cpuPercent: number[];
   memoryMb: number[];
 };
@@ -52,8 +53,11 @@ export const installProfiles = ({ perf, page, pictures, addLog }: Given): (() =>
   let running: Running | undefined;
 
   const sample = async (profile: Running) => {
+    const seconds = (performance.now() - profile.sampledAt) / 1000;
+    profile.sampledAt = performance.now();
     const answer = await perf?.sample?.().catch(() => undefined);
-    if (!answer?.ok) return;
+    // A sample tells of the time since the one before: the first of all is about what was before the profile.
+    if (!answer?.ok || seconds < LEAST_SECONDS) return;
     profile.cpuPercent.push(answer.totalCpuPercent);
     profile.memoryMb.push(answer.totalRssMb);
     const kinds = Object.entries(answer.processes).map(
@@ -88,7 +92,9 @@ export const installProfiles = ({ perf, page, pictures, addLog }: Given): (() =>
       name,
       timer: setInterval(() => sample(profile), SAMPLED_EVERY_MS),
       pictureRates: createPictureRates(pictures),
-      ...{ cpuPercent: [], memoryMb: [] },
+      sampledAt: performance.now(),
+      cpuPercent: [],
+      memoryMb: [],
     };
     running = profile;
     void sample(profile);

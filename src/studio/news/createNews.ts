@@ -10,6 +10,8 @@ import { hasUnseenReleaseNotes, writeWhatsNewVersion } from './whatsNew/seenNote
 const LOOKS_EVERY_MS = 1000;
 /** An update that is due comes before the notes of the version that it replaces. */
 const WAITS_FOR_UPDATES_MS = 8000;
+/** Who has just answered a dialog is on the way to the next button. */
+const QUIET_AFTER_DIALOG_MS = 4000;
 const ANNOUNCES_AFTER_MS = 5 * 60_000;
 
 /** The cover over a Studio that is still starting counts, too. */
@@ -38,6 +40,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
   let areNotesWaiting = true;
   let isMessageAsked = !messages?.next;
   let reportedId = '';
+  let dialogSeenAt = Number.NEGATIVE_INFINITY;
 
   const waitingNews = (): NewsName[] => {
     if (studio.getState().startupPhase !== 'ready') return [];
@@ -70,11 +73,12 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
     const isBusy = isAtWork(studio.getState());
     if (!shown && (isBusy || waiting.length === 0)) return;
     const { document } = page;
+    if (document.querySelector(IN_FRONT) !== null) dialogSeenAt = performance.now();
     const next = chooseNews({
       shown,
       waiting,
       isAtWork: isBusy,
-      isDialogOpen: document.querySelector(IN_FRONT) !== null,
+      isDialogOpen: performance.now() - dialogSeenAt < QUIET_AFTER_DIALOG_MS,
       // In a window beside this one, hands may be typing as well.
       isTyping: !document.hasFocus() || document.activeElement?.matches(TYPED_IN) === true,
     });

@@ -121,6 +121,15 @@ describe('a Studio that has just started', () => {
     expect(await shown(60_000)).toBeUndefined();
   });
 
+  test('leaves a hand that comes from a dialog the time to reach the next button', async () => {
+    const { page, shown } = launch({ update: { ...IDLE, phase: 'none' } });
+    page.isDialogOpen = true;
+    await shown(20_000);
+    page.isDialogOpen = false;
+    expect(await shown(2000)).toBeUndefined();
+    expect(await shown(3000)).toBe('notes');
+  });
+
   test('does not offer a version that the operator has hidden', async () => {
     const storage = memory();
     const update: UpdateState = { ...IDLE, phase: 'available', info };

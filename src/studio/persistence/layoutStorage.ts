@@ -33,7 +33,8 @@ const kilobytes = (bytes: number): string => `${Math.round(bytes / 1024)}KB`;
 export const encodeLayoutWithinBudget = (value: unknown, budget = LAYOUT_STORAGE_BUDGET_BYTES): EncodedLayout => {
   const json = JSON.stringify(value);
   const bytes = utf8ByteLength(json);
-  if (bytes <= budget) return { json, bytes, strippedAssets: 0 };
+  // To copy a large production takes a while, and mostly there is nothing to leave out.
+  if (bytes <= budget || !json.includes('"data:')) return { json, bytes, strippedAssets: 0 };
   return withoutImages(
     value,
     (stripped) =>

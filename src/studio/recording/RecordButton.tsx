@@ -9,16 +9,18 @@ const LABELS = {
   starting: 'Recording is starting',
   recording: 'Stop local recording',
   armed: 'Cancel armed local recording',
+  saving: 'Start local recording',
   idle: 'Start local recording',
 };
 
-const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED' };
+const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED', saving: 'SAVING' };
 
-/** REC in the top bar: starts, stops, or cancels a recording that waits for the broadcast. */
+/** REC in the top bar: starts, stops, or cancels a recording that waits for the broadcast. While the last one is saved, it says so. */
 export const RecordButton = () => {
   const phase = useStudio((state) => {
     if (state.isRecordingLocal) return state.recordingStartedAt === null ? 'starting' : 'recording';
-    return isRecordingArmed(state) ? 'armed' : 'idle';
+    if (isRecordingArmed(state)) return 'armed';
+    return state.recordingsToSave > 0 ? 'saving' : 'idle';
   });
   const startedAt = useStudio((state) => state.recordingStartedAt);
   const { toggleLocalRecording } = useRecording().actions;

@@ -63,7 +63,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved ${what} to ${clip.filePath} (${formatBytes(clip.bytes)})`);
-      showNoticeModal({ title: 'Clip saved', text: savedTo(clip), acceptText: 'OK' });
+      showNoticeModal({ title: 'Clip saved', text: savedTo(clip), acceptText: 'OK', isDone: true });
       return true;
     } catch (error) {
       const text = messageOf(error, 'Unable to save the replay clip.');

@@ -226,7 +226,7 @@ test('an answer that got lost is asked for again', async () => {
   expect([notice()?.title, seen.host.slice(-2)]).toEqual(['Recording saved', ['stop', 'stop']]);
 });
 
-test('a recording that takes long to finish says so until it is saved, with each of its files', async () => {
+test('a recording that takes long to finish counts as being saved until then, and names each of its files', async () => {
   const { toggleLocalRecording, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
@@ -234,10 +234,8 @@ test('a recording that takes long to finish says so until it is saved, with each
   seen.end = () =>
     new Promise((resolve) => setTimeout(resolve, 60_000, { ...end, earlier: [{ ...end, filePath: 'a.mp4' }] }));
   toggleLocalRecording();
-  await pass(1900);
-  expect(notice()).toBeUndefined();
-  await pass(3000);
-  expect([notice()?.title, store.getState().recordingsToSave]).toEqual(['Saving recording', 1]);
+  await pass(5000);
+  expect([notice(), store.getState().recordingsToSave]).toEqual([undefined, 1]);
   await pass(60_000);
   expect(notice()?.text).toBe(
     'The disk takes no larger file, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',

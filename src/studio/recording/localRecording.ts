@@ -7,7 +7,7 @@ import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
-import { endLine, endNotice, interruptedNotice, SAVING } from './texts';
+import { endLine, endNotice, interruptedNotice } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
@@ -28,9 +28,6 @@ type RecordingSession = {
   stopRecorder: () => Promise<void>;
   release: () => void;
 };
-
-/** A short recording is saved by then. */
-const SAVED_WITHIN_MS = 2000;
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
 
@@ -102,10 +99,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     handedOver = sent.catch(() => {});
     const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
     toSave(1);
-    // Whoever has been told that it has stopped knows that it is being saved.
-    const waiting = reason ? undefined : setTimeout(() => notices.showNoticeModal(SAVING), SAVED_WITHIN_MS);
     const end: RecordingEnds = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }));
-    clearTimeout(waiting);
     toSave(-1);
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');

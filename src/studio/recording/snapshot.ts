@@ -44,7 +44,7 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
           );
         const { filePath } = saved;
         addLog(`[snapshot] saved to ${filePath}`);
-        const notice = { title: 'Snapshot saved', text: savedTo(saved) };
+        const notice = { title: 'Snapshot saved', text: savedTo(saved), isDone: true };
         const action = { kind: 'reveal-snapshot', filePath } as const;
         showNoticeModal({
           ...notice,

@@ -21,13 +21,6 @@ export const endLine = (end: RecordingEnd): string =>
     ? `[record] saved to ${end.filePath} (${formatBytes(end.bytes)})`
     : `[record] finalize failed: ${end.message || 'unknown error'}`;
 
-/** Beside the work: the operator may want to go on. */
-export const SAVING: StudioNotice = {
-  title: 'Saving recording',
-  text: 'A long recording takes a few minutes. Keep its disk connected.',
-  isInCorner: true,
-};
-
 const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
   if (end.ok)
     return {
@@ -35,6 +28,7 @@ const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
       text: [reason, savedTo(end)].filter(Boolean).join('\n\n'),
       acceptText: 'OPEN',
       action: revealing(end.filePath),
+      isDone: true,
     };
   const failure = {
     title: 'Recording could not be saved',

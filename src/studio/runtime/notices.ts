@@ -7,6 +7,8 @@ import type { StudioNotice, StudioState } from './state';
 const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
   action?.kind === 'stop-sending' || Boolean(link || holdsUp);
 
+const DONE_STANDS_MS = 15_000;
+
 /**
  * The one notice that the operator sees. A newer one takes the place of an older. On air a dialog would dim both
  * pictures and block TAKE, so news goes to the corner, and stays there when the broadcast ends.
@@ -16,7 +18,12 @@ export const createNotices = (store: Store<StudioState>) => ({
     const state = store.getState();
     const isSeen = isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
     const isInCorner = isSeen && !mustBeDecided(notice);
-    patch(store, { noticeModal: { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) } });
+    const shown: StudioNotice = { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) };
+    patch(store, { noticeModal: shown });
+    if (!isInCorner || !notice.isDone) return;
+    setTimeout(() => {
+      if (store.getState().noticeModal === shown) patch(store, { noticeModal: null });
+    }, DONE_STANDS_MS);
   },
   closeNoticeModal: () => patch(store, { noticeModal: null }),
 });

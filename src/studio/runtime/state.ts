@@ -18,6 +18,8 @@ export type StudioNotice = {
   action?: NoticeAction;
   /** Something that the operator wants to go out waits for this to be read. */
   holdsUp?: boolean;
+  /** It tells of something that is finished. In the corner it closes by itself. */
+  isDone?: boolean;
   /** It came while something went out, and asks for no decision. */
   isInCorner?: boolean;
 };

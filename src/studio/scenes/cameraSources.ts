@@ -1,12 +1,14 @@
 import type { Store } from '../../store';
 import {
   type CameraSource,
+  cropInOtherShape,
   cropToAspect,
   defaultCameraBox,
   defaultCameraBoxWithCrop,
   fitBoxToPicture,
   fullFrameBox,
   hasNoCanvasSources,
+  normalizeCrop,
   ownCameraOf,
   type SourceBox,
   type SourceFlags,
@@ -100,14 +102,19 @@ type CameraConnection = Partial<
   Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
 >;
 
-/** A picture of another shape fills the box as the one before did. A crop that the operator has made stays. */
+/**
+ * A picture of another shape fills the box as the one before did. What the operator has cut off a camera stays off when its
+ * own picture changes, as with the format of the output.
+ */
 const withConnection = (camera: CameraSource, connection: CameraConnection): CameraSource => {
   const { aspect = camera.aspect } = connection;
   const changed = patchRecord<CameraSource>(camera, { ...connection, aspect });
   if (!camera.aspect || !aspect || aspect === camera.aspect) return changed;
   const boxAspect = camera.w / camera.h;
-  const isFilled = sameCrop(camera.crop, cropToAspect(camera.aspect, boxAspect));
-  return isFilled ? { ...changed, crop: cropToAspect(aspect, boxAspect) } : changed;
+  if (sameCrop(camera.crop, cropToAspect(camera.aspect, boxAspect)))
+    return { ...changed, crop: cropToAspect(aspect, boxAspect) };
+  if (changed.deviceId !== camera.deviceId) return changed;
+  return { ...changed, crop: cropInOtherShape(normalizeCrop(camera.crop), boxAspect, camera.aspect, aspect) };
 };
 
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };

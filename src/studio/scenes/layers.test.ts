@@ -142,3 +142,21 @@ test('another camera fills the place of the one before, and a crop of the operat
   actions.setCameraConnection(id, { deviceId: 'old', aspect: 4 / 3 });
   expect(crop()).toEqual(cut);
 });
+
+test('what was cut off a camera stays off in the other format, where it sees less, and comes back with the first', () => {
+  const { store, actions } = canvasWith();
+  const id = actions.addCameraSource({ deviceId: 'desk', aspect: 16 / 9 });
+  // A door at the right is not to be seen.
+  const crop = { x: 0.3, y: 0, w: 0.4, h: 1 };
+  actions.updateCameraBoxById(id, { x: 100, y: 100, w: 0.4 * 16 * 20, h: 9 * 20, crop });
+  const camera = () => store.getState().cameraSources[0];
+  actions.updateQuality({ orientation: 'portrait' });
+  actions.setCameraConnection(id, { deviceId: 'desk', aspect: 1 });
+  const { x = 0, w = 0, h = 1 } = camera()?.crop ?? {};
+  // Its square is the middle of the wide picture.
+  expect([7 / 32 + (x * 9) / 16, 7 / 32 + ((x + w) * 9) / 16]).toEqual([expect.closeTo(0.3), expect.closeTo(0.7)]);
+  expect(w / h).toBeCloseTo((camera()?.w ?? 0) / (camera()?.h ?? 1));
+  actions.updateQuality({ orientation: 'landscape' });
+  actions.setCameraConnection(id, { deviceId: 'desk', aspect: 16 / 9 });
+  expect(camera()?.crop).toEqual(crop);
+});

@@ -80,7 +80,7 @@ test.each<[string, Partial<StudioState>]>([
   const studio = studioWithScenes('A', 'B');
   studio.store.update((state) => ({ ...state, ...mode }));
   studio.actions.duplicateScene(studio.scene('A'));
-  studio.actions.duplicateScene(studio.scene('A'));
+  studio.actions.duplicateScene(studio.scene('A Copy'));
   expect(studio.names()).toEqual(['A', 'B', 'A Copy', 'A Copy 2']);
   expect(studio.active()).toBe('B');
 });

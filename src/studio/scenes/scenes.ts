@@ -119,7 +119,8 @@ export const createScenes = (store: Store<StudioState>) => {
         const original = saved.scenes.find((scene) => scene.id === id);
         if (!original) return state;
         const { aspectLayouts = state.aspectLayouts, stagePlan = null } = original;
-        const name = freeSceneName(`${original.name} Copy`, saved.scenes);
+        // The copy of a copy is another copy of the same scene.
+        const name = freeSceneName(`${original.name.replace(/ Copy( \d+)?$/, '')} Copy`, saved.scenes);
         const copy = newScene(name, cloneComposition(original.composition), { aspectLayouts, stagePlan });
         return isCanvasOnVero(state) ? { ...saved, scenes: [...saved.scenes, copy] } : withNewScene(saved, copy);
       }),

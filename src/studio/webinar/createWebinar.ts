@@ -93,6 +93,12 @@ export const createWebinar = (given: Given) => {
         if (isLayout(look)) settings.setLayout(look);
         else settings.setShareView(look);
       },
+      /** Whoever begins to share wants it seen. A screen that is only found again changes nothing. */
+      showNewScreen: () => {
+        if (store.getState().screenShares.some(({ unresolved }) => unresolved)) return;
+        if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
+        settings.showScreens();
+      },
       openTalk: (view: TalkView) => {
         settings.setRightTab('chat');
         chat.actions.showTalk(view);

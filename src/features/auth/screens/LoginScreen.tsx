@@ -18,6 +18,7 @@ type LoginScreenProps = {
 
 export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: LoginScreenProps) => {
   const [email, setEmail] = useState(rememberedLoginEmail);
+  const [isRemembered] = useState(email !== '');
   const [password, setPassword] = useState('');
   const [error, setError] = useState('');
   const { isBusy: isSubmitting, ask } = useAuthCall();
@@ -44,7 +45,7 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
         size="l"
         autoComplete="email"
         placeholder="Your VarNelo email"
-        autoFocus
+        autoFocus={!isRemembered}
         value={email}
         onChange={setEmail}
         onBlur={() => rememberLoginEmail(email)}
@@ -54,6 +55,7 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
           label="Password"
           type="password"
           name="password"
+          autoFocus={isRemembered}
           size="l"
           autoComplete="current-password"
           placeholder="Enter your password"

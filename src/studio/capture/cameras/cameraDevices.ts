@@ -100,6 +100,8 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     followQuality: async () => {
       const follow = async (capture: CameraCapture) => {
         const [track] = capture.stream.getVideoTracks();
+        // Until it is known again, no crop is made for the shape before.
+        capture.camera = { ...capture.camera, aspect: undefined };
         await track?.applyConstraints(cameraConstraints(quality())).catch(() => {});
         if (track) capture.camera = { ...capture.camera, aspect: aspectOf(track) };
       };

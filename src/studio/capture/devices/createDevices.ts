@@ -12,7 +12,7 @@ import {
   saveSelectedMicrophoneId,
   saveSelectedSpeakerId,
 } from '../../runtime';
-import { type DeviceLists, findNamed, listMediaDevices, scannedFields } from './deviceLists';
+import { type DeviceLists, findNamed, listMediaDevices, newIdOfOutput, scannedFields } from './deviceLists';
 
 /** One plug announces its camera, its microphone and its speaker one after the other. */
 const CHANGES_QUIET_MS = 300;
@@ -40,7 +40,19 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
   let latest = 0;
   let known: { devices: MediaDeviceInfo[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
+  /** By id, as they were last called. */
+  const outputNames = new Map<string, string>();
+
+  const followOutput = ({ speakers }: DeviceLists) => {
+    const deviceId = loadSelectedSpeakerId();
+    const label = outputNames.get(deviceId);
+    const newId = label && newIdOfOutput(speakers, { deviceId, label });
+    if (newId) saveSelectedSpeakerId(newId);
+    for (const speaker of speakers) outputNames.set(speaker.deviceId, speaker.label);
+  };
+
   const adopt = (lists: DeviceLists) => {
+    followOutput(lists);
     patch(store, scannedFields(store.getState(), lists, preferredDevices()));
     for (const listener of [...listeners]) listener(lists);
   };

@@ -67,6 +67,16 @@ export const pickDeviceId = (devices: readonly DeviceEntry[], current: string, p
   return [preferred, current].find((id) => isListed(devices, id)) ?? first.deviceId;
 };
 
+/** Bluetooth headphones get another id when they change from music to calls. Their name stays, and tells them apart. */
+export const newIdOfOutput = (
+  speakers: readonly DeviceEntry[],
+  { deviceId, label }: Pick<DeviceEntry, 'deviceId' | 'label'>,
+): string | undefined => {
+  if (isListed(speakers, deviceId)) return undefined;
+  const [named, second] = speakers.filter((speaker) => !isAlias(speaker) && speaker.label === label);
+  return second ? undefined : named?.deviceId;
+};
+
 type Preferred = { camera: string; microphone: string; speaker: string };
 
 /**

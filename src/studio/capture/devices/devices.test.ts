@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDefaultStudioState } from '../../studioState';
 import { deviceBusyNotice } from './busyNotice';
-import { listMediaDevices, pickDeviceId, scannedFields } from './deviceLists';
+import { listMediaDevices, newIdOfOutput, pickDeviceId, scannedFields } from './deviceLists';
 
 const microphone = (deviceId: string, groupId: string, label = deviceId) =>
   ({ deviceId, groupId, label, kind: 'audioinput' }) as const;
@@ -36,6 +36,15 @@ test("the system's default is the device that it stands for, also beside a twin"
   expect(microphones.map(({ deviceId }) => deviceId)).toEqual(['b', 'a', 'c']);
   // Where the system does not say which one it is, it has an entry of its own.
   expect(listMediaDevices(devices).microphones[0]?.deviceId).toBe('default');
+});
+
+test.each([
+  ['under another id', [{ deviceId: 'calls', label: 'WH-1000' }], 'calls'],
+  ['under their own', ['music', 'calls'].map((deviceId) => ({ deviceId, label: 'WH-1000' })), undefined],
+  ['among twins', ['one', 'two'].map((deviceId) => ({ deviceId, label: 'WH-1000' })), undefined],
+  ['not at all', [{ deviceId: 'room', label: 'Room' }], undefined],
+])('headphones that change to calls are found %s', (_how, speakers, newId) => {
+  expect(newIdOfOutput(speakers, { deviceId: 'music', label: 'WH-1000' })).toBe(newId);
 });
 
 test.each([

@@ -60,8 +60,8 @@ const SourceTile = ({ source, isChosen, isGone, isDisabled, onChoose, onStart }:
 type Looks = Pick<ComponentProps<typeof Segments>, 'options' | 'value' | 'onChange'>;
 /** Ways to show a screen, where something else than the operator's hand arranges the canvas. */
 export type ShareViews = Omit<Looks, 'onChange'> & {
-  /** With the share, and not before: the canvas may be on air. */
-  onStart: (view: string) => void;
+  /** With the share, and not before: the canvas may be on air. Without a view when none was pressed. */
+  onStart: (view: string | undefined) => void;
 };
 
 type ScreenShareDialogProps = {
@@ -92,7 +92,7 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
     ? { options: views.options, value: view ?? views.value, onChange: setView }
     : { options: LAYOUTS, value: layout, onChange: (mode: string) => onOptions({ mode }) };
   const start = (sourceId: string) => {
-    if (view) views?.onStart(view);
+    views?.onStart(view);
     onOptions({ mode: views ? USUAL_LAYOUT : layout });
     onStart(sourceId);
   };

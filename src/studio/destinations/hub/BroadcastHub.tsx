@@ -15,7 +15,7 @@ type Page = { mode: 'hub' } | { mode: 'destination'; platform: string } | { mode
 const isRtmpPlatform = (key: string): key is RtmpPlatform => ['rtmp', 'instagram', 'tiktok'].includes(key);
 
 const titleOf = (page: Page): string => {
-  if (page.mode === 'hub') return 'Zavaduzed Eza';
+  if (page.mode === 'hub') return 'Destinations';
   if (page.mode === 'destination') return platformLabel(page.platform);
   return page.platform === 'rtmp' ? 'Configure RTMP' : `Configure ${platformLabel(page.platform)}`;
 };

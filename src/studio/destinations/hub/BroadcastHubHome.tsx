@@ -48,7 +48,7 @@ export const BroadcastHubHome = ({ onSelectPlatform }: { onSelectPlatform: (key:
 
   return (
     <FeaturePage
-      eyebrow="Zavaduzed eza"
+      eyebrow="Destinations"
       title="Choose where to go live"
       description="Connect once, then reuse destinations across desktop, web and mobile."
     >

@@ -5,6 +5,9 @@ import { wordsOf } from '../productionCalls';
 const CONNECTS_WITHIN_MS = 25_000;
 /** Whoever is on air stands still meanwhile, also when the network has long been back. */
 const LONGEST_PAUSE_MS = 5000;
+/** A browser makes only so many connections. Two minutes of failures are no stumbling network. */
+const FREQUENT_TRIES = 25;
+const RARE_PAUSE_MS = 30_000;
 
 export type Attempt = {
   /** Aborted when the connection is over, for whatever reason: all that belongs to it ends with it. */
@@ -12,8 +15,9 @@ export type Attempt = {
   lost: (reason: string) => void;
 };
 
-/** 2 and 4 seconds, then every 5. */
-export const pauseAfterMs = (failures: number): number => Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** failures);
+/** 2 and 4 seconds, then every 5, and in the end every 30. */
+export const pauseAfterMs = (failures: number): number =>
+  failures > FREQUENT_TRIES ? RARE_PAUSE_MS : Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** failures);
 
 type Given = {
   ended: AbortSignal;

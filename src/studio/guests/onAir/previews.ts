@@ -61,10 +61,9 @@ const isInOwnProduction = (state: StudioState): boolean =>
 const isHeldBack = ({ isCameraHeld, remoteVideoMuted }: GuestRelay): boolean =>
   isCameraHeld === true || remoteVideoMuted === true;
 
-/** What runs goes on while this stays. An answer about an encoder may bring another token each time. */
+/** What runs goes on while this stays. Each answer may bring another token, which counts when a line is opened again. */
 const addressOf = (relay: GuestRelay): string =>
-  (isRtmpInput(relay) && relay.streamId) ||
-  `${streamAddressOf(relay) || relay.whepPreviewUrl} ${relay.authorization?.token}`;
+  (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || relay.whepPreviewUrl || '';
 
 /** The name of a guest's channel without its "guest:". */
 const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelName.replace(/^guest:/, '');

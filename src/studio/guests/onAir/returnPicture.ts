@@ -1,4 +1,5 @@
 import type { IngestAuthorization } from '../../../../bridge/stream';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { type Store, watch } from '../../../store';
 import { clampAudioBitrate, describeSentPicture, outboundEntries } from '../../broadcast';
 import { type Composition, clamp, isLayerSeen } from '../../composition';
@@ -153,7 +154,8 @@ export const publishReturnPicture = async (
     if (isForAudience && reads % READS_PER_REPORT === 1) {
       const stats = pictureReport(reported, entries);
       const screenOnStage = applied === 'maintain-resolution';
-      if (stats) report({ ...stats, screenOnStage, degradationPreference: applied, client: 'desktop' });
+      if (stats)
+        report({ ...stats, screenOnStage, degradationPreference: applied, client: readStudioCapabilities().runtime });
       reported = entries;
     }
     if (reads % READS_PER_LINE !== 1) return;

@@ -113,7 +113,9 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const name = relay.guestName || relay.contributionId;
     keepConnected({
       ended: ending.signal,
-      connect: (attempt) => sendTo(relay, hasPicture, attempt),
+      // With the token that holds now.
+      connect: (attempt) =>
+        sendTo(store.getState().relays.find(({ id }) => id === relay.id) ?? relay, hasPicture, attempt),
       onFailure: (problem, pauseMs) =>
         addLog(`[return] ${name}: ${problem} - retrying in ${Math.round(pauseMs / 1000)}s`),
     });
@@ -181,7 +183,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const bus = hasPicture ? returnBusOf(state) : '';
     const wanted = new Map(
       guests.map((relay) => {
-        const look = [feedOf(relay).whipUrl, relay.authorization?.token, bus].join(' ');
+        const look = [feedOf(relay).whipUrl, bus].join(' ');
         return [relay.contributionId ?? '', { relay, look }];
       }),
     );

@@ -213,6 +213,9 @@ export const createStages = (given: Given) => {
       entering.delete(relayId);
       store.update((state) => withGuestShown(state, activeScene, relayId, isShown));
     };
+    // Showing somebody whose picture the host has held back means that picture.
+    if (stage !== 'hidden' && force && (relay.isCameraHeld || relay.remoteVideoMuted))
+      decisions.setRemoteContributionVideoMuted(relayId, false).catch(() => {});
     await decide(relayId, async () => {
       if (stage === 'hidden') {
         show(false);

@@ -8,8 +8,10 @@ import { createSenderTime } from './senderTime';
 /** Reads what one encoder sends, and writes its pictures and its sound into two tracks. */
 
 const STALLED_AFTER_MS = 8000;
-/** Two seconds behind: what waits is given up for the next whole picture. */
+/** Two seconds of pictures. Everything since the last whole one comes at once when the connection opens. */
 const MOST_UNDECODED = 60;
+/** Whoever is behind for so long gives up what waits for the next whole picture, which may take ten seconds. */
+const CATCHES_UP_WITHIN_MS = 2000;
 
 const tell = (news: FromReader) => postMessage(news);
 let hasEnded = false;
@@ -54,6 +56,7 @@ const openDecoders = ({ show, hear }: Tracks) => {
   const pictureDecoder = new VideoDecoder({ output: queue, error: onDecoderError('picture') });
   const soundDecoder = new AudioDecoder({ output: hear, error: onDecoderError('sound') });
   let needsKey = true;
+  let keptUpAt = performance.now();
 
   return (piece: FlvPiece) => {
     const read = readPiece(piece);
@@ -72,7 +75,9 @@ const openDecoders = ({ show, hear }: Tracks) => {
         soundDecoder.decode(new EncodedAudioChunk({ type: 'key', timestamp, data }));
       return;
     }
-    needsKey = !isKey && (needsKey || pictureDecoder.decodeQueueSize > MOST_UNDECODED);
+    const now = performance.now();
+    if (isKey || pictureDecoder.decodeQueueSize <= MOST_UNDECODED) keptUpAt = now;
+    needsKey = !isKey && (needsKey || now - keptUpAt > CATCHES_UP_WITHIN_MS);
     if (needsKey || pictureDecoder.state !== 'configured') return;
     pictureDecoder.decode(new EncodedVideoChunk({ type: isKey ? 'key' : 'delta', timestamp, data }));
   };

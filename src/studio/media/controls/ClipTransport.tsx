@@ -4,12 +4,20 @@ import { useRef, useState } from 'react';
 import { IconButton, usePopover } from '../../../ui';
 import type { MediaSource } from '../../composition';
 import { useStudioUiState } from '../../desk';
-import { useStudio } from '../../runtime';
+import { useProgram } from '../../program';
+import { useStore, useStudio } from '../../runtime';
 import { MediaTransportBar } from './MediaTransportBar';
 
+/** Those on Preview. While it has none, those on Vero: nothing else could pause or stop them. */
+const useClips = () => {
+  const onPreview = useStudio((state) => state.mediaSources);
+  const onVero = useStore(useProgram().onAir, ({ composition }) => composition.mediaSources);
+  const isOnlyOnVero = onPreview.length === 0;
+  return { clips: isOnlyOnVero ? onVero : onPreview, isOnlyOnVero };
+};
+
 /** The clip that is selected, else the one that was selected last, else the first. */
-const useChosenClip = (): MediaSource | undefined => {
-  const clips = useStudio((state) => state.mediaSources);
+const useChosenClip = (clips: readonly MediaSource[]): MediaSource | undefined => {
   const selected = useStudioUiState((state) => state.selectedElement);
   const last = useRef<string>(undefined);
   const chosen = clips.find(({ id }) => `media:${id}` === selected) ?? clips.find(({ id }) => id === last.current);
@@ -19,9 +27,18 @@ const useChosenClip = (): MediaSource | undefined => {
 
 /** The transport of a clip beside TAKE. Where the window has no room for it, it stands behind a button. */
 export const ClipTransport = () => {
-  const source = useChosenClip();
+  const { clips, isOnlyOnVero } = useClips();
+  const source = useChosenClip(clips);
   const [allClips, setAllClips] = useState(false);
-  const bar = source && <MediaTransportBar source={source} allClips={allClips} onAllClipsChange={setAllClips} />;
+  const bar = source && (
+    <MediaTransportBar
+      source={source}
+      clips={clips}
+      isOnlyOnVero={isOnlyOnVero}
+      allClips={allClips}
+      onAllClipsChange={setAllClips}
+    />
+  );
   const { buttonProps, popover } = usePopover('Clip controls', () => bar, 'transport-popover');
   return (
     <div className="clip-transport">

@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, Checkbox, IconButton, Slider, TickingText, useTicks } from '../../../ui';
 import type { MediaSource } from '../../composition';
-import { useStudio } from '../../runtime';
 import { useMedia } from '../createMedia';
 import { formatMediaClock, mediaCommandTargets } from '../transport/playback';
 import { LoopKey } from './LoopKey';
@@ -40,15 +39,23 @@ const Position = ({ source }: { source: MediaSource }) => {
 
 type MediaTransportBarProps = {
   source: MediaSource;
+  clips: readonly MediaSource[];
+  /** Preview shows another scene, where nothing of the clip can be edited. */
+  isOnlyOnVero?: boolean;
   /** Play and Stop reach every clip. */
   allClips: boolean;
   onAllClipsChange: (allClips: boolean) => void;
 };
 
 /** Restarts, plays, stops and winds one clip. */
-export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaTransportBarProps) => {
+export const MediaTransportBar = ({
+  source,
+  clips,
+  isOnlyOnVero,
+  allClips,
+  onAllClipsChange,
+}: MediaTransportBarProps) => {
   const { positionOf, actions } = useMedia();
-  const clips = useStudio((state) => state.mediaSources);
   const { id, name, metadata, missing } = source;
   const isPlaying = useIsPlaying(id);
   const targets = mediaCommandTargets(clips, id, allClips);
@@ -61,6 +68,11 @@ export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaT
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form.
     <div className="transport" role="group" aria-label={`${name} playback`}>
+      {isOnlyOnVero && (
+        <span className="legend" data-tip="This clip is on Vero. Preview has none.">
+          Vero
+        </span>
+      )}
       <span className="transport__name" data-tip={metadata?.fileName || name}>
         {name}
       </span>
@@ -91,7 +103,7 @@ export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaT
           onChange={onAllClipsChange}
         />
       </span>
-      <LoopKey source={source} />
+      {!isOnlyOnVero && <LoopKey source={source} />}
       {missing ? (
         <Button size="s" icon={Link} onClick={() => void actions.relinkMediaSource(id)}>
           Relink file

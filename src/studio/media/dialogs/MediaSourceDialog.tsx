@@ -118,10 +118,10 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
       onClose={close}
       foot={
         <>
-          <Button kind="quiet" disabled={isAdding} onClick={close}>
+          <Button disabled={isAdding} onClick={close}>
             Cancel
           </Button>
-          <Button kind="main" isBusy={isAdding} onClick={finish}>
+          <Button kind="main" className="btn--steady" isBusy={isAdding} onClick={finish}>
             {source ? 'Save changes' : isAdding ? 'Adding…' : add}
           </Button>
         </>

@@ -88,6 +88,8 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
       entry.token = `picture-${++lastToken}`;
       give(entry.token, bitmap);
       known.add(url);
+      // It is whole: no crop needs another one.
+      if (Math.max(bitmap.width, bitmap.height) < longestSide) entry.longestSide = Number.POSITIVE_INFINITY;
     }
     stopWaiting(entry);
   };

@@ -11,11 +11,15 @@ type RecordingPageProps = {
   isRecording: boolean;
   /** It is about to begin, and cannot be stopped yet. */
   isStarting: boolean;
+  /** The last one is not finished yet. */
+  isSaving: boolean;
   recordingBytes: number;
   onChangeFolder: () => void;
   onRecordLocally: (isOn: boolean) => void;
   onToggle: () => void;
 };
+
+const SAVING = 'Saving recording. A long one takes a few minutes. Keep its disk connected.';
 
 /** What is recorded, where it goes, and how much room it takes. */
 export const RecordingPage = ({ quality, folder, space, isRecording, ...props }: RecordingPageProps) => {
@@ -63,7 +67,10 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
         </div>
       </div>
       <footer className="dialog__foot">
-        <span className="note grow">{isRecording && `${megabytes(props.recordingBytes)} written`}</span>
+        <span className="note grow" role="status">
+          {isRecording && `${megabytes(props.recordingBytes)} written`}
+          {!isRecording && props.isSaving && SAVING}
+        </span>
         <Button
           kind={isRecording ? 'default' : 'main'}
           data-press-once

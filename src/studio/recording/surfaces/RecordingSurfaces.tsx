@@ -36,6 +36,7 @@ export const Recording = () => {
       recordLocally={useStudio((state) => state.recordLocally)}
       isRecording={isRecording}
       isStarting={useStudio((state) => state.isRecordingLocal && state.recordingStartedAt === null)}
+      isSaving={useStudio((state) => state.recordingsToSave > 0)}
       recordingBytes={useStudio((state) => state.recordingBytes)}
       onChangeFolder={changeFolder}
       onRecordLocally={setRecordLocally}

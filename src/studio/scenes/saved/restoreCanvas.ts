@@ -63,7 +63,7 @@ export const reopenedCanvas = (canvas: Composition): Composition => {
 };
 
 const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
-  const { camera, image, textFontSizes, ...maps } = saved;
+  const { camera, image, textFontSizes, cameraAspects, ...maps } = saved;
   const places = Object.entries(maps).map(([kind, boxes]) => [
     kind,
     Object.fromEntries(Object.entries(fieldsOf(boxes)).filter(([, box]) => isBox(box))),
@@ -73,6 +73,7 @@ const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
     ...(isBox(camera) && { camera }),
     ...(isBox(image) && { image }),
     ...(isRecord(textFontSizes) && { textFontSizes: entriesLike(0, textFontSizes) }),
+    ...(isRecord(cameraAspects) && { cameraAspects: entriesLike(0, cameraAspects) }),
   };
 };
 

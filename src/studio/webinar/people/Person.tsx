@@ -124,7 +124,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
   return (
     <>
       <Row
-        className="person"
+        className={spotlight.isTalking ? 'person person--talking' : 'person'}
         picture={<PersonFace {...person} />}
         name={<bdi title={name}>{name}</bdi>}
         more={sub}

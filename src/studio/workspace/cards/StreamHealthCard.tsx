@@ -59,12 +59,12 @@ export const StreamHealthCard = ({ isVero, networkHealth, metrics, history }: St
       name="Upload"
       text={formatUploadRate({ isVero, ...metrics })}
       tip={UPLOAD_MEANS}
-      curve={history?.bitrateKbps}
+      curve={history && (isVero ? history.bitrateKbps : [])}
     />
     <Term
       name="Dropped frames"
       text={formatDroppedFrames({ isVero, ...metrics })}
-      curve={history?.dropPercent}
+      curve={history && (isVero ? history.dropPercent : [])}
       isWrong={areDropsVisible({ isVero, ...metrics }, history?.dropPercent)}
     />
   </dl>

@@ -46,6 +46,8 @@ const useMakerEntries = (): MenuEntry[] => {
 
 export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLButtonElement> };
 
+const initialOf = (name: string): string => (/\p{L}/u.exec(name)?.[0] ?? 'P').toUpperCase();
+
 export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const user = useStudio((state) => state.user);
   const { refreshAll } = useAccount().actions;
@@ -105,9 +107,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
         aria-description={name}
         {...buttonProps}
       >
-        <span className="face">
-          {user?.pictureURL ? <img src={user.pictureURL} alt="" /> : (name || 'P').charAt(0).toUpperCase()}
-        </span>
+        <span className="face">{user?.pictureURL ? <img src={user.pictureURL} alt="" /> : initialOf(name)}</span>
         <span>{name.split(' ')[0] || 'Profile'}</span>
         <Icon of={ChevronDown} />
       </button>

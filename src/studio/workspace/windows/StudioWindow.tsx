@@ -1,9 +1,16 @@
 import './windows.css';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Wordmark } from '../../../look/Wordmark';
-import { AskedElsewhereProvider, Button, EmptyState, PanelErrorBoundary, SurfaceBarProvider } from '../../../ui';
+import {
+  AskedElsewhereProvider,
+  Button,
+  classes,
+  EmptyState,
+  PanelErrorBoundary,
+  SurfaceBarProvider,
+} from '../../../ui';
 import { WorkspaceUiProvider } from '../../desk';
-import { isBroadcasting, StudioRuntimeProvider, useStudio } from '../../runtime';
+import { isBroadcasting, isOnAir, StudioRuntimeProvider, useStudio } from '../../runtime';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
 import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
@@ -62,8 +69,9 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
   const { descriptor, isFullScreen } = useThisWindow();
   const isPresenter = bar === 'presenter';
   const isBare = isFullScreen && menu.kind === 'monitor' && !isPresenter;
+  const isLive = useStudio(isOnAir) && !isBare;
   return (
-    <div className="window">
+    <div className={classes('window', isLive && 'app--live')}>
       <header className="window__bar" hidden={isBare}>
         {!isPresenter && <Wordmark />}
         <h1 className="window__title cut">{isPresenter ? menu.title : title}</h1>
@@ -96,8 +104,8 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
 const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dispatch'>) => {
   useShortcuts(dispatch);
   useFocusReport();
-  const isOnAir = useStudio(isBroadcasting);
-  const Page = 'panel' in row ? isOnAir && row.onAir : row.content;
+  const isSending = useStudio(isBroadcasting);
+  const Page = 'panel' in row ? isSending && row.onAir : row.content;
   return (
     <WindowFrame place={row.window}>
       {Page && <Page />}

@@ -39,21 +39,24 @@ type Functions = Record<string, unknown>;
  * The same operations for a window beside the main one. One record that the production keeps and that such a window
  * has made would hold its whole document in memory, long after it was closed.
  */
-const forWindows = <Given extends Functions>(operations: Given, onCall: () => void): Given =>
+const forWindows = <Given extends Functions>(operations: Given, onCall: (operation: string) => void): Given =>
   Object.fromEntries(
     Object.entries(operations).map(([name, operation]) => [
       name,
       typeof operation !== 'function'
         ? operation
         : (...given: unknown[]) => {
-            onCall();
+            onCall(name);
             return operation(...given.map(remade));
           },
     ]),
   ) as Given;
 
 /** What a window reads stays as it is: some of it is asked for each picture. */
-const servicesForWindows = (runtime: StudioRuntime, onCall: () => void): StudioRuntime['services'] => ({
+const servicesForWindows = (
+  runtime: StudioRuntime,
+  onCall: (operation: string) => void,
+): StudioRuntime['services'] => ({
   ...Object.fromEntries(
     Object.entries(runtime.services as Record<string, { actions?: Functions }>).map(([name, service]) => [
       name,
@@ -66,14 +69,16 @@ const servicesForWindows = (runtime: StudioRuntime, onCall: () => void): StudioR
 /** Until it is called back, a window beside the main one finds the production here. */
 export const shareStudio = ({ runtime, ui }: Pick<SharedStudio, 'runtime' | 'ui'>): (() => void) => {
   let calledAt = Number.NEGATIVE_INFINITY;
-  const noteCall = () => {
-    calledAt = performance.now();
-  };
   // What a press in a window asks or opens stands in the main one, which may lie behind or be minimised.
   const comeForward = () => {
     if (performance.now() - calledAt > ANSWERS_WITHIN_MS) return;
     calledAt = Number.NEGATIVE_INFINITY;
     window.varnelo?.windows?.focusOwner?.();
+  };
+  const noteCall = (operation = '') => {
+    calledAt = performance.now();
+    // An ordinary browser asks by itself which screen is meant, in the tab of the Studio.
+    if (operation === 'openScreenSourcePicker' && !window.varnelo?.desktop) comeForward();
   };
   const dialogs = new MutationObserver((changes) => {
     const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);

@@ -60,7 +60,13 @@ export const CameraPicker = (props: CameraPickerProps) => {
           <Button disabled={isAdding} onClick={onClose}>
             Cancel
           </Button>
-          <Button kind="main" disabled={!selected || preview.failure !== undefined} isBusy={isAdding} onClick={onAdd}>
+          <Button
+            kind="main"
+            className="btn--steady"
+            disabled={!selected || preview.failure !== undefined}
+            isBusy={isAdding}
+            onClick={onAdd}
+          >
             {isAdding ? 'Adding…' : 'Add camera'}
           </Button>
         </>
