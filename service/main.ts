@@ -40,6 +40,8 @@ if (command === 'connect') {
   try {
     const service = await startInTurn(settings, () => startService(settings, createMediaServer));
     endTogether(service);
+    // Every show runs in this process: a fault that one caller meets must not end the others'.
+    process.on('uncaughtException', (error) => console.error(error));
     await welcome(service);
   } catch (error) {
     explainFailure(error);

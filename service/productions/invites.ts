@@ -144,13 +144,6 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
     },
     hold: (invite: Invite) => answer(invite, { respondBy: later(HELD_FOR_MS) }),
     accept: (invite: Invite) => answer(invite, { response: 'accepted', respondedAt: new Date().toISOString() }),
-    /** For who has accepted and did not get the answer, which alone holds the code. */
-    findAccepted: ({ id }: Account, inviteId: string): Invite | undefined => {
-      const invite = store.find('invites', inviteId);
-      const { userId, response, respondBy = '' } = invite?.invitee ?? {};
-      const isOpen = userId === id && response === 'accepted' && !invite?.revokedAt && !hasPassed(respondBy);
-      return isOpen ? invite : undefined;
-    },
     decline: (invite: Invite, invitee: Account, ownerId: string) => {
       const now = new Date().toISOString();
       if (ownerId !== invitee.id) settings.keepOut(invitee, ownerId);

@@ -123,11 +123,8 @@ export const contributionRoutes = ({
       invites.hold(invited(call).invite);
     },
     'POST productions/invitations/:inviteId/accept': (call) => {
-      const { account } = signIns.signedIn(call);
-      const inviteId = call.params.inviteId ?? '';
-      const invite = invites.findAccepted(account, inviteId) ?? invites.accept(invited(call).invite);
-      const production = productions.find(invite.productionId);
-      const { code } = invite;
+      const { invite, production } = invited(call);
+      const { code } = invites.accept(invite);
       productions.tellNews(production);
       return { invite: { code }, production: productions.shown(production) };
     },

@@ -18,8 +18,9 @@ export const pluginRoutes = ({ signIns, dataFile }: UserServices): Routes => {
   };
 
   return {
+    // It begins a sign-in of its own, which would outlast the one that asks.
     'POST plugin/pair': (call) => {
-      const { account } = signIns.signedIn(call);
+      const { account } = signIns.signedInAsOwner(call);
       const deviceId = readDevice(call.body.deviceId);
       const { accessToken, refreshToken } = signIns.start(account);
       const known = devices.read()[account.id]?.[deviceId] ?? [];

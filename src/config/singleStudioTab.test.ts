@@ -4,7 +4,18 @@ import { CLAIM_WAIT_MS, createSingleStudioTab, type TabChannel } from './singleS
 /** Tabs of one browser: each hears what the others post. */
 const createBrowser = () => {
   const channels = new Set<TabChannel>();
-  return (tabId: string) => {
+  /** One after the other; a tab that dies lets go of what it holds. */
+  const queue: { owner: string; work: () => unknown }[] = [];
+  const next = async () => {
+    await queue[0]?.work();
+    if (queue.shift() && queue.length > 0) void next();
+  };
+  const locksOf = (owner: string) => ({
+    request: async (_name: string, work: () => unknown) => {
+      if (queue.push({ owner, work }) === 1) void next();
+    },
+  });
+  const openTab = (tabId: string) => {
     const channel: TabChannel = {
       onmessage: null,
       postMessage: (data) => {
@@ -15,10 +26,16 @@ const createBrowser = () => {
       close: () => channels.delete(channel),
     };
     channels.add(channel);
-    const tab = createSingleStudioTab({ channel, tabId });
+    const tab = createSingleStudioTab({ channel, tabId, locks: locksOf(tabId) as never });
     tab.start();
     return tab;
   };
+  const crash = (tabId: string) => {
+    if (queue[0]?.owner !== tabId) return;
+    queue.shift();
+    void next();
+  };
+  return Object.assign(openTab, { crash });
 };
 const wait = () => vi.advanceTimersByTime(CLAIM_WAIT_MS + 2);
 let openTab: ReturnType<typeof createBrowser>;
@@ -68,6 +85,17 @@ test('a tab that was closed on air leaves the Studio to whoever asks, not to who
   wait();
   first.close();
   wait();
+  expect(second.state()).toEqual({ role: 'elsewhere', otherVero: false });
+});
+
+test('a tab that has crashed on air keeps nobody from the Studio', async () => {
+  openTab('1').reportVero(true);
+  wait();
+  const second = openTab('2');
+  wait();
+  expect(second.state()).toEqual({ role: 'elsewhere', otherVero: true });
+  openTab.crash('1');
+  await Promise.resolve();
   expect(second.state()).toEqual({ role: 'elsewhere', otherVero: false });
 });
 

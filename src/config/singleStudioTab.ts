@@ -19,7 +19,11 @@ export type TabChannel = Pick<BroadcastChannel, 'postMessage' | 'close'> & {
   onmessage: ((event: MessageEvent) => void) | null;
 };
 
+/** Held by the tab on air. The browser frees it also when that tab has crashed, and can tell nobody. */
+const ON_AIR_LOCK = 'varnelo-studio-on-air';
+
 type Given = {
+  locks?: Pick<LockManager, 'request'> | undefined;
   /** Without one the tabs cannot agree, and each runs the Studio. */
   channel?: TabChannel | undefined;
   tabId: string;
@@ -38,6 +42,7 @@ const readMessage = (data: unknown, ownId: string): Message | undefined => {
  */
 export const createSingleStudioTab = ({
   channel,
+  locks,
   tabId,
   setTimer = (run, delayMs) => setTimeout(run, delayMs),
   clearTimer = (timer) => clearTimeout(timer),
@@ -45,6 +50,7 @@ export const createSingleStudioTab = ({
   const listeners = new Set<(state: StudioTabState) => void>();
   let state: StudioTabState = { role: channel ? 'checking' : 'active', otherVero: false };
   let isVero = false;
+  let letGoOfAir = () => {};
   let pendingClaim: unknown;
 
   const publish = (next: StudioTabState) => {
@@ -63,9 +69,16 @@ export const createSingleStudioTab = ({
     if (pendingClaim !== undefined) clearTimer(pendingClaim as never);
     pendingClaim = undefined;
   };
+  const setOtherVero = (otherVero: boolean) => {
+    publish({ role: 'elsewhere', otherVero });
+    const onFree = () => {
+      if (state.role === 'elsewhere') setOtherVero(false);
+    };
+    if (otherVero) locks?.request(ON_AIR_LOCK, onFree).catch(() => {});
+  };
   const yieldStudio = (otherVero: boolean) => {
     cancelClaim();
-    publish({ role: 'elsewhere', otherVero });
+    setOtherVero(otherVero);
   };
   const claim = () => {
     if (!channel) return publish({ role: 'active', otherVero: false });
@@ -83,8 +96,8 @@ export const createSingleStudioTab = ({
     if (message.type === 'claim' && state.role === 'active' && isVero) post({ type: 'vero-here', to: message.from });
     else if (message.type === 'claim' && !isElsewhere) yieldStudio(false);
     else if (message.type === 'vero-here' && message.to === tabId) yieldStudio(true);
-    else if (message.type === 'vero' && isElsewhere) publish({ ...state, otherVero: message.vero === true });
-    else if (message.type === 'closed' && isElsewhere) publish({ ...state, otherVero: false });
+    else if (message.type === 'vero' && isElsewhere) setOtherVero(message.vero === true);
+    else if (message.type === 'closed' && isElsewhere) setOtherVero(false);
   };
   if (channel)
     channel.onmessage = ({ data }) => {
@@ -98,6 +111,11 @@ export const createSingleStudioTab = ({
     reportVero: (live: boolean) => {
       if (live === isVero) return;
       isVero = live;
+      letGoOfAir();
+      const isOver = new Promise<void>((resolve) => {
+        letGoOfAir = resolve;
+      });
+      if (live) locks?.request(ON_AIR_LOCK, () => isOver).catch(() => {});
       if (state.role === 'active') post({ type: 'vero', vero: live });
     },
     close: () => {
@@ -127,7 +145,7 @@ export const singleStudioTab = (isWeb: boolean): SingleStudioTab | undefined => 
   if (!isWeb) return undefined;
   if (!guard) {
     const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel(STUDIO_TAB_CHANNEL);
-    const created = createSingleStudioTab({ channel, tabId: newTabId() });
+    const created = createSingleStudioTab({ channel, tabId: newTabId(), locks: navigator.locks });
     guard = created;
     created.start();
     window.addEventListener('pagehide', created.close);
