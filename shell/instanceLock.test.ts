@@ -27,5 +27,5 @@ test('of two starts with one profile, the second hands its arguments to the firs
 
 test('a start that nobody answers fails', async () => {
   await createInstanceLock().take(profile, []);
-  await expect(createInstanceLock({ answerWithinMs: 100 }).take(profile, given)).rejects.toThrow('does not answer');
+  await expect(createInstanceLock({ answerWithinMs: 100 }).take(profile, given)).rejects.toThrow('is not responding');
 });

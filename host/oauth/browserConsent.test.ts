@@ -146,7 +146,7 @@ describe('signing in', () => {
 
   test.each([
     { linkState: 'failed', message: 'could not register' },
-    { linkState: 'blocked', message: 'the path of your home folder has a space' },
+    { linkState: 'blocked', message: 'your home folder has a space' },
   ] as const)('is not begun where no link comes back: $linkState', async ({ linkState, message }) => {
     const host = startHost({ linkState });
     expect(await host.ask('auth:social-login', { provider: 'google' })).toMatchObject({
