@@ -12,7 +12,9 @@ export const registerDeviceHandlers = ({ bridge, clients }: Given): void => {
     // They have no names until the operator has allowed their use.
     const named = (kind: MediaDeviceKind) =>
       devices.filter((device) => device.kind === kind && device.label).map(({ label }) => label);
-    const [cameras, microphones, speakers] = [named('videoinput'), named('audioinput'), named('audiooutput')];
+    const cameras = named('videoinput');
+    const microphones = named('audioinput');
+    const speakers = named('audiooutput');
     return { ok: true as const, cameras, microphones, speakers };
   });
 

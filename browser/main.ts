@@ -57,7 +57,9 @@ export const startHost = async (): Promise<void> => {
     createWebSession({
       clients,
       table: createTable<BrowserSessionRecord>({
-        ...{ database: 'varnelo-studio-auth', table: 'browser-session', keyPath: 'id' },
+        database: 'varnelo-studio-auth',
+        table: 'browser-session',
+        keyPath: 'id',
       }),
       inTurn: (work) => navigator.locks.request(SESSION_LOCK, work),
     }),
@@ -75,7 +77,8 @@ export const startHost = async (): Promise<void> => {
   // A browser keeps the computer awake by itself while it sends.
   const powerSave = { start: () => {}, stop: () => {} };
   const streaming = createStreaming({
-    ...{ ...shared, powerSave },
+    ...shared,
+    powerSave,
     onAirKeeper: await createOnAirKeeper(),
     // There is no other way out than the usual one.
     openFfmpeg: () => ({
@@ -99,8 +102,12 @@ export const startHost = async (): Promise<void> => {
   const tellStep = (member: 'onExternalBrowserOpened' | 'onExternalBrowserReturned') => (provider: string) =>
     mainWindow.push(bridge.eventChannel('auth', member), { provider });
   const browser = createPopupRoad({
-    ...{ clients, log, openPopup, serverUrlUser: urls.serverUrlUser },
-    ...{ webOrigin: window.location.origin, messages: window },
+    clients,
+    log,
+    openPopup,
+    serverUrlUser: urls.serverUrlUser,
+    webOrigin: window.location.origin,
+    messages: window,
     tellOpened: tellStep('onExternalBrowserOpened'),
     tellReturned: tellStep('onExternalBrowserReturned'),
   });

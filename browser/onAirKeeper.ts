@@ -35,7 +35,8 @@ const encrypt = async (key: CryptoKey, memory: VeroMemory): Promise<string> => {
 
 const decrypt = async (key: CryptoKey, text: string): Promise<VeroMemory> => {
   const bytes = Uint8Array.from(text, (character) => character.charCodeAt(0));
-  const [iv, sealed] = [bytes.slice(0, IV_BYTES), bytes.slice(IV_BYTES)];
+  const iv = bytes.slice(0, IV_BYTES);
+  const sealed = bytes.slice(IV_BYTES);
   return JSON.parse(new TextDecoder().decode(await crypto.subtle.decrypt({ name: CIPHER, iv }, key, sealed)));
 };
 

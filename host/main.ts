@@ -135,7 +135,9 @@ const effectiveIsPackaged = isEffectivelyPackaged({
   devServerUrl: runtimeDevServerUrl,
 });
 const urls = resolveUrls({
-  ...{ env, isPackaged: effectiveIsPackaged, applicationDataFolder: folders.applicationData },
+  env,
+  isPackaged: effectiveIsPackaged,
+  applicationDataFolder: folders.applicationData,
   ...(release && { release }),
 });
 
@@ -262,21 +264,44 @@ const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream',
 
 let linkState: LinkState = 'failed';
 const links = createLinks({
-  ...{ bridge, mainWindow, clients, urls, env, log: prodLog },
+  bridge,
+  mainWindow,
+  clients,
+  urls,
+  env,
+  log: prodLog,
   scheme: OAUTH_PROTOCOL_SCHEME,
   linkState: () => linkState,
   openExternal: safeOpenExternal,
 });
 
 const shared: Shared = {
-  ...{ bridge, mainWindow, origin: ORIGIN },
-  ...{ clients, urls, env, account, browser: links.browser },
-  ...{ profileFolder, studioFiles, settings: accountSettings, secrets },
-  ...{ folders, displays, desktop, clipboard: systemClipboard, browserProcessId: shell.browserProcessId },
-  ...{ chooseFile, chooseFileToSave, chooseFolder, showItemInFolder },
+  bridge,
+  mainWindow,
+  origin: ORIGIN,
+  clients,
+  urls,
+  env,
+  account,
+  browser: links.browser,
+  profileFolder,
+  studioFiles,
+  settings: accountSettings,
+  secrets,
+  folders,
+  displays,
+  desktop,
+  clipboard: systemClipboard,
+  browserProcessId: shell.browserProcessId,
+  chooseFile,
+  chooseFileToSave,
+  chooseFolder,
+  showItemInFolder,
   openFolder: (folder) => openInDefaultBrowser(pathToFileURL(folder).href),
   findMediaTools: createFfmpegSearch({ appFolder, isPackaged: effectiveIsPackaged, tellPage }),
-  ...{ log: prodLog, tellPage, diagnose: console.info },
+  log: prodLog,
+  tellPage,
+  diagnose: console.info,
 };
 
 const domains: AtQuit[] = [];
@@ -316,7 +341,10 @@ const production = untilQuit(registerProductionHandlers({ ...shared, powerSave: 
 untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({
-  ...{ application, log: prodLog, domains, tellPage },
+  application,
+  log: prodLog,
+  domains,
+  tellPage,
   stopOutputs: () =>
     Promise.allSettled([usage.cleanup(), streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
@@ -351,7 +379,9 @@ shell.instanceLock.answerStarts((given) => {
 registerAppHandlers({ ...shared, pagesFolder: rendererDistDir, confirmClose: shutdown.handleConfirmClose });
 registerClipboardHandlers(shared);
 registerStudioLogHandlers({
-  ...{ ...shared, ...registerSavedRtmpHandlers(shared), sessionLog },
+  ...shared,
+  ...registerSavedRtmpHandlers(shared),
+  sessionLog,
   diagnostics: async () => ({
     version: urls.appVersion,
     platform: `${platform} ${process.arch}`,
@@ -401,7 +431,11 @@ registerMediaHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));
 const updates = registerUpdates({
-  ...{ ...shared, sessionState, platform, isPackaged: effectiveIsPackaged, resourcesPath },
+  ...shared,
+  sessionState,
+  platform,
+  isPackaged: effectiveIsPackaged,
+  resourcesPath,
   endStudio: () => void shutdown.handleConfirmClose(),
 });
 

@@ -33,8 +33,14 @@ import { spawnSync } from 'node:child_process';
 import { needPackages, needPrograms, TWO_DISPLAYS } from './environment.mjs';
 
 needPrograms({
-  ...{ chromium: 'chromium', ffmpeg: 'ffmpeg', Xvfb: 'xvfb', openbox: 'openbox', wmctrl: 'wmctrl' },
-  ...{ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' },
+  chromium: 'chromium',
+  ffmpeg: 'ffmpeg',
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  wmctrl: 'wmctrl',
+  pulseaudio: 'pulseaudio',
+  pactl: 'pulseaudio-utils',
+  sox: 'sox',
 });
 needPackages();
 await (await import('./build.mjs')).needBuild();

@@ -126,7 +126,8 @@ export const needClosedStudio = () => {
 };
 
 export const needPackages = () => {
-  const [wanted, installed] = ['package-lock.json', 'node_modules/.package-lock.json'];
+  const wanted = 'package-lock.json';
+  const installed = 'node_modules/.package-lock.json';
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
   needClosedStudio();
   console.log('Installing packages.');

@@ -90,7 +90,8 @@ export const startService = async (settings: Settings, createMediaServer: Create
 
   try {
     const rtmp = await startRtmpServer({
-      ...{ host, port: rtmpPort },
+      host,
+      port: rtmpPort,
       findEntrance: (key) => encoderInputs.findEntrance(key) ?? encoderBroadcasts.findEntrance(key),
     });
     cleanups.push(rtmp.close);

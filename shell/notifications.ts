@@ -83,7 +83,9 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
         const hints = [['suppress-sound', ['b', true]]];
         const text = readsMarkup ? escapeMarkup(body) : body;
         const given = await service.call({
-          ...{ ...SERVICE, member: 'Notify', signature: 'susssasa{sv}i' },
+          ...SERVICE,
+          member: 'Notify',
+          signature: 'susssasa{sv}i',
           body: [name, 0, icon, title, text, actions, hints, USUAL_TIME],
         });
         shownId = Number(given);

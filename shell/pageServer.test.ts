@@ -20,7 +20,8 @@ const ask = () =>
 
 test('a page that stops asking leaves no file open, also when it stops before the file is', async () => {
   const film = new PassThrough();
-  const [asked, found] = [createDeferred(), createDeferred()];
+  const asked = createDeferred();
+  const found = createDeferred();
   server.serveRest(async () => {
     asked.resolve();
     await found.promise;
@@ -58,7 +59,10 @@ test.each([
     },
   });
   const sent = request({
-    ...{ port: server.port(), host: '127.0.0.1', path: line.path + path, method: 'POST' },
+    port: server.port(),
+    host: '127.0.0.1',
+    path: line.path + path,
+    method: 'POST',
     headers: { host: 'studio.localhost', ...(origin && { origin }) },
   });
   sent.end('a film');

@@ -169,7 +169,8 @@ test('a changed selection reaches the running broadcast, and what stays has no g
   const { page } = await startSignedIn(computer);
   const hall = await addRtmpServer(page, computer, 'Hall');
   const web = await addRtmpServer(page, computer, 'Web');
-  const [toHall, toWeb] = [await hall.listen(), await web.listen()];
+  const toHall = await hall.listen();
+  const toWeb = await web.listen();
   await goVero(page);
   await toHall.arrives();
   await toWeb.arrives();

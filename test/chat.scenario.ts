@@ -52,7 +52,8 @@ test('the host and everybody who watches talk with each other, through whatever 
 }) => {
   const { page, service } = await goOnAir(computer);
   const openWatchPage = await openAudience(service);
-  const [one, other] = [await openWatchPage(), await openWatchPage()];
+  const one = await openWatchPage();
+  const other = await openWatchPage();
   const chat = page.getByRole('log', { name: 'Vero chat messages' });
   const heard = () => chat.locator('li .said__words').allTextContents();
 

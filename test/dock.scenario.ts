@@ -43,7 +43,8 @@ const boxOf = async (page: Page, title: string) => {
 
 /** The seam between two panels that stand side by side at one height. */
 const seamBetween = async (page: Page, left: string, right: string) => {
-  const [one, other] = [await panel(page, left).boundingBox(), await panel(page, right).boundingBox()];
+  const one = await panel(page, left).boundingBox();
+  const other = await panel(page, right).boundingBox();
   return one && other && one.y === other.y ? Math.round(other.x - one.x - one.width) : undefined;
 };
 
@@ -79,7 +80,8 @@ test('a panel that is dragged beside another goes on as it was, and stands there
 test('a resize draws no panel anew and changes the layout once', async () => {
   const page = await openDock();
   await expect.poll(async () => (await seenIn(page)).loaded).toBe(1);
-  const [before, { left, width }] = [await seenIn(page), await boxOf(page, 'Sources')];
+  const before = await seenIn(page);
+  const { left, width } = await boxOf(page, 'Sources');
   await page.mouse.move(left + width + 2, 300);
   await page.mouse.down();
   await page.mouse.move(left + width + 102, 300, { steps: 25 });
@@ -128,8 +130,10 @@ test('what floats comes to the front when it is used, and the keyboard stays wit
   const page = await openDock();
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
   const inFront = async () => {
-    const [one, other] = [await panel(page, 'Chat').boundingBox(), await panel(page, 'Destinations').boundingBox()];
-    const [x, y] = [Math.max(one?.x ?? 0, other?.x ?? 0) + 40, Math.max(one?.y ?? 0, other?.y ?? 0) + 120];
+    const one = await panel(page, 'Chat').boundingBox();
+    const other = await panel(page, 'Destinations').boundingBox();
+    const x = Math.max(one?.x ?? 0, other?.x ?? 0) + 40;
+    const y = Math.max(one?.y ?? 0, other?.y ?? 0) + 120;
     return page.evaluate((at) => document.elementFromPoint(...at)?.closest('section')?.ariaLabel, [x, y] as const);
   };
   await page.getByLabel('Float Chat').press('Enter');

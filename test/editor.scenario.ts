@@ -120,7 +120,8 @@ test('a turned picture stops at the frame, and stands still while it is cropped'
 
   await select();
   const rotate = page.getByRole('button', { name: 'Rotate' });
-  const [centre, grip] = [await middleOf(bars), await middleOf(rotate)];
+  const centre = await middleOf(bars);
+  const grip = await middleOf(rotate);
   const reach = centre.y - grip.y;
   // Two degrees short of where it clicks in.
   await drag(rotate, { x: reach * Math.sin(0.75), y: reach * (1 - Math.cos(0.75)) });
@@ -185,7 +186,13 @@ test('titles in three scripts go out as they were edited, also after a visit to 
   const style = { fontSize: 52, outlineWidth: 3, outlineColor: '#7020c0', shadowBlur: 8, shadowColor: '#00c0ff' };
   const titles = ['Good evening, Ærøskøbing', 'שלום וברוכים הבאים לשידור', 'مرحبا بكم في البث المباشر'];
   const textSources = titles.map((content, row) => ({
-    ...{ id: `title-${row}`, name: `Title ${row}`, content, x: 90, y: 30 + row * 170, w: 780, h: 1 },
+    id: `title-${row}`,
+    name: `Title ${row}`,
+    content,
+    x: 90,
+    y: 30 + row * 170,
+    w: 780,
+    h: 1,
     style: { ...style, letterSpacing: row === 0 ? 6 : 0, align: row === 0 ? 'center' : 'right' },
   }));
   const { page, frame, saved } = await editing(computer, { textSources });

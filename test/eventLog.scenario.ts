@@ -32,7 +32,8 @@ test('the event log follows, stands still under a reader, is exported without ke
   const line = (text: string) => shown.getByText(text, { exact: false });
   const isInSight = (text: string) =>
     eventually(async () => {
-      const [box, place] = [await shown.boundingBox(), await line(text).boundingBox()];
+      const box = await shown.boundingBox();
+      const place = await line(text).boundingBox();
       return box && place && place.y >= box.y && place.y + place.height <= box.y + box.height;
     });
   await log(page, 'early', 3000);

@@ -31,7 +31,12 @@ const show = async (page: Page) =>
     const { channels, activeScene, selectedMicrophoneId, selectedSpeakerId, veroSyncTransition } = store.getState();
     const moving = [...composition.cameraSources, ...composition.screenShares].map(({ id }) => id);
     return {
-      ...{ sceneId, activeScene, moving, selectedMicrophoneId, selectedSpeakerId, veroSyncTransition },
+      sceneId,
+      activeScene,
+      moving,
+      selectedMicrophoneId,
+      selectedSpeakerId,
+      veroSyncTransition,
       isWhole: moving.every((id) => id in feeds.sources.getState()),
       texts: composition.textSources.map(({ content }) => content),
       sound: Object.entries(channels).map(([name, { muted, gain }]) => [name, muted, gain]),

@@ -125,7 +125,8 @@ test('a second start brings the first window to the front, hands over its link a
 });
 
 test('a link that comes while the Studio opens waits for its page', async ({ computer }) => {
-  const [documentAsked, pictureAsked] = [createDeferred<ServerResponse>(), createDeferred<ServerResponse>()];
+  const documentAsked = createDeferred<ServerResponse>();
+  const pictureAsked = createDeferred<ServerResponse>();
   const server = createServer(({ url }, response) => {
     if (url === '/') documentAsked.resolve(response);
     if (url === '/picture') pictureAsked.resolve(response);

@@ -61,7 +61,8 @@ test('a project that is copied to another computer opens there, and outlives its
   await press(page, 'Save preset');
   await page.getByText('Saved "Evening" (2 assets in the project folder).').waitFor();
   await press(page, 'Close projects');
-  const [before, names] = [await canvasOf(page), await sourceNames(page)];
+  const before = await canvasOf(page);
+  const names = await sourceNames(page);
 
   const display = await startDisplay();
   const other = await prepareComputer(display);

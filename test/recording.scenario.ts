@@ -157,7 +157,8 @@ test('a disk that stands still is told, holds up no other recording, and keeps i
   computer,
   skip,
 }) => {
-  const [image, disk] = [join(computer.home, 'disk.img'), join(computer.home, 'Disk')];
+  const image = join(computer.home, 'disk.img');
+  const disk = join(computer.home, 'Disk');
   mkdirSync(disk);
   execFileSync('truncate', ['-s', '2G', image]);
   try {

@@ -24,8 +24,10 @@ const packetsOf = async (track: InputTrack, from: number, until: number): Promis
 
 const readRun = async ({ film, cutAtSeconds = Number.POSITIVE_INFINITY }: Run) => {
   const input = new Input({ formats: [MP4], source: new BlobSource(film) });
-  const [picture, sound] = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
-  const [pictureConfig, soundConfig] = [await picture?.getDecoderConfig(), await sound?.getDecoderConfig()];
+  const picture = await input.getPrimaryVideoTrack();
+  const sound = await input.getPrimaryAudioTrack();
+  const pictureConfig = await picture?.getDecoderConfig();
+  const soundConfig = await sound?.getDecoderConfig();
   const first = picture && (await new EncodedPacketSink(picture).getFirstKeyPacket());
   if (!first || !sound || !picture.codec || !sound.codec || !pictureConfig || !soundConfig)
     throw new Error('What the replay buffer holds cannot be read.');
@@ -33,8 +35,13 @@ const readRun = async ({ film, cutAtSeconds = Number.POSITIVE_INFINITY }: Run) =
   const pictures = await packetsOf(picture, from, cutAtSeconds);
   const last = pictures.at(-1);
   return {
-    ...{ pictureConfig, soundConfig, pictureCodec: picture.codec, soundCodec: sound.codec },
-    ...{ from, pictures, sounds: await packetsOf(sound, from, cutAtSeconds) },
+    pictureConfig,
+    soundConfig,
+    pictureCodec: picture.codec,
+    soundCodec: sound.codec,
+    from,
+    pictures,
+    sounds: await packetsOf(sound, from, cutAtSeconds),
     seconds: (Number.isFinite(cutAtSeconds) || !last ? cutAtSeconds : last.timestamp + last.duration) - from,
   };
 };

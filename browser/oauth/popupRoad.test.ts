@@ -36,11 +36,16 @@ const startPage = ({ isBlocked = false } = {}) => {
   const told: string[] = [];
   const write = () => true;
   const road = createPopupRoad({
-    ...{ clients, serverUrlUser: urls.serverUrlUser, webOrigin: ORIGIN, messages, pollEveryMs: 50 },
+    clients,
+    serverUrlUser: urls.serverUrlUser,
+    webOrigin: ORIGIN,
+    messages,
+    pollEveryMs: 50,
     openPopup: () => {
       if (isBlocked) return null;
       const popup: TestPopup = {
-        ...{ closed: false, shown: [] },
+        closed: false,
+        shown: [],
         close: () => {
           popup.closed = true;
         },
@@ -60,8 +65,11 @@ const startPage = ({ isBlocked = false } = {}) => {
     const address = popups.at(-1)?.shown.at(-1) ?? '';
     expect(await (await fetch(address)).text()).toContain('Allow VarNelo Studio');
     const body = new URLSearchParams({
-      ...{ state: new URL(address).searchParams.get('state') ?? '', answer: choice },
-      ...{ fullName: 'Ada Reed', email: 'ada@example.org', rtmpAddress: 'rtmp://127.0.0.1:1935/live' },
+      state: new URL(address).searchParams.get('state') ?? '',
+      answer: choice,
+      fullName: 'Ada Reed',
+      email: 'ada@example.org',
+      rtmpAddress: 'rtmp://127.0.0.1:1935/live',
     });
     const last = await (await fetch(`${service.addresses.user}/consent`, { method: 'POST', body })).text();
     const [message, target] = JSON.parse(`[${last.match(/postMessage\(\.\.\.\[(.+)\]\)/)?.[1]}]`);
@@ -71,7 +79,9 @@ const startPage = ({ isBlocked = false } = {}) => {
   const post = (data: Fields, changes: Fields = {}) =>
     messages.dispatchEvent(
       Object.assign(new Event('message'), {
-        ...{ origin: service.addresses.user, source: popups.at(-1), data },
+        origin: service.addresses.user,
+        source: popups.at(-1),
+        data,
         ...changes,
       }),
     );
@@ -96,7 +106,9 @@ test.each(['google', 'apple'] as const)(
     expect(agreement.handoff).toBe(handoff);
     expect(page.popups[0]?.closed).toBe(true);
     const redeemed = await service.user('POST', `callback/${provider}/studio/redeem`, {
-      ...{ ...agreement, quickSignup: true, legalConsentAccepted: true },
+      ...agreement,
+      quickSignup: true,
+      legalConsentAccepted: true,
     });
     expect(redeemed.status).toBe(200);
   },
@@ -125,7 +137,8 @@ test('whoever declines, closes the empty pop-up or begins anew hears nothing; a 
   page.popups.at(-1)?.close();
   await expect(closed).rejects.toSatisfy(isCancelledLogin);
 
-  const [first, second] = [signIn(page), signIn(page)];
+  const first = signIn(page);
+  const second = signIn(page);
   await expect(first).rejects.toSatisfy(isCancelledLogin);
   await page.answer('allow');
   expect(await second).toHaveProperty('handoff');

@@ -49,13 +49,19 @@ export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, 
   };
 
   const agree = async ({ provider, label, startPath, token, signal, ...step }: Step) => {
-    const [state, verifier] = [`studio.web.${label}:${randomText()}`, randomText()];
+    const state = `studio.web.${label}:${randomText()}`;
+    const verifier = randomText();
     const proof = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier)));
     const { data } = await clients.userAxios(startPath, {
-      ...{ method: 'POST', token, signal },
+      method: 'POST',
+      token,
+      signal,
       body: {
         ...step.body,
-        ...{ provider, state, codeChallenge: base64Url(proof), webOrigin },
+        provider,
+        state,
+        codeChallenge: base64Url(proof),
+        webOrigin,
         ...(step.isProvenInHex && { providerCodeChallenge: hexOf(proof) }),
       },
     });
@@ -67,10 +73,16 @@ export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, 
   };
 
   return {
-    ...{ slot, env: {}, isPackaged: true, log: given.log },
+    slot,
+    env: {},
+    isPackaged: true,
+    log: given.log,
     agreeToSignIn: (provider, signal) =>
       agree({
-        ...{ provider: `${provider}-login`, label: `${provider}-login`, shown: provider, signal },
+        provider: `${provider}-login`,
+        label: `${provider}-login`,
+        shown: provider,
+        signal,
         startPath: 'callback/web/studio/start',
         ...(provider === 'apple' && { body: { nonce: randomText() } }),
       }),
@@ -78,7 +90,11 @@ export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, 
       if (provider === 'linkedin-social' && !baseConnectionId)
         throw new Error('LinkedIn did not finish connecting. Please try again.');
       const { handoff, verifier } = await agree({
-        ...{ provider: `${provider}-platform`, label: `platform.${provider}`, shown: key, token, signal },
+        provider: `${provider}-platform`,
+        label: `platform.${provider}`,
+        shown: key,
+        token,
+        signal,
         startPath: 'auth/studio-oauth/start',
         body: { runtime: 'web', ...(baseConnectionId && { baseConnectionId }) },
         isProvenInHex: PROVIDERS[provider].challenge === 'hex',

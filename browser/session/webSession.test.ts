@@ -56,7 +56,10 @@ const load = (env: Record<string, string> = {}) => {
   );
   const bridge = createBridgeHandlers(mainWindowBridge);
   registerAuthHandlers({
-    ...{ bridge, clients, account, diagnose: () => {} },
+    bridge,
+    clients,
+    account,
+    diagnose: () => {},
     mainWindow: {
       isPage: () => true,
       onPageGone: createSignal<[string]>().listen,

@@ -23,7 +23,8 @@ const createPopup = (address: string) => {
     location: new URL(address, 'http://studio'),
     matchMedia: () => ({ matches: false }),
     dispatchEvent: (event: Event) => events.dispatchEvent(event),
-    ...{ addEventListener: () => {}, removeEventListener: () => {} },
+    addEventListener: () => {},
+    removeEventListener: () => {},
   };
   const popup = new Proxy({} as Window, {
     get: (_window, name) => {

@@ -49,7 +49,12 @@ const describe = ([windowId, entry]: [string, Entry]): StudioWindowDescriptor =>
   const { popup, ...known } = entry;
   const { screenX: x, screenY: y, innerWidth: width, innerHeight: height } = popup;
   return {
-    ...{ ...known, windowId, bounds: { x, y, width, height }, displayId: '', alwaysOnTop: false, warning: '' },
+    ...known,
+    windowId,
+    bounds: { x, y, width, height },
+    displayId: '',
+    alwaysOnTop: false,
+    warning: '',
     mode: isFullScreen(popup) ? 'fullscreen' : 'windowed',
   };
 };

@@ -65,7 +65,9 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   const bridge = createBridgeHandlers(mainWindowBridge);
   const reloaded = createSignal();
   registerAuthHandlers({
-    ...{ bridge, clients, account },
+    bridge,
+    clients,
+    account,
     mainWindow: {
       isPage: (sender) => sender === page,
       onPageGone: createSignal<[string]>().listen,
@@ -110,7 +112,9 @@ describe('signing in', () => {
   test('that is refused tells the words of the service', async () => {
     server.answers['POST auth/login'] = () => ({ status: 401, body: { message: 'Wrong e-mail or password.' } });
     expect(await startHost().signIn(ines.email)).toEqual({
-      ...{ ok: false, token: '', user: null },
+      ok: false,
+      token: '',
+      user: null,
       message: 'Wrong e-mail or password.',
     });
   });
@@ -345,7 +349,10 @@ describe('registering', () => {
   ])('the profile of $name is completed by its own call', async ({ token, userId, call, message }) => {
     const formData = { birthday: '01/02/1990', authMethod: 'varnelo' };
     const answer = await startHost().ask('auth:complete-registration', {
-      ...{ token, userId, formData, legalConsentAccepted: true },
+      token,
+      userId,
+      formData,
+      legalConsentAccepted: true,
     });
     if (call) expect(server.asked(call)).toHaveLength(1);
     else expect(answer.message).toMatch(message ?? '');
@@ -359,7 +366,8 @@ describe('registering', () => {
     server.answers['POST validate'] = () => ({ body: { nicknameIsAvailable: false } });
     server.answers['GET auth/country-by-ip'] = () => ({ body: { countryCode: ' pt', countryName: 'Portugal ' } });
     expect(await host.ask('auth:validate-field', { field: 'nickname', value: 'a' })).toEqual({
-      ...{ ok: true, available: false },
+      ok: true,
+      available: false,
     });
     expect(await host.ask('auth:country-by-ip')).toMatchObject({ countryCode: 'PT', countryName: 'Portugal' });
   });

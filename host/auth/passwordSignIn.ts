@@ -59,7 +59,8 @@ export const createPasswordSignIn = ({ clients, account, diagnose }: AuthService
     try {
       // With this client the e-mail leads to the service's own page: no reset token ever comes here.
       const { data } = await clients.userAxios('auth/reset-password', {
-        ...{ method: 'POST', isWaitedFor: true },
+        method: 'POST',
+        isWaitedFor: true,
         body: { email, client: 'web' },
       });
       return { ok: true, message: firstText(fieldsOf(data).message) || 'Password reset email sent.' };

@@ -22,7 +22,13 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
         method: 'POST',
         body: {
           ...clients.getDesktopClientMetadata(),
-          ...{ nickname, password, fullName, category, location, phoneNumber, birthday },
+          nickname,
+          password,
+          fullName,
+          category,
+          location,
+          phoneNumber,
+          birthday,
           email: textOf(request.email).trim().toLowerCase(),
           authMethod: 'varnelo',
           expoPushToken: '',
@@ -57,7 +63,8 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
     try {
       const decodedToken = fieldsOf(decodeJwtPayload(textOf(given.token)));
       const { pathname, ...request } = buildRegistrationCompletionRequest({
-        ...{ ...given, decodedToken },
+        ...given,
+        decodedToken,
         registrationSource: clients.getDesktopClientMetadata().registrationSource,
       });
       const claim = account.claimSession(request.token);
@@ -73,7 +80,9 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
       const { verificationRequired, verificationChannel } = fieldsOf(data);
       return {
         ok: true,
-        ...{ status, token, user },
+        status,
+        token,
+        user,
         verificationRequired: Boolean(verificationRequired),
         verificationChannel: textOf(verificationChannel) || undefined,
       };

@@ -50,7 +50,9 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
     return clients.userAxios('auth/check-is-register', {
       method: 'POST',
       body: {
-        ...{ accessToken, platform: provider, expoPushToken: '' },
+        accessToken,
+        platform: provider,
+        expoPushToken: '',
         ...client,
         ...CONSENT,
         ...(country?.ok && { location: country.countryName }),
@@ -62,7 +64,8 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
   const askApple = async (signal: AbortSignal) => {
     const agreement = await browser.agreeToSignIn('apple', signal);
     const data = await redeem('apple', {
-      ...{ ...agreement, ...CONSENT },
+      ...agreement,
+      ...CONSENT,
       registrationSource: clients.getDesktopClientMetadata().registrationSource,
     });
     return { status: 200, data };
@@ -83,7 +86,8 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
         isTokenProvider(provider) ? askForAccount(provider, signal) : askApple(signal),
       );
       diagnose('[VarNelo Desktop] social-login response shape', {
-        ...{ provider, status },
+        provider,
+        status,
         shape: describeAuthResponseShape(data),
       });
       const { message, error, data: inner, isRegister, isNewUser } = fieldsOf(data);
@@ -106,7 +110,8 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
       if (isCancelledLogin(failure)) return { ok: false, cancelled: true };
       const { status, data } = failure instanceof ApiFailure ? failure : {};
       diagnose('[VarNelo Desktop] auth:social-login failed', {
-        ...{ provider, status },
+        provider,
+        status,
         shape: data ? describeAuthResponseShape(data) : null,
         message: (failure as Error).message,
       });

@@ -6,7 +6,8 @@ import { tokensOf, userFromToken, verificationChannelFromAccessToken } from './u
 
 export const createVerification = ({ clients, account, diagnose }: AuthServices) => ({
   verifyOtp: async (request: { token: string; email: string; code: string }): Promise<AuthAnswer<SessionTokens>> => {
-    const [sentToken, code] = [textOf(request.token), textOf(request.code)];
+    const sentToken = textOf(request.token);
+    const code = textOf(request.code);
     const email = textOf(request.email).trim().toLowerCase();
     if (!sentToken || !email || !code) return { ok: false, message: 'Missing verification details.' };
 
@@ -28,7 +29,8 @@ export const createVerification = ({ clients, account, diagnose }: AuthServices)
   },
 
   resendOtp: async (request: { token: string; userId: string }): Promise<AuthAnswer<{ status: number }>> => {
-    const [token, userId] = [textOf(request.token), textOf(request.userId)];
+    const token = textOf(request.token);
+    const userId = textOf(request.userId);
     if (!token || !userId) return { ok: false, message: SESSION_EXPIRED };
     const { status, data } = await clients.userApiStatus('auth/resend-otp-code', {
       method: 'POST',
@@ -43,7 +45,8 @@ export const createVerification = ({ clients, account, diagnose }: AuthServices)
     userId: string;
     newPhoneNumber: string;
   }): Promise<AuthAnswer<{ status: number }>> => {
-    const [token, userId] = [textOf(request.token), textOf(request.userId)];
+    const token = textOf(request.token);
+    const userId = textOf(request.userId);
     const newPhoneNumber = textOf(request.newPhoneNumber);
     if (!token || !userId || !newPhoneNumber) return { ok: false, message: 'Missing phone details.' };
     const body = { userId, newPhoneNumber };

@@ -66,7 +66,8 @@ test('an invite code waits for the first listener, the newest one only, and outl
   };
   vi.stubGlobal('window', { sessionStorage });
   const before = createJoinLinkQueue(keptByWindow);
-  const [first, second] = [vi.fn(), vi.fn()];
+  const first = vi.fn();
+  const second = vi.fn();
   before.deliver('OLD');
   before.deliver(' ABC123 ');
   before.deliver('  ');

@@ -57,7 +57,8 @@ export const createMirroredScreens = ({ studioBounds, displays, sourceDisplayIds
       return display ? [[sourceId, display.bounds] as const] : [];
     });
     const mirrored = { sourceIds, geometry: { content, displays: Object.fromEntries(placed) } };
-    const [key, list] = [JSON.stringify(mirrored), sourceIds.join(',')];
+    const key = JSON.stringify(mirrored);
+    const list = sourceIds.join(',');
     if (key === last?.key) return;
     if (list !== last?.list) {
       const places = shared.map((id) => `${id}=display ${sourceDisplayIds.get(id) || '?'}`).join(' ');

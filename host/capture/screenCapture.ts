@@ -42,7 +42,8 @@ export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, o
 
   /** The page has given up on a capture: nothing of that attempt may stand in the way of the next. */
   const reset = ({ reason }: { reason: string }) => {
-    const [looking, listing] = [displayMedia.lookup.inFlight(), sources.enumeration.inFlight()];
+    const looking = displayMedia.lookup.inFlight();
+    const listing = sources.enumeration.inFlight();
     const grant = grants.describe();
     log.warn(
       `[capture-reset] reason="${reason}" displayMediaInFlight=${looking} desktopSourcesInFlight=${listing} ` +

@@ -13,7 +13,8 @@ export type Release = {
 
 const serversOf = (given: unknown): Servers | undefined => {
   if (!isRecord(given)) return undefined;
-  const [user, media] = [textOf(given.user), textOf(given.media)];
+  const user = textOf(given.user);
+  const media = textOf(given.media);
   return user && media ? { user, media } : undefined;
 };
 

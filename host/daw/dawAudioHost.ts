@@ -74,7 +74,11 @@ const readHead = (known: Known) => {
 const report = () => {
   const all = [...rings].filter(([, { head }]) => head);
   const instances = all.map(([id, { head, state }]) => ({
-    ...{ id, hostProcessName: head?.daw ?? '', trackName: head?.track ?? '', sampleRate: head?.rate ?? 0, state },
+    id,
+    hostProcessName: head?.daw ?? '',
+    trackName: head?.track ?? '',
+    sampleRate: head?.rate ?? 0,
+    state,
   }));
   const feeding = all.flatMap(([, { head, channels }]) => (head && channels.size > 0 ? head.processId : []));
   const now = JSON.stringify([instances, feeding]);
@@ -84,7 +88,11 @@ const report = () => {
 
 const inspect = (id: string) => {
   const known: Known = rings.get(id) ?? {
-    ...{ ring: openRing(join(folder, id)), channels: new Set(), written: -1, grewAtMs: 0, isTooFast: false },
+    ring: openRing(join(folder, id)),
+    channels: new Set(),
+    written: -1,
+    grewAtMs: 0,
+    isTooFast: false,
     state: 'stopped',
   };
   rings.set(id, known);

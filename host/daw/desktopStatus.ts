@@ -6,7 +6,8 @@ import { writeFileAtomically } from '../files/writing';
 /** Every plug-in relies on this layout. */
 const SIZE = 140;
 const VERSION = 1;
-const [SIGNED_OUT, SIGNED_IN] = [1, 2];
+const SIGNED_OUT = 1;
+const SIGNED_IN = 2;
 const AT = { version: 4, seq: 8, state: 12, uid: 16, name: 56, end: 120 };
 
 export type PluginAccount = { uid: string; name: string };

@@ -5,7 +5,9 @@ import { createPace } from './pace';
 const heardShare = (given: { blockMs: number; speed: number; aheadMs?: number; forMs?: number }) => {
   const { blockMs, speed, aheadMs = 0, forMs = 5000 } = given;
   const pace = createPace();
-  let [made, waiting, heard] = [0, 0, 0];
+  let made = 0;
+  let waiting = 0;
+  let heard = 0;
   for (let now = 1000; now <= 1000 + forMs; now += 10) {
     const due = Math.floor((aheadMs + (now - 1000) * speed) / blockMs) * blockMs;
     waiting += due - made;

@@ -25,7 +25,9 @@ const readRequest = (line: string) => {
   const read = (name: string) => String(given[name] ?? '').slice(0, MOST_CHARACTERS);
   const deviceId = read('deviceId').toLowerCase();
   if (given.type !== 'pair' || !/^[0-9a-f]{64}$/.test(deviceId)) return undefined;
-  const [pluginVersion, compatVersion, hostApp] = [read('pluginVersion'), read('compatVersion'), read('hostApp')];
+  const pluginVersion = read('pluginVersion');
+  const compatVersion = read('compatVersion');
+  const hostApp = read('hostApp');
   return { deviceId, pluginVersion, compatVersion, hostApp };
 };
 
@@ -34,7 +36,8 @@ const versionOf = (text: string): number[] | undefined =>
 
 /** Who must be updated before the two understand each other; nobody when they already do. */
 const outdated = (plugin: string, desktop: string): 'PLUGIN' | 'DESKTOP' | undefined => {
-  const [theirs, ours] = [versionOf(plugin), versionOf(desktop)];
+  const theirs = versionOf(plugin);
+  const ours = versionOf(desktop);
   if (!ours) return undefined;
   if (!theirs) return 'PLUGIN';
   const differs = ours.findIndex((part, index) => part !== theirs[index]);

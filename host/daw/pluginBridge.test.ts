@@ -37,17 +37,26 @@ const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '500' });
   const log = createProductionLog({ dir: join(home, 'logs') });
   const secrets = {
-    ...{ opened: Promise.resolve(false), isAvailable: () => false },
-    ...{ encrypt: (text: string) => Buffer.from(text), decrypt: String },
+    opened: Promise.resolve(false),
+    isAvailable: () => false,
+    encrypt: (text: string) => Buffer.from(text),
+    decrypt: String,
   };
   const kept = createKeptCredential({
-    ...{ profileFolder: home, secrets, log },
+    profileFolder: home,
+    secrets,
+    log,
     userApiStatus: clients.userApiStatus,
   });
   const account = createAccountSession(kept);
   const urls = { SERVER_COMPAT_APP_VERSION: '3.0.0' };
   const bridge = createPluginBridge({
-    ...{ account, clients, urls, log, folder, profileFolder: home },
+    account,
+    clients,
+    urls,
+    log,
+    folder,
+    profileFolder: home,
     tellPage: () => {},
   });
   const signIn = (user: Fields) => {
@@ -131,7 +140,8 @@ test('a plug-in gets a sign-in of its own, which ends with that of the Studio, a
   await ready(before);
   before.signIn(ines);
   expect(await before.pair({ deviceId: DEVICE.toUpperCase() })).toEqual({
-    ...{ ok: true, refreshToken: 'of the plug-in' },
+    ok: true,
+    refreshToken: 'of the plug-in',
     user: { id: 'ines', name: 'Ines Moreau' },
   });
   const studio = startStudio();

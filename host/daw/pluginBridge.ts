@@ -63,7 +63,10 @@ export const createPluginBridge = ({ account, clients, urls, profileFolder, log,
   });
 
   const pair = createPairing({
-    ...{ clients, account, devices, contractVersion: urls.SERVER_COMPAT_APP_VERSION },
+    clients,
+    account,
+    devices,
+    contractVersion: urls.SERVER_COMPAT_APP_VERSION,
     paired: (hostApp) => {
       const line = `[live-bridge] VarNelo Vero paired (${hostApp || 'DAW'})`;
       log.info('vero', line);

@@ -5,14 +5,26 @@ const HEAD_BYTES = 256;
 const FRAME_BYTES = 8;
 const LEAST_FRAMES = 2 ** 12;
 const MOST_FRAMES = 2 ** 20;
-const [LEAST_RATE, MOST_RATE] = [8000, 384_000];
+const LEAST_RATE = 8000;
+const MOST_RATE = 384_000;
 /** The plug-in changes the head in well under a microsecond. */
 const TRIES = 5;
 
 /** As README.md lays them out. */
 const AT = {
-  ...{ version: 4, begun: 8, process: 12, frames: 16, rate: 20, generation: 24, isPlaying: 28 },
-  ...{ written: 32, firstFrame: 40, daw: 48, track: 112, names: 240, changing: 252 },
+  version: 4,
+  begun: 8,
+  process: 12,
+  frames: 16,
+  rate: 20,
+  generation: 24,
+  isPlaying: 28,
+  written: 32,
+  firstFrame: 40,
+  daw: 48,
+  track: 112,
+  names: 240,
+  changing: 252,
 };
 
 export type RingHead = {

@@ -19,7 +19,8 @@ const search = (files: string[], env: NodeJS.ProcessEnv = {}) => {
   return { found: tools && [tools.ffmpegPath, tools.ffprobePath], told };
 };
 const pairIn = (folder: string) => [`${folder}/ffmpeg`, `${folder}/ffprobe`];
-const [DEBIAN, BUNDLED] = [pairIn('/usr/bin'), pairIn('/app/resources/ffmpeg/linux')];
+const DEBIAN = pairIn('/usr/bin');
+const BUNDLED = pairIn('/app/resources/ffmpeg/linux');
 
 test.each([
   ["Debian's, though it is not on the path", DEBIAN, {}, DEBIAN],

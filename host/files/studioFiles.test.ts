@@ -19,7 +19,11 @@ const studio = (given: { env?: NodeJS.ProcessEnv; readInstallerKey?: (key: strin
   const settings = createAccountSettings(folder);
   const documentsFolder = join(folder, 'Documents');
   const files = createStudioFiles({
-    ...{ userDataFolder: folder, homeFolder: '/home/ines', documentsFolder, settings, env: {} },
+    userDataFolder: folder,
+    homeFolder: '/home/ines',
+    documentsFolder,
+    settings,
+    env: {},
     readInstallerKey: missingKey,
     ...given,
   });

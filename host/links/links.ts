@@ -19,7 +19,10 @@ export const createLinks = ({ bridge, mainWindow, log, scheme, ...given }: Given
     warn: (line) => log.warn('oauth', line),
   });
   const browser = createDesktopRoad({
-    ...{ ...given, links: returning, slot: createBrowserSlot(), log },
+    ...given,
+    links: returning,
+    slot: createBrowserSlot(),
+    log,
     tellOpened: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserOpened'), { provider }),
     tellReturned: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserReturned'), { provider }),
   });

@@ -13,7 +13,8 @@ export const createComputerLoad = (read = readTimes) => {
   let before = read();
   return (): number | undefined => {
     const now = read();
-    const [idle, all] = [now.idle - before.idle, now.all - before.all];
+    const idle = now.idle - before.idle;
+    const all = now.all - before.all;
     before = now;
     if (all <= 0 || idle < 0) return undefined;
     return Math.round(Math.min(1, Math.max(0, (all - idle) / all)) * 1000) / 10;

@@ -5,7 +5,10 @@ import { createComputerLoad } from './computerLoad';
 import { loadLine, sampleOf } from './figures';
 
 const load = (kind: ProcessLoad['kind'], cpuPercent: number, memoryMb: number): ProcessLoad => ({
-  ...{ id: 1, kind, cpuPercent, memoryMb },
+  id: 1,
+  kind,
+  cpuPercent,
+  memoryMb,
 });
 
 test('the line names the Studio beside the whole computer, the busiest first', () => {

@@ -41,8 +41,11 @@ export const registerLoad = (given: Given): AtQuit => {
   bridge.answer('perf', 'begin', async () => {
     try {
       const filePath = await file.begin({
-        ...{ app: given.urls.appVersion, browser: await given.browserVersion() },
-        ...{ platform: `${process.platform} ${release()}`, cpus: cores, totalMemMb: Math.round(totalmem() / 2 ** 20) },
+        app: given.urls.appVersion,
+        browser: await given.browserVersion(),
+        platform: `${process.platform} ${release()}`,
+        cpus: cores,
+        totalMemMb: Math.round(totalmem() / 2 ** 20),
       });
       return { ok: true as const, filePath };
     } catch (failure) {

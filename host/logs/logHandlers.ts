@@ -93,9 +93,11 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
     try {
       const filePath = await askWhere('Save Studio logs for support', 'VarNelo-logs');
       if (!filePath) return CANCELED;
-      let [sessions, byteLength] = [0, 0];
+      let sessions = 0;
+      let byteLength = 0;
       const bundle = supportBundle({
-        ...{ directory, names },
+        directory,
+        names,
         diagnostics: await given.diagnostics(),
         streamKeys: [...(Array.isArray(shownKeys) ? shownKeys.map(String) : []), ...given.savedStreamKeys()],
         included: () => (sessions += 1),

@@ -32,8 +32,15 @@ test('a file comes back with the setup that it was last used with', async () => 
   await library.remember({ filePath, box: { x: 3 } });
   expect(await library.list()).toEqual([
     {
-      ...{ filePath, fileName: 'Clip.mp4', kind: 'video', sizeBytes: 5, usedAtMs: 1002, exists: true },
-      ...{ settings: { startSec: 2 }, crop: { w: 0.5 }, box: { x: 3 } },
+      filePath,
+      fileName: 'Clip.mp4',
+      kind: 'video',
+      sizeBytes: 5,
+      usedAtMs: 1002,
+      exists: true,
+      settings: { startSec: 2 },
+      crop: { w: 0.5 },
+      box: { x: 3 },
     },
   ]);
   // Large and small letters tell two files apart.

@@ -73,7 +73,11 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
   registerAuthHandlers({ ...services, isOnAir: () => false, beforeLogout: async () => {} });
   registerSocialSignIn({ ...services, browser });
   registerPlatformHandlers({
-    ...{ bridge, clients, account, browser, diagnose },
+    bridge,
+    clients,
+    account,
+    browser,
+    diagnose,
     tellPage: (line) => console.push(line),
   });
   const ask = async (channel: string, request: Fields = {}) =>
@@ -85,8 +89,11 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     const shown = await fetch(address);
     expect(await shown.text()).toContain('Allow VarNelo Studio');
     const body = new URLSearchParams({
-      ...{ state: new URL(address).searchParams.get('state') ?? '', answer: choice },
-      ...{ fullName: fullName ?? '', email: email ?? '', rtmpAddress: 'rtmp://127.0.0.1:1935/live' },
+      state: new URL(address).searchParams.get('state') ?? '',
+      answer: choice,
+      fullName: fullName ?? '',
+      email: email ?? '',
+      rtmpAddress: 'rtmp://127.0.0.1:1935/live',
     });
     const send = async () => (await fetch(`${relay.addresses.user}/consent`, { method: 'POST', body })).text();
     let page = await send();

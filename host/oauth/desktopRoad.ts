@@ -16,14 +16,19 @@ const agreeWithApple = async (browser: BrowserConsent, signal: AbortSignal): Pro
   const attempt = createAppleAuthAttempt();
   const { state, nonce, verifier, proofChallenge: codeChallenge } = attempt;
   const handoff = await browser.consent({
-    ...{ callback: 'apple', provider: 'apple', attempt, signal, cannotOpen: CANNOT_OPEN },
+    callback: 'apple',
+    provider: 'apple',
+    attempt,
+    signal,
+    cannotOpen: CANNOT_OPEN,
     register: async () => {
       const begun = await browser.askRelay(
         'callback/apple/studio/start',
         { state, nonce, codeChallenge },
         { status: 200, otherwise: APPLE_MISSING },
       );
-      const [clientId, redirectUri] = [textOf(begun.clientId).trim(), textOf(begun.redirectUri).trim()];
+      const clientId = textOf(begun.clientId).trim();
+      const redirectUri = textOf(begun.redirectUri).trim();
       if (!clientId || !/^https:\/\//i.test(redirectUri)) throw new Error(APPLE_MISSING);
       return withParameters(APPLE_ADDRESS, [
         ['client_id', clientId],
@@ -47,7 +52,11 @@ const agreeToSignIn = async (
   const attempt = createOAuthAttempt(`desktop-${provider}-login`);
   const { state, verifier, proofChallenge } = attempt;
   const handoff = await browser.consent({
-    ...{ callback: provider, provider, attempt, signal, cannotOpen: CANNOT_OPEN },
+    callback: provider,
+    provider,
+    attempt,
+    signal,
+    cannotOpen: CANNOT_OPEN,
     register: async () => {
       await browser.askRelay(
         `callback/${provider}/studio/start`,
@@ -75,11 +84,16 @@ const agreeToConnect = async (
   const isRelayElsewhere = browser.isRelayElsewhere();
 
   const handoff = await browser.consent({
-    ...{ callback: 'platform', provider: key, attempt, signal },
+    callback: 'platform',
+    provider: key,
+    attempt,
+    signal,
     cannotOpen: `Failed to open the browser for ${key} authorization.`,
     register: async () => {
       const { status, data } = await clients.userAxios('auth/studio-oauth/start', {
-        ...{ method: 'POST', token, signal },
+        method: 'POST',
+        token,
+        signal,
         body: { ...registration, ...(baseConnectionId && { baseConnectionId }) },
       });
       if (status !== 204)
@@ -119,7 +133,10 @@ export const createDesktopRoad = (given: Given): ProviderRoad => {
   const browser = createBrowserConsent(given);
   const { slot, env, isPackaged, log } = browser;
   return {
-    ...{ slot, env, isPackaged, log },
+    slot,
+    env,
+    isPackaged,
+    log,
     agreeToSignIn: (provider, signal) =>
       provider === 'apple' ? agreeWithApple(browser, signal) : agreeToSignIn(browser, provider, signal),
     agreeToConnect: (step) => agreeToConnect(browser, given.clients, step),

@@ -42,7 +42,9 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
     // The operator may have taken minutes, in which the token was renewed.
     const token = tokenFromPayload({}) || connection.token;
     const { data } = await clients.userAxios('auth/studio-connect-platform', {
-      ...{ method: 'POST', token, signal },
+      method: 'POST',
+      token,
+      signal,
       body: {
         platform: normalizePlatformName(key),
         userToken: token,

@@ -7,11 +7,17 @@ import type { Shared } from '../shared';
 const STEP_STATUSES = ['code', 'password', 'done'];
 
 const invalid = (message: string): TelegramRefusal => ({
-  ...{ ok: false, status: 400, code: 'INVALID_REQUEST', authInvalid: false },
+  ok: false,
+  status: 400,
+  code: 'INVALID_REQUEST',
+  authInvalid: false,
   message,
 });
 const SIGN_IN_AGAIN: TelegramRefusal = {
-  ...{ ok: false, status: 401, code: 'AUTH_REQUIRED', authInvalid: true },
+  ok: false,
+  status: 401,
+  code: 'AUTH_REQUIRED',
+  authInvalid: true,
   message: 'User token is missing. Please log in again.',
 };
 
@@ -76,13 +82,15 @@ export const registerTelegramLoginHandlers = ({ bridge, clients, tokenFromPayloa
     return takeStep('login-phone', request, { phone }, 'Unable to send the Telegram login code.');
   });
   bridge.answer('telegram', 'submitCode', (request) => {
-    const [attemptId, code] = [textOf(request.attemptId).trim(), textOf(request.code).trim()];
+    const attemptId = textOf(request.attemptId).trim();
+    const code = textOf(request.code).trim();
     if (!attemptId) return invalid('attemptId is required.');
     if (!code) return invalid('Enter the code Telegram sent you.');
     return takeStep('login-code', request, { attemptId, code }, 'Unable to check the Telegram login code.');
   });
   bridge.answer('telegram', 'submitPassword', (request) => {
-    const [attemptId, password] = [textOf(request.attemptId).trim(), textOf(request.password)];
+    const attemptId = textOf(request.attemptId).trim();
+    const password = textOf(request.password);
     if (!attemptId) return invalid('attemptId is required.');
     if (!password) return invalid('Enter your Telegram password.');
     return takeStep('login-password', request, { attemptId, password }, 'Unable to check the Telegram password.');

@@ -25,14 +25,17 @@ const startHost = (isEnabled = true) => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const pageGone = createSignal<[reason: string]>();
   const given = {
-    ...{ bridge, clients: server.clients(), log: { info: () => {}, warn: () => {} } as never },
+    bridge,
+    clients: server.clients(),
+    log: { info: () => {}, warn: () => {} } as never,
     account: { tokenFromPayload: (payload: unknown) => (payload as { token?: string }).token ?? '' },
     mainWindow: { onPageGone: pageGone.listen, onPageNavigated: createSignal().listen },
   };
   const awake = { isAwake: false };
   const keepAwake = (isAwake: boolean) => () => void Object.assign(awake, { isAwake });
   const host = registerProductionHandlers({
-    ...{ ...given, urls: { FEATURE_REMOTE_GUESTS: isEnabled } },
+    ...given,
+    urls: { FEATURE_REMOTE_GUESTS: isEnabled },
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
   });
   registerInviteSettingsHandlers(given);
@@ -178,8 +181,15 @@ test.each([
 });
 
 const invite = {
-  ...{ id: inviteId, productionId, code: 'SECRET', role: 'manager', status: 'active', maxUses: 1, useCount: 0 },
-  ...{ expiresAt: '2026-01-02', createdAt: '2026-01-01' },
+  id: inviteId,
+  productionId,
+  code: 'SECRET',
+  role: 'manager',
+  status: 'active',
+  maxUses: 1,
+  useCount: 0,
+  expiresAt: '2026-01-02',
+  createdAt: '2026-01-01',
 };
 const invites = `GET productions/${productionId}/invites`;
 const revoke = `PATCH productions/${productionId}/invites/${inviteId}/revoke`;

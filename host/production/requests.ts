@@ -97,11 +97,9 @@ const veroCommentsOf = ({ comments }: Fields): Fields[] =>
   (Array.isArray(comments) ? comments : []).slice(0, MOST_COMMENTS).flatMap((given) => {
     const comment = fieldsOf(given);
     const field = (name: string, longest?: number) => textOf(comment[name]).slice(0, longest);
-    const [externalId, text, picture] = [
-      field('externalId', 200),
-      field('text', 2000),
-      field('authorPictureUrl', 2000),
-    ];
+    const externalId = field('externalId', 200);
+    const text = field('text', 2000);
+    const picture = field('authorPictureUrl', 2000);
     if (!externalId || !text || !oneOf(COMMENT_TYPES, comment.type)) return [];
     return {
       externalId,
@@ -150,7 +148,13 @@ export const productionRequests = {
         method: 'POST',
         path: ofProduction(asked, '/invites'),
         body: {
-          ...{ expiresInMinutes, maxUses, name, requireVarNeloAuth, allowBackstageChat, role, reserveSeats },
+          expiresInMinutes,
+          maxUses,
+          name,
+          requireVarNeloAuth,
+          allowBackstageChat,
+          role,
+          reserveSeats,
           webinarRole: oneOf(WEBINAR_ROLES, asked.webinarRole),
           autoApprove: asked.autoApprove === true || undefined,
           invitee: trimmed(asked.invitee, LONGEST_INVITEE) || undefined,
@@ -317,7 +321,9 @@ export const productionRequests = {
     confirm: ({ production, owner, invite, viewer, supportedSources }) =>
       fieldsOf(production).id
         ? {
-            ...{ production, owner, invite },
+            production,
+            owner,
+            invite,
             viewer: { isOwner: fieldsOf(viewer).isOwner === true },
             supportedSources: Array.isArray(supportedSources) ? supportedSources : [],
           }

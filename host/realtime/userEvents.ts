@@ -234,7 +234,11 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       const key = keyOf(target);
       const known = followed.get(key);
       const one = known ?? {
-        ...{ target, isJoined: false, hasPresence: false, isRefused: false, roomIds: [] },
+        target,
+        isJoined: false,
+        hasPresence: false,
+        isRefused: false,
+        roomIds: [],
         told: { vero: false, presence: false },
       };
       followed.set(key, one);

@@ -23,7 +23,8 @@ export const joinRuns = async (runs: ReplayRun[], ffmpegPath: string): Promise<B
   try {
     const list: string[] = [];
     for (const [index, { init, fragments, cutAtSeconds }] of runs.entries()) {
-      const [whole, piece] = [join(folder, `${index}.mp4`), `${index}.nut`];
+      const whole = join(folder, `${index}.mp4`);
+      const piece = `${index}.nut`;
       const cut = cutAtSeconds === undefined ? undefined : Number(cutAtSeconds).toFixed(6);
       await writeFile(whole, [init, ...fragments]);
       await ffmpeg(
@@ -33,7 +34,8 @@ export const joinRuns = async (runs: ReplayRun[], ffmpegPath: string): Promise<B
       );
       list.push(`file ${piece}`, ...(cut ? [`outpoint ${cut}`] : []));
     }
-    const [listPath, clip] = [join(folder, 'runs.txt'), join(folder, 'clip.mp4')];
+    const listPath = join(folder, 'runs.txt');
+    const clip = join(folder, 'clip.mp4');
     await writeFile(listPath, list.join('\n'));
     await ffmpeg(
       ...['-f', 'concat', '-i', listPath, '-c:v', 'copy'],

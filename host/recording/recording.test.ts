@@ -61,7 +61,8 @@ type Answer = { ok: boolean; [field: string]: unknown };
 /** One run of the host. */
 const startHost = (tools: MediaTools | null = TOOLS, account = 'ines') => {
   const bridge = createBridgeHandlers(mainWindowBridge);
-  const [pushed, pageGone] = [createSignal(), createSignal<[string]>()];
+  const pushed = createSignal();
+  const pageGone = createSignal<[string]>();
   const desktop = { chosen: undefined as string | undefined, shown: [] as string[] };
   let config: StudioConfig = {};
   const quiet = () => true;

@@ -56,7 +56,8 @@ const entriesOf = (accounts: Accounts, accountId: string): Entry[] => {
 
 const cleanInput = (input: unknown) => {
   const given = fieldsOf(input);
-  const [name, rtmpUrl] = [textOf(given.name).trim(), textOf(given.rtmpUrl).trim()];
+  const name = textOf(given.name).trim();
+  const rtmpUrl = textOf(given.rtmpUrl).trim();
   const streamKey = textOf(given.streamKey).trim();
   // A key that has lost its end would be refused at the next broadcast, long after anybody remembers why.
   const isUsable =

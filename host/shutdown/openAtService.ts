@@ -19,7 +19,8 @@ export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) =
   };
   const endAll = async (token: string) => {
     // What is open does not wait for a start that the service may never answer.
-    const [known, coming] = [[...open.keys()], [...opening]];
+    const known = [...open.keys()];
+    const coming = [...opening];
     await Promise.all([
       ...known.map((id) => endOne(id, token)),
       ...coming.map(async (id) => endOne(await id.catch(() => ''), token)),

@@ -36,7 +36,14 @@ const setUp = () => {
   const sessionManager = { createSession, endOwnedStream } as unknown as SessionManager;
   const onPageSilent = vi.fn();
   streaming = createFfmpegStreaming({
-    ...{ bridge, sessionManager, lock, log, onPageSilent, profileFolder: '', env: {}, tellPage: () => {} },
+    bridge,
+    sessionManager,
+    lock,
+    log,
+    onPageSilent,
+    profileFolder: '',
+    env: {},
+    tellPage: () => {},
     shutdown: createStreamShutdown({ sessionManager, lock, currentToken: () => 'own', log }),
     mainWindow: {
       isPage: (sender) => sender === ownPage,

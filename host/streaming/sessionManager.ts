@@ -129,28 +129,34 @@ export const createSessionManager = ({ clients, log }: Given) => {
         await post('rtmp/create-rtmp-server', requiredToken(request), {
           selectedDestinations: [],
           ...titleAndOrientation(request),
-          ...{ sourceType: 'third-party-rtmp', ingestOnly: true, inputProtocol: 'rtmp' },
+          sourceType: 'third-party-rtmp',
+          ingestOnly: true,
+          inputProtocol: 'rtmp',
         }),
         { name: request.name },
       ),
     getThirdPartyRtmpStatus: async (request: Signed & NamedStream) => {
-      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      const token = requiredToken(request);
+      const streamId = requiredStreamId(request);
       return readRtmpInput(await post('rtmp/third-party-status', token, { streamId }), { streamId });
     },
     regenerateThirdPartyRtmpKey: async (request: Signed & NamedStream) => {
-      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      const token = requiredToken(request);
+      const streamId = requiredStreamId(request);
       return readRtmpInput(await post('rtmp/regenerate-stream-key', token, { streamId }), { streamId });
     },
     /** Sends the input to an audience without the Studio; to nobody when there are no destinations. */
     activateThirdPartyRtmp: async (request: Signed & NamedStream & Pick<BroadcastSetup, 'destinations'>) => {
-      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      const token = requiredToken(request);
+      const streamId = requiredStreamId(request);
       const selectedDestinations = buildSelectedDestinationsForMedia(enabledDestinations(request));
       return readRtmpInput(await post('rtmp/activate-third-party', token, { streamId, selectedDestinations }), {
         streamId,
       });
     },
     suspendThirdPartyRtmp: async (request: Signed & NamedStream) => {
-      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      const token = requiredToken(request);
+      const streamId = requiredStreamId(request);
       await post('rtmp/suspend-third-party', token, { streamId }, SUSPEND_TIMEOUT_MS);
     },
   };

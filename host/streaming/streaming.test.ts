@@ -17,7 +17,8 @@ const HALL = {
 };
 const START = { destinations: [HALL] };
 const INGEST = { whipUrl: '/webrtc/whip/1', authorization: { token: 'publish' } };
-const [OPEN, END] = ['POST webrtc/owner-ingest', 'POST rtmp/end-stream'];
+const OPEN = 'POST webrtc/owner-ingest';
+const END = 'POST rtmp/end-stream';
 
 let server: UserServer;
 beforeEach(async () => {
@@ -57,7 +58,12 @@ const setUp = () => {
     mainWindow,
     openFfmpeg: (parts) =>
       createFfmpegStreaming({
-        ...{ bridge, mainWindow, log, profileFolder: '', env: {}, tellPage: () => {} },
+        bridge,
+        mainWindow,
+        log,
+        profileFolder: '',
+        env: {},
+        tellPage: () => {},
         findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
         encoders: { choose: () => ({ encoder: 'libx264' }), status: () => ({ ready: true, verifiedEncoders: [] }) },
         ...parts,
@@ -254,12 +260,10 @@ test('what a page had on air waits for the page after it, and for nobody else', 
   expect([isOnAir(), await interrupted()]).toEqual([false, null]);
 });
 
-const [CREATE_INPUT, RENEW_KEY, INPUT_STATUS, SUSPEND] = [
-  'POST rtmp/create-rtmp-server',
-  'POST rtmp/regenerate-stream-key',
-  'POST rtmp/third-party-status',
-  'POST rtmp/suspend-third-party',
-];
+const CREATE_INPUT = 'POST rtmp/create-rtmp-server';
+const RENEW_KEY = 'POST rtmp/regenerate-stream-key';
+const INPUT_STATUS = 'POST rtmp/third-party-status';
+const SUSPEND = 'POST rtmp/suspend-third-party';
 const createInput = { name: 'OBS RTMP 1', streamTitle: 'Harbour', isLandscape: false };
 
 test('an input for an encoder is reserved without an audience, and read whatever the service calls its parts', async () => {
@@ -272,13 +276,23 @@ test('an input for an encoder is reserved without an audience, and read whatever
   expect(await ask('media:create-obs-rtmp-relay', createInput)).toEqual({
     ok: true,
     relay: expect.objectContaining({
-      ...{ id: 'third-party-rtmp-7', streamId: '7', name: 'OBS RTMP 1', sourceType: 'external-rtmp' },
-      ...{ ingestServerUrl: 'rtmp://a.example/live/', streamKey: KEY, previewUrl: 'http://a.example/flv/7' },
-      ...{ authorization: { scheme: 'Bearer', token: 'view' }, inputReady: true, status: 'receiving' },
+      id: 'third-party-rtmp-7',
+      streamId: '7',
+      name: 'OBS RTMP 1',
+      sourceType: 'external-rtmp',
+      ingestServerUrl: 'rtmp://a.example/live/',
+      streamKey: KEY,
+      previewUrl: 'http://a.example/flv/7',
+      authorization: { scheme: 'Bearer', token: 'view' },
+      inputReady: true,
+      status: 'receiving',
     }),
   });
   expect(server.asked(CREATE_INPUT)[0]?.body).toMatchObject({
-    ...{ selectedDestinations: [], title: 'Harbour', isLandscape: false, ingestOnly: true },
+    selectedDestinations: [],
+    title: 'Harbour',
+    isLandscape: false,
+    ingestOnly: true,
   });
   expect(await ask('media:third-party-rtmp-status', { streamId: '7' })).toMatchObject({
     relay: { streamId: '7', ingestServerUrl: 'rtmp://a.example/live/', inputReady: false, status: 'waiting' },
@@ -322,7 +336,9 @@ test('a key that only a status answer has brought is masked like any other, also
   server.answers[INPUT_STATUS] = () => ({ body: { streamId: 'i1' } });
   await ask('media:third-party-rtmp-status', { streamId: 'i1' });
   expect(await ask('media:regenerate-obs-rtmp-key', { streamId: 'i1' })).toEqual({
-    ...{ ok: false, status: 500, message: '*** is in use' },
+    ok: false,
+    status: 500,
+    message: '*** is in use',
   });
 });
 
@@ -332,7 +348,8 @@ test('an input is sent to the enabled destinations, whose keys stay unread when 
   server.answers[activate] = () => ({ status: 500, body: { message: `${KEY} is in use` } });
   const destinations = [HALL, { ...HALL, id: 'off', enabled: false }];
   expect(await ask('media:activate-obs-rtmp-relay', { streamId: 'i1', destinations })).toMatchObject({
-    ...{ ok: false, message: '*** is in use' },
+    ok: false,
+    message: '*** is in use',
   });
   expect(server.asked(activate)[0]?.body.selectedDestinations).toMatchObject([{ destinationId: 'hall' }]);
 });

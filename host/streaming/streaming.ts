@@ -37,7 +37,10 @@ export const createStreaming = (given: Given) => {
   const shutdown = createStreamShutdown({ sessionManager, lock, currentToken: () => tokenFromPayload({}), log });
   const onAir = createOnAirMemory({ signedInId, keeper: given.onAirKeeper });
   const ffmpeg = given.openFfmpeg({
-    ...{ sessionManager, lock, shutdown, tokenFromPayload },
+    sessionManager,
+    lock,
+    shutdown,
+    tokenFromPayload,
     onPageSilent: () => pageLost('heartbeat-lost'),
   });
   const pageLost = (reason: string) => {
@@ -45,11 +48,23 @@ export const createStreaming = (given: Given) => {
     ffmpeg.stop();
   };
   registerStreamHandlers({
-    ...{ bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, ffmpeg, tokenFromPayload, log },
+    bridge,
+    sessionManager,
+    publisherSignaling,
+    lock,
+    shutdown,
+    onAir,
+    ffmpeg,
+    tokenFromPayload,
+    log,
     isOwnPage: mainWindow.isPage,
   });
   registerRtmpInputHandlers({
-    ...{ bridge, sessionManager, shutdown, tokenFromPayload, signedInId },
+    bridge,
+    sessionManager,
+    shutdown,
+    tokenFromPayload,
+    signedInId,
     isOwnPage: mainWindow.isPage,
   });
   mainWindow.onPageGone((reason) => {

@@ -21,7 +21,10 @@ export const startTestBrowser = (
   const shownAt = relay || own;
   const write = (_category: string, line: string) => log.push(line) > 0;
   const browser = createDesktopRoad({
-    ...{ clients, links, slot: createBrowserSlot(), env: {} },
+    clients,
+    links,
+    slot: createBrowserSlot(),
+    env: {},
     urls: {
       IS_PACKAGED: false,
       serverUrlUser: own,

@@ -31,7 +31,9 @@ export const feedAt = (url: string): Feed => ({ provider: 'generic', url, channe
 export const resolveFeedConfig = (config: FeedConfig): { ok: true; feed: Feed } | { ok: false; reason: string } => {
   const channel = resolveChannel(config.channel);
   const provider = config.provider.trim().toLowerCase();
-  const [owner, repo, bucket] = [config.owner.trim(), config.repo.trim(), config.bucket.trim()];
+  const owner = config.owner.trim();
+  const repo = config.repo.trim();
+  const bucket = config.bucket.trim();
   const url = withoutEndSlash(config.url);
   switch (provider) {
     case '':

@@ -28,8 +28,17 @@ const amount = (value: unknown): number => Math.max(0, Number(value) || 0);
  */
 export const createUpdatePolicy = ({ simulation }: { simulation: boolean }) => {
   let state: PolicyState = {
-    ...{ phase: 'idle', simulation, checked: false, initialized: false, info: null, dismissedForSession: false },
-    ...{ installDeferred: false, popupShown: false, downloadStarted: false, progress: null, error: null },
+    phase: 'idle',
+    simulation,
+    checked: false,
+    initialized: false,
+    info: null,
+    dismissedForSession: false,
+    installDeferred: false,
+    popupShown: false,
+    downloadStarted: false,
+    progress: null,
+    error: null,
   };
   const change = (fields: Partial<PolicyState>) => {
     state = { ...state, ...fields };

@@ -33,7 +33,11 @@ const launch = (given: Partial<UpdateGiven> = {}) => {
   const log = (_category: string, line: string) => logged.push(line) > 0;
   const studio = { isBusy: false, hasEnded: false };
   const controller = createUpdateController({
-    ...{ env: {}, platform: 'win32', currentVersion: '1.0.0', isPackaged: true, resourcesPath: folder },
+    env: {},
+    platform: 'win32',
+    currentVersion: '1.0.0',
+    isPackaged: true,
+    resourcesPath: folder,
     log: { info: log, warn: log, error: log },
     isBusy: () => studio.isBusy,
     fetchPolicy: async () => ({}),
@@ -150,7 +154,9 @@ test('the setup program starts from a copy, with all that it needs to install th
     {
       fetchPolicy: async () => ({ feedUrl: 'https://updates.example/win/' }),
       handOff: createUpdateHandOff({
-        ...{ resourcesPath: folder, tempDir: temporary, appExe: '/opt/Studio.exe' },
+        resourcesPath: folder,
+        tempDir: temporary,
+        appExe: '/opt/Studio.exe',
         log: { warn: () => true },
       }),
     },
@@ -175,7 +181,9 @@ test.each([
   [{ path: 'Setup.exe', sha512: 'digest' }, 'the update window is not in this build'],
 ])('an installer that cannot be handed over is refused: %j', async (update, reason) => {
   const handOff = createUpdateHandOff({
-    ...{ resourcesPath: folder, tempDir: folder, appExe: '' },
+    resourcesPath: folder,
+    tempDir: folder,
+    appExe: '',
     log: { warn: () => true },
   });
   const { controller, studio } = await startWindows({ version: '2', ...update }, { handOff });

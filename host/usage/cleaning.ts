@@ -84,7 +84,9 @@ const cleanEvent = (given: unknown): UsageEvent[] => {
   const props = propertiesOf(event.props);
   return [
     {
-      ...{ at, name, sessionId },
+      at,
+      name,
+      sessionId,
       ...(isLike(streamId, ID) && { streamId }),
       ...(isLike(contributionId, ID) && { contributionId }),
       ...(Object.keys(props).length > 0 && { props }),

@@ -7,7 +7,8 @@ import { cleanBroadcast, cleanEvents, cleanSession } from './cleaning';
 import { registerUsage } from './usageHandlers';
 
 const ids = (last: string) => `01234567-89ab-4def-8123-456789abcde${last}`;
-const [sessionId, laterId] = [ids('1'), ids('2')];
+const sessionId = ids('1');
+const laterId = ids('2');
 const startedAt = '2026-01-01T00:00:00.000Z';
 
 let server: UserServer;
@@ -25,9 +26,14 @@ const startHost = () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const account = { tokenFromPayload: (payload: unknown) => String((payload as { token?: string }).token ?? '') };
   const usage = registerUsage({
-    ...{ bridge, account, clients: server.clients(), urls: { appVersion: '1.2.3' } },
+    bridge,
+    account,
+    clients: server.clients(),
+    urls: { appVersion: '1.2.3' },
     mainWindow: { push: (channel) => pushed.push(channel) },
-    ...{ surface: 'studio_desktop', os: 'linux 6', isQuitting: () => isQuitting },
+    surface: 'studio_desktop',
+    os: 'linux 6',
+    isQuitting: () => isQuitting,
   });
   const tell = (call: string, payload: object, token = 'token') =>
     bridge.call(`analytics:${call}`, { token, ...payload }, {} as Page);
@@ -60,7 +66,11 @@ test('only codes, counts and times leave the computer', () => {
 
   const usage = { a: -5, b: 1e20, c: Number.NaN, d: 'srt://x', e: ['ok', 'no no'], f: { g: { h: { i: { j: 1 } } } } };
   expect(cleanBroadcast({ streamId: 's', endReason: 'was so!', usage, key: 'secret' })).toEqual({
-    ...{ streamId: 's', sessionId: null, studioSystem: 'varnelo', broadcastSource: 'camera', inputType: null },
+    streamId: 's',
+    sessionId: null,
+    studioSystem: 'varnelo',
+    broadcastSource: 'camera',
+    inputType: null,
     endReason: 'wasso',
     usage: { a: 0, b: 1e13, e: ['ok'], f: { g: { h: {} } } },
   });

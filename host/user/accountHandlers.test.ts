@@ -63,7 +63,11 @@ test('details that are saved without their code being sent are told apart from a
   const update = () => host.ask('update', { userId: 'ines', fields: { email: ' New@Example.com' } });
   server.answers['PUT users/update/ines'] = () => ({ status: 503, body: { message: 'No post', accessToken: renewed } });
   expect(await update()).toMatchObject({
-    ...{ ok: false, codeNotSent: true, token: renewed, pendingEmail: 'new@example.com', message: 'No post' },
+    ok: false,
+    codeNotSent: true,
+    token: renewed,
+    pendingEmail: 'new@example.com',
+    message: 'No post',
   });
   expect(host.remembered).toEqual([renewed]);
   server.answers['PUT users/update/ines'] = () => ({ status: 503, body: {} });
@@ -78,7 +82,8 @@ test('an answer that comes after a sign-out brings nobody back', async () => {
   };
   expect(
     await host.ask('verify-email-change', {
-      ...{ email: 'new@example.com', code: '12-34' },
+      email: 'new@example.com',
+      code: '12-34',
     }),
   ).toMatchObject({ ok: false, stale: true });
   expect(server.asked('POST auth/verify-otp-code')[0]?.body).toMatchObject({
@@ -92,7 +97,8 @@ test('passwords leave the computer encrypted, and an account without one sends n
   server.answers['POST auth/change-password'] = () => ({ body: { message: 'Changed' } });
   const host = startHost();
   expect(await host.ask('change-password', { oldPassword: '', newPassword: 'Correct-horse7' })).toEqual({
-    ...{ ok: true, message: 'Changed' },
+    ok: true,
+    message: 'Changed',
   });
   const { oldPassword, newPassword } = server.asked('POST auth/change-password')[0]?.body ?? {};
   expect(oldPassword).toBe('');

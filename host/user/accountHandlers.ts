@@ -131,7 +131,8 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
   bridge.answer('account', 'changePassword', async (request): Promise<AuthAnswer<{ message: string }>> => {
     const token = account.tokenFromPayload(request);
     if (!token) return refused(SESSION_MISSING);
-    const [oldPassword, newPassword] = [textOf(request.oldPassword), textOf(request.newPassword)];
+    const oldPassword = textOf(request.oldPassword);
+    const newPassword = textOf(request.newPassword);
     if (!newPassword) return refused('Enter a new password.');
     const salt = await fetchSalt(clients.userAxios).catch(() => '');
     if (!salt) return refused('Unable to change the password right now. Try again.');

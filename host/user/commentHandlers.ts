@@ -25,7 +25,8 @@ export const registerCommentHandlers = ({
       const { data, status } = await clients.userAxios('comments/', { method: 'POST', token, body });
       return { ok: true, status, data };
     } catch (failure) {
-      const [status, message] = [statusOf(failure), normalizeAxiosError(failure, FAILED)];
+      const status = statusOf(failure);
+      const message = normalizeAxiosError(failure, FAILED);
       const answer = failure instanceof ApiFailure ? failure.data : undefined;
       diagnose('[VarNelo Desktop] user:post-comment failed', { status, answer, message });
       return { ok: false, status, message };

@@ -47,7 +47,9 @@ export const registerInviteSettingsHandlers = ({ bridge, clients, account }: Use
       .slice(0, LONGEST_NAME);
     if (!identifier) return refuse('Enter a username or email.');
     return ask(payload, {
-      ...{ method: 'POST', path: '/allow', body: { identifier } },
+      method: 'POST',
+      path: '/allow',
+      body: { identifier },
       fallback: 'Unable to add this person.',
     });
   });

@@ -74,13 +74,16 @@ test('a change answers with the changed account, and nobody is brought back by a
   const uploaded = await host.ask('upload', { token: own, userId: 'ines', base64: 'data:image/png;base64,AA' });
   expect(uploaded).toMatchObject({ ok: true, token: renewed, user: { watermarkURL: 'https://files.example/own.png' } });
   expect(server.asked('POST images/upload')[0]?.body).toEqual({
-    ...{ userId: 'ines', type: 'watermark', base64: 'data:image/png;base64,AA' },
+    userId: 'ines',
+    type: 'watermark',
+    base64: 'data:image/png;base64,AA',
   });
   expect(await host.ask('display', { token: own, userId: 'ines', displayLogo: false })).toMatchObject({ token: own });
   expect(host.remembered).toEqual([renewed, own]);
 
   expect(await host.ask('reset-default', { token: own, userId: 'ines' })).toMatchObject({
-    ...{ ok: false, message: 'Nothing answers POST subscription/watermark/reset-default.' },
+    ok: false,
+    message: 'Nothing answers POST subscription/watermark/reset-default.',
   });
   host.isSignedOut = true;
   expect(await host.ask('display', { token: own, userId: 'ines', displayLogo: true })).toMatchObject({ stale: true });

@@ -124,8 +124,14 @@ test('the library keeps the last 40 pages, each as it was last set up', () => {
   library.remember({ url: 'https://A.test/score', width: 0, interactive: false });
   expect(library.list()).toEqual([
     {
-      ...{ url: 'https://a.test/score', name: 'Score', width: 300, height: 1080, refreshSeconds: 30 },
-      ...{ reloadOnSceneActivation: false, interactive: false, usedAtMs: 2 },
+      url: 'https://a.test/score',
+      name: 'Score',
+      width: 300,
+      height: 1080,
+      refreshSeconds: 30,
+      reloadOnSceneActivation: false,
+      interactive: false,
+      usedAtMs: 2,
     },
   ]);
   for (let number = 1; number <= 40; number += 1) library.remember({ url: `https://${number}.test` });

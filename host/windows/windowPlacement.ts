@@ -33,7 +33,8 @@ export const centredIn = ({ workArea }: Area, { width, height }: Size): Rectangl
 export const keptInside = ({ workArea: area }: Area, wanted: Rectangle, minimum: Size): Rectangle => {
   const side = (name: 'width' | 'height') =>
     Math.min(area[name], Math.max(Math.round(wanted[name]), Math.round(minimum[name]), SMALLEST[name]));
-  const [width, height] = [side('width'), side('height')];
+  const width = side('width');
+  const height = side('height');
   const within = (at: number, start: number, room: number) => Math.min(Math.max(Math.round(at), start), start + room);
   return {
     x: within(wanted.x, area.x, area.width - width),
@@ -71,7 +72,8 @@ export const placeWindow = ({ displays, size, minimumSize, remembered, requested
   const wantedId = requested.displayId ?? leftOn;
   const display = displays.find(({ id }) => id === wantedId) ?? primaryOf(displays);
   const isMoved = requested.displayId !== undefined && Boolean(leftOn) && requested.displayId !== leftOn;
-  const [left, asked] = [numbersOf(remembered?.bounds), numbersOf(requested.bounds)];
+  const left = numbersOf(remembered?.bounds);
+  const asked = numbersOf(requested.bounds);
   const { width, height, ...at } = { ...size, ...left, ...asked };
   const hasPlace = 'x' in asked || 'y' in asked || (!isMoved && ('x' in left || 'y' in left));
   const centre = display ? centredIn(display, { width, height }) : { x: 0, y: 0, width, height };

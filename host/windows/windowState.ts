@@ -40,7 +40,8 @@ const isLength = (value: unknown): value is number => Number.isFinite(value) && 
 export const boundsVisibleOnDisplays = (bounds: Partial<Rectangle>, displays: readonly DisplayArea[]): boolean => {
   const { x, y, width, height } = bounds;
   if (!Number.isFinite(x) || !Number.isFinite(y) || !isLength(width) || !isLength(height)) return false;
-  const [left, top] = [x as number, y as number];
+  const left = x as number;
+  const top = y as number;
   return displays.some(({ workArea, bounds: whole }) => {
     const area = workArea ?? whole;
     if (!area) return false;

@@ -31,19 +31,30 @@ const findForOwner = ({ accounts, signIns }: Given, email: string, authMethod: s
   if (hasProvenEmail(known)) return accounts.change(known, { providerUsers: [...(known.providerUsers ?? []), user] });
   signIns.endAll(known.id);
   return accounts.change(known, {
-    ...{ authMethod, passwordHash: '', isConfirmed: true, verificationChannel: 'email', providerUsers: [user] },
-    ...{ phoneNumber: '', phoneNumberToChange: '', pendingEmail: '' },
+    authMethod,
+    passwordHash: '',
+    isConfirmed: true,
+    verificationChannel: 'email',
+    providerUsers: [user],
+    phoneNumber: '',
+    phoneNumberToChange: '',
+    pendingEmail: '',
   });
 };
 
 /** The provider has confirmed the address; what the operator types cannot change it. */
 export const registerFromProvider = (given: Given, user: Fields, body: Fields): Account => {
-  const [email, authMethod] = [asText(user.email).toLowerCase(), asText(user.authMethod)];
+  const email = asText(user.email).toLowerCase();
+  const authMethod = asText(user.authMethod);
   const profile = readProfile({ ...body, email: undefined });
   return (
     findForOwner(given, email, authMethod) ??
     given.accounts.create({
-      ...{ fullName: asText(user.fullName), ...profile, email, authMethod, isConfirmed: true },
+      fullName: asText(user.fullName),
+      ...profile,
+      email,
+      authMethod,
+      isConfirmed: true,
       providerUsers: [providerUser(authMethod, email)],
     })
   );

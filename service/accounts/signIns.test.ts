@@ -15,7 +15,9 @@ test('a new password ends every other sign-in at once, and the one that sends a 
   const accounts = createAccounts(folder);
   const signIns = createSignIns(accounts);
   const account = accounts.create({ email: 'mara@example.org' });
-  const [hall, laptop, phone] = [signIns.start(account), signIns.start(account), signIns.start(account)];
+  const hall = signIns.start(account);
+  const laptop = signIns.start(account);
+  const phone = signIns.start(account);
   const idOf = (token: string) => signIns.findSignedIn(token)?.signIn.id ?? '';
   const callBy = (bearer: string) => ({ bearer }) as Parameters<typeof signIns.signedIn>[0];
   const idOfHall = idOf(hall.accessToken);

@@ -16,7 +16,8 @@ export type Tokens = { accessToken: string; refreshToken: string };
 export type SignedIn = { account: Account; signIn: SignIn };
 
 const isSame = (one: string, other: string): boolean => {
-  const [left, right] = [Buffer.from(one), Buffer.from(other)];
+  const left = Buffer.from(one);
+  const right = Buffer.from(other);
   return left.length === right.length && timingSafeEqual(left, right);
 };
 

@@ -64,12 +64,14 @@ export const createWebSessions = (signIns: SignIns) => {
     exchange: (signedIn: SignedIn, body: Fields) => {
       const sessionHandle = randomText();
       signIns.bindToBrowser(signedIn, asText(body.refreshToken), {
-        ...{ handle: sessionHandle, key: readKey(body.publicKeyJwk) },
+        handle: sessionHandle,
+        key: readKey(body.publicKeyJwk),
       });
       return { schemaVersion: SCHEMA_VERSION, sessionHandle };
     },
     challenge: (body: Fields) => {
-      const [sessionHandle, action] = [asText(body.sessionHandle), asText(body.action)];
+      const sessionHandle = asText(body.sessionHandle);
+      const action = asText(body.action);
       if (!ACTIONS.includes(action)) throw new Refusal(400, 'There is no such action.');
       find(sessionHandle);
       const now = Date.now();

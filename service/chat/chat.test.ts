@@ -51,7 +51,8 @@ test('what the host writes reaches the audience, and the Studio under the id tha
 test('viewers are counted while they watch, and heard', async () => {
   const { heard, socket: studio } = await openStudio();
   expect((await watch({ token: 'guessed' })).isRefused).toBe(true);
-  const [ana, ben] = [await watch(), await watch()];
+  const ana = await watch();
+  const ben = await watch();
   await vi.waitFor(() => expect(heard.viewers).toEqual([2]), 3000);
   ana.socket.emit('comment', { name: 'Ana', text: '<img src=x>' });
   ana.socket.emit('heart', {});

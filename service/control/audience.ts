@@ -60,7 +60,8 @@ export const createAudienceControl = () => {
     const { commentsPerSecond = 0, viewers = {} } = audience;
     const counts = Object.entries(viewers).map(([platform, count]) => ({ platform, count }));
     if (counts.length > 0) tell({ viewers: counts });
-    const [beganAt, before] = [Date.now(), written];
+    const beganAt = Date.now();
+    const before = written;
     if (commentsPerSecond <= 0) return;
     clock = setInterval(() => {
       const due = before + Math.floor(((Date.now() - beganAt) * commentsPerSecond) / 1000);

@@ -124,7 +124,8 @@ export const createControl = () => {
       },
       /** Lets an account into the room of a production or a contribution. */
       'POST rooms': ({ body }) => {
-        const [account, opened] = [accountOf(body), readTarget(body)];
+        const account = accountOf(body);
+        const opened = readTarget(body);
         if (!opened) throw new Refusal(400, 'A productionId or a contributionId is required.');
         rooms.addDoorkeeper((accountId, target) =>
           accountId === account.id && roomOf(target) === roomOf(opened) ? { presence: true } : undefined,

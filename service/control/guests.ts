@@ -36,7 +36,9 @@ export const createGuestControl = () => {
     const toneHz = asNumber(body.toneHz);
     const color = asText(body.color).match(/^#([0-9a-f]{6})$/i)?.[1];
     const guest = await joinAsGuest({
-      ...{ name, link: asText(body.link), userAddress: '' },
+      name,
+      link: asText(body.link),
+      userAddress: '',
       accessToken: await signInGuest(accounts, signIns, name),
       ...(toneHz && { toneHz }),
       ...(color && { color: `0x${color}` }),

@@ -17,7 +17,8 @@ export const createPhoneControl = () => {
     said = [];
     recording = createRecording();
     phone = await startPhoneLive({
-      ...{ userAddress, accessToken: signIns.start(account).accessToken },
+      userAddress,
+      accessToken: signIns.start(account).accessToken,
       say: (line) => said.push(line),
       onReceived: { onPacket: recording.add, onPictureLost: recording.losePicture },
       onEnd: () => {},

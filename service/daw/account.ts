@@ -40,7 +40,8 @@ export const followStudioAccount = (folder: string, daw: string, say: (line: str
       // Without a Studio, the account stays.
       return;
     }
-    const [seq, state] = [status.readUInt32LE(8), status.readUInt32LE(12)];
+    const seq = status.readUInt32LE(8);
+    const state = status.readUInt32LE(12);
     if (seq === seen) return;
     seen = seq;
     const [name = ''] = status.toString('utf8', 56, 120).split('\0');

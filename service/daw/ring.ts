@@ -18,8 +18,13 @@ export const createRing = (folder: string, daw: string) => {
   const file = join(folder, `${randomUUID()}.ring`);
   const descriptor = openSync(`${file}.new`, 'w', 0o600);
   const write = (bytes: Uint8Array, at: number) => writeSync(descriptor, bytes, 0, bytes.length, at);
-  let [changes, rate, generation, written, firstFrame] = [0, 0, 0, 0, 0];
-  let [isPlaying, track] = [false, ''];
+  let changes = 0;
+  let rate = 0;
+  let generation = 0;
+  let written = 0;
+  let firstFrame = 0;
+  let isPlaying = false;
+  let track = '';
 
   /** A reader that finds the two numbers alike knows that nothing has changed in between. */
   const writeHead = () => {

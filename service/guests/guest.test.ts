@@ -109,7 +109,8 @@ test('the host sees and hears a guest as far as both of them want it', async () 
 });
 
 test('an admitted guest hears what the host returns to them alone, and sees the shared picture', async () => {
-  const [ana, ben] = [await join('Ana'), await join('Ben')];
+  const ana = await join('Ana');
+  const ben = await join('Ben');
   for (const guest of [ana, ben]) await guest.decide('admission', { status: 'approved' });
   await ana.decide('tally', { tallyState: 'program' });
   const sound = await publishTo(await ana.address(({ returnFeed }) => asFields(returnFeed).whipUrl));
@@ -130,7 +131,8 @@ test('an admitted guest hears what the host returns to them alone, and sees the 
   };
   await vi.waitFor(isServed, 10_000);
   await new Promise((resolve) => setTimeout(resolve, 1500));
-  const [heard, other] = [await ana.recording(), await ben.recording()];
+  const heard = await ana.recording();
+  const other = await ben.recording();
   expect(await loudness(heard, 800)).toBeGreaterThan(-30);
   expect((await colorOf(other))[0]).toBeGreaterThan(240);
   expect((await ana.state()).said).toEqual(expect.arrayContaining(['Tally: program', 'You hear the show.']));

@@ -64,7 +64,9 @@ export const joinAsGuest = async (options: GuestOptions) => {
   if (webinarRole === 'attendee') switches = { ...switches, hasCamera: false, hasMicrophone: false };
   const own = `productions/contributions/${contributionId}`;
   const media = createGuestMedia({
-    ...{ ...looksOf(name), color, toneHz },
+    ...looksOf(name),
+    color,
+    toneHz,
     ingest: asFields(joined.ingest),
     switches: () => switches,
     onReceived: options.onReceived,
@@ -109,7 +111,8 @@ export const joinAsGuest = async (options: GuestOptions) => {
     if (next.webinarRole !== (known.webinarRole ?? webinarRole))
       say(next.webinarRole === 'attendee' ? 'You are back in the audience.' : 'The host has brought you on stage.');
     if (next.talking && next.talking !== known.talking) say(`${next.talking} is talking.`);
-    const [before, now] = [asFields(known.controls), asFields(next.controls)];
+    const before = asFields(known.controls);
+    const now = asFields(next.controls);
     for (const [field, what] of [
       ['audioMuted', 'microphone'],
       ['videoMuted', 'camera'],

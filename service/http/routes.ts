@@ -47,7 +47,8 @@ const decode = (part: string): string => {
 };
 
 const match = (pattern: string, path: string): Record<string, string> | undefined => {
-  const [wanted, given] = [pattern.split('/'), path.split('/')];
+  const wanted = pattern.split('/');
+  const given = path.split('/');
   if (wanted.length !== given.length) return undefined;
   const params: Record<string, string> = {};
   for (const [index, part] of wanted.entries()) {

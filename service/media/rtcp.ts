@@ -78,6 +78,7 @@ export const senderReport = (
   { ntpTimestamp, rtpTimestamp }: SenderReport,
   sent: { packets: number; bytes: number },
 ): Buffer => {
-  const [seconds, fraction] = [Number(ntpTimestamp >> 32n), Number(ntpTimestamp & 0xffffffffn)];
+  const seconds = Number(ntpTimestamp >> 32n);
+  const fraction = Number(ntpTimestamp & 0xffffffffn);
   return message(TYPE.senderReport, 0, source, seconds, fraction, rtpTimestamp, sent.packets, sent.bytes);
 };

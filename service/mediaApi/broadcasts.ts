@@ -119,7 +119,8 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
     throw new Refusal(409, message, { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title });
   };
   const replace = (own: Broadcast[]): Promise<unknown> => {
-    const [running, ended] = [own.filter(isRunning), own.filter(({ endReason }) => endReason)];
+    const running = own.filter(isRunning);
+    const ended = own.filter(({ endReason }) => endReason);
     for (const { id } of ended) broadcasts.delete(id);
     return Promise.all(running.map((other) => end(other, REPLACED)));
   };

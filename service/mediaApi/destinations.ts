@@ -33,7 +33,8 @@ const splitAddress = (address: string): Address => {
 
 /** The address goes to a program that would also write files, so nothing but RTMP passes. */
 const rtmpAddress = (item: Fields): Address => {
-  const [server, streamKey] = [asText(item.serverURL), asText(item.streamKey)];
+  const server = asText(item.serverURL);
+  const streamKey = asText(item.streamKey);
   const name = asText(item.destinationName);
   const isRtmp = /^rtmps?:\/\/[^\s/]+/i.test(server) && !/[\s\p{Cc}]/u.test(server + streamKey);
   if (!isRtmp) throw refuse(name, 'needs a server address that begins with rtmp:// or rtmps://');

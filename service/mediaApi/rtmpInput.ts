@@ -49,7 +49,8 @@ export const rtmpInputRoutes = (services: MediaServices): Routes => {
         : await encoderBroadcasts.openFrom(input.entrance, signedIn, given);
       encoderInputs.setBroadcast(input, broadcast.id);
       return {
-        ...{ ...describe(call, input), activated: true },
+        ...describe(call, input),
+        activated: true,
         destinations: broadcast.destinations.map(shownDestination),
       };
     },

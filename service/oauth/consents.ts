@@ -55,11 +55,13 @@ export const createConsents = () => {
 
   return {
     start: (provider: string, body: Fields, accountId = ''): void => {
-      const [state, codeChallenge] = [asText(body.state), asText(body.codeChallenge)];
+      const state = asText(body.state);
+      const codeChallenge = asText(body.codeChallenge);
       const isUsable = /^studio\.[\w.-]+:[\w-]{32,}$/.test(state) && /^[\w-]{43}$/.test(codeChallenge);
       if (!isUsable || !Object.hasOwn(CONSENT_RULES, provider) || find(state))
         throw new Refusal(400, 'This attempt cannot be started.', { code: 'ATTEMPT_INVALID' });
-      const [nonce, baseConnectionId] = [asText(body.nonce), asText(body.baseConnectionId)];
+      const nonce = asText(body.nonce);
+      const baseConnectionId = asText(body.baseConnectionId);
       if (provider === 'apple' && !nonce) throw new Refusal(400, 'A nonce is required.');
       const webOrigin = asText(body.webOrigin);
       if (webOrigin && !isStudioOrigin(webOrigin)) throw new Refusal(400, 'This page is not the Studio.');

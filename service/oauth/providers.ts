@@ -36,8 +36,13 @@ export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {
   google: { ...GOOGLE, scopes: ['openid', ...google('userinfo.email', 'userinfo.profile')], callback: 'google' },
   facebook: { ...FACEBOOK, scopes: ['email', 'public_profile'], callback: 'facebook' },
   apple: {
-    ...{ address: 'appleid.apple.com/auth/authorize', client: 'varnelo-studio-apple', redirect: APPLE_REDIRECT },
-    ...{ scopes: ['name', 'email'], separator: ' ', challenge: 'none', callback: 'apple' },
+    address: 'appleid.apple.com/auth/authorize',
+    client: 'varnelo-studio-apple',
+    redirect: APPLE_REDIRECT,
+    scopes: ['name', 'email'],
+    separator: ' ',
+    challenge: 'none',
+    callback: 'apple',
   },
   'youtube-platform': {
     ...GOOGLE,

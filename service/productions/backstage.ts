@@ -32,7 +32,8 @@ export const createBackstage = (store: Store) => {
       const limit = query.has('limit') ? asNumber(query.get('limit')) : 50;
       if (!limit || !Number.isInteger(limit) || limit < 1 || limit > LARGEST_PAGE)
         throw new Refusal(400, 'limit must be an integer between 1 and 100.');
-      const [before, after] = [query.get('before'), query.get('after')];
+      const before = query.get('before');
+      const after = query.get('after');
       const all = store.all('messages').filter((message) => message.productionId === productionId);
       const indexOf = (id: string): number => {
         const index = all.findIndex((message) => message.id === id);

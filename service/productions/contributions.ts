@@ -192,7 +192,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const isSame = videoMuted === contribution.videoMuted && mirrored === contribution.mirrored;
       if (isSame && webinar === contribution.webinar) return contribution;
       const changed = change(contribution, {
-        ...{ videoMuted: videoMuted === true, mirrored: mirrored === true },
+        videoMuted: videoMuted === true,
+        mirrored: mirrored === true,
         ...(webinar && { webinar }),
       });
       streams.applyControls(changed);

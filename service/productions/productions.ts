@@ -60,7 +60,8 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   /** What their program and the host's list say of one guest. Gives whether the host has to look. */
   const tellGuest = (guest: Contribution, productionState: string, isChange: boolean): boolean => {
     const state = JSON.stringify(contributions.shown(guest));
-    const [ofGuest, inList] = [`room ${guest.id}`, `people ${guest.id}`];
+    const ofGuest = `room ${guest.id}`;
+    const inList = `people ${guest.id}`;
     if (isNews(ofGuest, state + productionState, isChange)) rooms.tellRoom({ contributionId: guest.id }, 'room');
     const isNewToHost = isNews(inList, state, isChange);
     // Of whoever has gone nothing is new any more.

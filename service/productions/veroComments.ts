@@ -33,7 +33,9 @@ export const createVeroComments = () => {
       return newest
         .slice(newest.findIndex(([id]) => id === after) + 1)
         .map(([id, { authorName, platform, text, createdAt }]) => ({
-          ...{ id, createdAt, body: text },
+          id,
+          createdAt,
+          body: text,
           sender: { name: `${asText(authorName) || 'Viewer'} (${asText(platform) || 'unknown'})`, role: 'viewer' },
         }));
     },

@@ -9,17 +9,23 @@ const LONGEST_TITLE = 100;
 const LASTS_MINUTES = 60;
 
 const NEW_ROOM: WebinarRoom = {
-  ...{ state: 'rehearsal', openedAt: null, scheduledFor: null, durationMinutes: null },
-  ...{ waitingRoom: true, joinMuted: false, attendeesCanUnmute: true, attendeesCanCamera: false },
-  ...{ micsLocked: false, everyoneOnStage: false, audienceSeesVero: true },
+  state: 'rehearsal',
+  openedAt: null,
+  scheduledFor: null,
+  durationMinutes: null,
+  waitingRoom: true,
+  joinMuted: false,
+  attendeesCanUnmute: true,
+  attendeesCanCamera: false,
+  micsLocked: false,
+  everyoneOnStage: false,
+  audienceSeesVero: true,
 };
 
 const readPlan = (given: Fields) => {
-  const [title, scheduledFor, durationMinutes] = [
-    asText(given.title).slice(0, LONGEST_TITLE),
-    asText(given.scheduledFor),
-    asNumber(given.durationMinutes),
-  ];
+  const title = asText(given.title).slice(0, LONGEST_TITLE);
+  const scheduledFor = asText(given.scheduledFor);
+  const durationMinutes = asNumber(given.durationMinutes);
   if (scheduledFor && !(Date.parse(scheduledFor) > Date.now()))
     throw new Refusal(400, 'Choose a time that is still to come.');
   if (durationMinutes !== undefined && !(durationMinutes >= 5 && durationMinutes <= 600))
@@ -55,7 +61,9 @@ export const createWebinars = (store: Store) => {
       const openedBy = isRoomOpen(production) ? production.webinar?.openedBy : signInId;
       return change(production, {
         ...Object.fromEntries(switches),
-        ...{ state, openedAt, openedBy: state === 'open' ? openedBy : undefined },
+        state,
+        openedAt,
+        openedBy: state === 'open' ? openedBy : undefined,
       });
     },
     plan: (account: Account, given: Fields): Production => {
@@ -99,7 +107,10 @@ const ROLES = ['attendee', 'speaker', 'cohost'] as const;
 type Part = NonNullable<Contribution['webinar']>;
 const NEW_PART: Part = {
   permissions: { canUnmute: false, canCamera: false, canShare: false },
-  ...{ isMicOpen: false, isMicClosed: false, handRaisedAt: null, shareRequestedAt: null },
+  isMicOpen: false,
+  isMicClosed: false,
+  handRaisedAt: null,
+  shareRequestedAt: null,
   asked: {},
 };
 /** Of a guest of the Studio, who can be heard already. What is decided about them alone brings them nowhere. */

@@ -323,7 +323,8 @@ test('what the form asks while somebody types', async () => {
 });
 
 test('the workspace layout is kept whole, for each account', async () => {
-  const [one, other] = [(await service.steer('accounts')).body, (await service.steer('accounts')).body];
+  const one = (await service.steer('accounts')).body;
+  const other = (await service.steer('accounts')).body;
   const path = 'users/studio-workspace-layout';
   expect((await service.user('GET', path, undefined, String(one.accessToken))).body.layout).toBeNull();
   const layout = { version: 4, displays: { a: { kind: 'split', children: [] } } };
@@ -336,7 +337,8 @@ test('a password is changed by whoever knows the old one, and everybody else who
   const token = String((await register()).body.accessToken);
   const elsewhere = (await signIn(PASSWORD)).body;
   const change = async (from: string, to: string) => {
-    const [oldPassword, newPassword] = [await service.encrypt(from), await service.encrypt(to)];
+    const oldPassword = await service.encrypt(from);
+    const newPassword = await service.encrypt(to);
     return service.user('POST', 'auth/change-password', { oldPassword, newPassword }, token);
   };
   expect((await change('Wrong-horse7', 'Another-horse7')).status).toBe(400);

@@ -32,7 +32,8 @@ export const announcementRoutes = ({ signIns, dataFile }: UserServices): Routes 
     'POST announcements/:id/clicked': note('pressedBy'),
     'POST announcements': (call) => {
       signedInTeam(signIns, call);
-      const [title, body] = [asText(call.body.title), asText(call.body.body)];
+      const title = asText(call.body.title);
+      const body = asText(call.body.body);
       if (!title) throw new Refusal(400, 'A message needs a title.');
       const one = { id: newId(), title, body, shownTo: [], pressedBy: [] };
       announcements.update(({ list }) => ({ list: [...list, one] }));

@@ -21,7 +21,9 @@ const startAttempt = async (changes: Record<string, string> = {}) => {
     client_id: 'varnelo-studio-google',
     redirect_uri: `${service.addresses.user}/callback/google`,
     scope: ['openid', ...scope].join(' '),
-    ...{ state, code_challenge: codeChallenge, ...changes },
+    state,
+    code_challenge: codeChallenge,
+    ...changes,
   };
   const page = `${service.addresses.user}/consent/accounts.google.com/o/oauth2/v2/auth`;
   const shown = await fetch(`${page}?${new URLSearchParams(parameters)}`);
@@ -59,7 +61,9 @@ test('the page of a provider leads into an account that exists only with the cod
 test('a hand-off works once, for its own provider and verifier', async () => {
   const redeem = async (handoff: string, proof = verifier, provider = 'google') =>
     (await service.user('POST', `callback/${provider}/studio/redeem`, { handoff, verifier: proof })).status;
-  const [first, second, third] = [await startAttempt(), await startAttempt(), await startAttempt()];
+  const first = await startAttempt();
+  const second = await startAttempt();
+  const third = await startAttempt();
   const handoff = await first.allow();
   expect([await redeem(handoff), await redeem(handoff)]).toEqual([200, 400]);
   expect(await redeem(await second.allow(), 'w'.repeat(64))).toBe(400);

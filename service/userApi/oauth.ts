@@ -106,7 +106,8 @@ export const oauthRoutes = (services: UserServices): Routes => {
       Object.values(CONSENT_RULES).map(({ address }) => [`GET consent/${address}`, showConsent] as const),
     ),
     'POST consent': ({ body }) => {
-      const [email, fullName] = [asText(body.email).toLowerCase(), asText(body.fullName)];
+      const email = asText(body.email).toLowerCase();
+      const fullName = asText(body.fullName);
       const grant = { email, fullName, rtmpAddress: asText(body.rtmpAddress) };
       const state = asText(body.state);
       const attempt = consents.find(state);
@@ -154,11 +155,9 @@ export const oauthRoutes = (services: UserServices): Routes => {
       const { body, calledAt, bearer } = call;
       const redirectPath = ({ provider, webOrigin }: Attempt) =>
         `/callback${webOrigin || body.platform === 'YouTube' ? CONSENT_RULES[provider]?.redirect : ''}`;
-      const [relayed, redirect, verifier] = [
-        new URLSearchParams(asText(body.oauthRelayValue)),
-        asText(body.redirectUri),
-        asText(body.oauthVerifier),
-      ];
+      const relayed = new URLSearchParams(asText(body.oauthRelayValue));
+      const redirect = asText(body.redirectUri);
+      const verifier = asText(body.oauthVerifier);
       const isWanted = (attempt: Attempt) =>
         attempt.accountId === account.id &&
         CONSENT_RULES[attempt.provider]?.platform === body.platform &&

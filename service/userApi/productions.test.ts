@@ -32,7 +32,8 @@ const join = ({ code }: Fields, guest: string, given = {}) =>
   );
 /** A guest who stands at the door. */
 const arrive = async (given = {}) => {
-  const [link, token] = [await invite(given), await newAccount()];
+  const link = await invite(given);
+  const token = await newAccount();
   const { contribution, ingest } = (await join(link, token)).body;
   const own = `productions/contributions/${asFields(contribution).id}`;
   const seenByHost = `${production}/contributions/${asFields(contribution).id}`;
@@ -286,7 +287,8 @@ test('the end of a production ends everything of its guests', async () => {
 });
 
 test('host and guest have a token each, and nobody else reaches a stream', async () => {
-  const [ana, ben] = [await arrive(), await arrive()];
+  const ana = await arrive();
+  const ben = await arrive();
   const tokens = async () => {
     const [anaSeen, benSeen] = (await listGuests()).map(({ preview }) => asFields(preview));
     return {
@@ -345,11 +347,9 @@ test('a named invitation waits two minutes for its addressee', async () => {
     asList((await service.user('GET', 'productions/invitations/pending', undefined, invitee)).body.invitations);
   expect(await invite({ invitee: 'nobody' })).toEqual({});
 
-  const [accepted, declined, late] = [
-    await invite({ invitee: '@Ben' }),
-    await invite({ invitee: 'ben' }),
-    await invite({ invitee: 'ben' }),
-  ];
+  const accepted = await invite({ invitee: '@Ben' });
+  const declined = await invite({ invitee: 'ben' });
+  const late = await invite({ invitee: 'ben' });
   expect(await pending()).toMatchObject([{ id: accepted.id, production: { title: 'Harbour' } }, {}, {}]);
   expect((await answer(accepted.id, 'accept', host)).status).toBe(410);
   const { code } = asFields((await answer(accepted.id, 'accept')).body.invite);

@@ -36,7 +36,8 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
       if (!/^\+[1-9]\d{6,14}$/.test(phone))
         throw new Refusal(400, 'This phone number is not valid.', { code: 'TELEGRAM_PHONE_INVALID' });
       const code = String(randomInt(100_000)).padStart(5, '0');
-      const [attemptId, password] = [newId(), newId().slice(0, 8)];
+      const attemptId = newId();
+      const password = newId().slice(0, 8);
       post.send({ to: phone, text: 'Your Telegram login code is', code });
       const startedAt = Date.now();
       logins.set(attemptId, { accountId: account.id, phone, code, password, isCodeRight: false, startedAt });

@@ -97,7 +97,11 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
       closedAt: ticket.closedAt,
       closedBy: ticket.closedBy,
       replies: replies.map((reply) => ({
-        ...{ id: reply.id, from: reply.from, authorName: reply.authorName, body: reply.body, createdAt: reply.at },
+        id: reply.id,
+        from: reply.from,
+        authorName: reply.authorName,
+        body: reply.body,
+        createdAt: reply.at,
         attachments: addresses(reply),
       })),
     };
@@ -155,10 +159,19 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
       const first = keepSaid(read);
       const id = newId();
       const { reference } = store({
-        ...{ id, accountId: account.id, reference: `VN-${id.slice(-6).toUpperCase()}`, said: [first] },
-        ...{ fullName: text('fullName'), category: text('category'), product: text('product') },
-        ...{ client: text('client'), diagnostics: text('diagnostics') },
-        ...{ state: 'waiting-team', isUnread: false, closedAt: '', closedBy: '' },
+        id,
+        accountId: account.id,
+        reference: `VN-${id.slice(-6).toUpperCase()}`,
+        said: [first],
+        fullName: text('fullName'),
+        category: text('category'),
+        product: text('product'),
+        client: text('client'),
+        diagnostics: text('diagnostics'),
+        state: 'waiting-team',
+        isUnread: false,
+        closedAt: '',
+        closedBy: '',
       });
       const count = first.screenshots.length;
       console.log(`Ticket ${reference} of ${account.email}, ${count} screenshots: ${JSON.stringify(first.body)}`);

@@ -129,7 +129,8 @@ test('in a meeting everybody is on stage, until the host sends somebody back', a
 
 test('what people write, ask and send reaches host and guests, who hear of it at once', async () => {
   const { id, room, code } = await openRoom({ waitingRoom: false });
-  const [ana, ben] = [await join(code), await join(code, 'Ben')];
+  const ana = await join(code);
+  const ben = await join(code, 'Ben');
   const events = service.connect(`${service.addresses.user}/rooms`, { auth: { token: host } });
   await nextEvent(events, 'connect');
   await events.emitWithAck('join', { productionId: id });

@@ -18,7 +18,9 @@ import type { UserServices } from './services';
 const LINK_OUTLASTS_MS = 24 * 60 * 60_000;
 
 const personOf = ({ id, fullName, nickname, email }: Account, role: 'owner' | 'guest', name?: string) => ({
-  ...{ userId: id, role, pictureUrl: '' },
+  userId: id,
+  role,
+  pictureUrl: '',
   name: name || fullName || nickname || email,
 });
 

@@ -5,7 +5,8 @@ import type { Size } from './jobs';
 const BRIDGED_ROWS = 32;
 
 const around = (one: Rectangle, other: Rectangle): Rectangle => {
-  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  const x = Math.min(one.x, other.x);
+  const y = Math.min(one.y, other.y);
   const right = Math.max(one.x + one.width, other.x + other.width);
   const bottom = Math.max(one.y + one.height, other.y + other.height);
   return { x, y, width: right - x, height: bottom - y };
@@ -15,7 +16,8 @@ const around = (one: Rectangle, other: Rectangle): Rectangle => {
 export const bandsOf = (changes: readonly Rectangle[], picture: Size): Rectangle[] => {
   const bands: Rectangle[] = [];
   for (const change of changes.toSorted((one, other) => one.y - other.y)) {
-    const [x, y] = [Math.max(0, change.x), Math.max(0, change.y)];
+    const x = Math.max(0, change.x);
+    const y = Math.max(0, change.y);
     const width = Math.min(picture.width, change.x + change.width) - x;
     const height = Math.min(picture.height, change.y + change.height) - y;
     if (width <= 0 || height <= 0) continue;

@@ -10,7 +10,8 @@ const ALL_OF_IT = 0;
 export const watchDamage = async ({ client, extension }: XConnection, surface: Surface) => {
   const fixes = await extension<Fixes>('fixes');
   const damage = await extension<Damage>('damage');
-  const [collected, taken] = [client.AllocID(), client.AllocID()];
+  const collected = client.AllocID();
+  const taken = client.AllocID();
   fixes.CreateRegion(taken, []);
   damage.Create(collected, surface.watched().drawable, ONLY_THAT_IT_CHANGED);
 

@@ -43,10 +43,8 @@ test('a display keeps its id and name when another one comes before it', () => {
 });
 
 test('a thumbnail has the mean colour of what it stands for, red first', () => {
-  const [red, blue] = [
-    [0, 0, 200, 0],
-    [100, 0, 0, 0],
-  ];
+  const red = [0, 0, 200, 0];
+  const blue = [100, 0, 0, 0];
   const pixels = Uint8Array.from([red, blue, blue, red].flat());
   const { dataUrl, ...size } = stillOf({ width: 2, height: 2, pixels, hasAlpha: false }, { width: 5, height: 1 });
   const png = Buffer.from(dataUrl.split(',')[1] ?? '', 'base64');

@@ -19,7 +19,8 @@ const scaledRows = ({ pixels, hasAlpha, ...from }: Picture, { width, height }: S
   const rows = Buffer.alloc(height * (1 + width * 4));
   let to = 0;
   for (let y = 0; y < height; y++) {
-    const [top, bottom] = [Math.floor((y * from.height) / height), Math.floor(((y + 1) * from.height) / height)];
+    const top = Math.floor((y * from.height) / height);
+    const bottom = Math.floor(((y + 1) * from.height) / height);
     // Each row begins with the number of its filter: none.
     to += 1;
     for (let x = 0; x < width; x++) {
@@ -73,7 +74,8 @@ export const stillOf = (picture: Picture, room: Size): Still => {
 export const iconOf = (offered: Buffer): Still | undefined => {
   let largest: Picture | undefined;
   for (let at = 0; at + 8 <= offered.length; ) {
-    const [width, height] = [offered.readUInt32LE(at), offered.readUInt32LE(at + 4)];
+    const width = offered.readUInt32LE(at);
+    const height = offered.readUInt32LE(at + 4);
     const end = at + 8 + width * height * 4;
     if (width * height === 0 || end > offered.length) break;
     if (width > (largest?.width ?? 0))

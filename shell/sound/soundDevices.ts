@@ -66,7 +66,8 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
       return null;
     }
     const told = (what: string) => new RegExp(`^${what}: (.*)$`, 'm').exec(info)?.[1] ?? '';
-    const [source, sink] = [told('Default Source'), told('Default Sink')];
+    const source = told('Default Source');
+    const sink = told('Default Sink');
     const served = parseServed(listed);
     meetServer(told('Cookie'));
     const moves = findStrays(served, [source, sink], isOurs).map((stray) => askSoundServer(...stray));

@@ -40,7 +40,9 @@ const obey = (order: PageOrder) => {
       pages.set(
         id,
         createWebPage({
-          ...{ browser, address: order.address, size: order.size },
+          browser,
+          address: order.address,
+          size: order.size,
           deliver: (png, isExact) => pictures.deliver(id, png, isExact),
           painted: () => tell({ kind: 'painted', id }),
           failed: (failure) => tell({ id, ...failure }),

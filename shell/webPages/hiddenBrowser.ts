@@ -88,7 +88,10 @@ export const startHiddenBrowser = async (ended: () => void) => {
     // In a window of its own: of the pages in one window only the front one is painted.
     const { targetId } = await devtools.send<{ targetId: string }>('Target.createTarget', {
       url: 'about:blank',
-      ...{ browserContextId, newWindow: true, width, height },
+      browserContextId,
+      newWindow: true,
+      width,
+      height,
     });
     const { sessionId } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,

@@ -70,7 +70,11 @@ export const createInput = (send: (method: string, params: object) => void) => {
     return {
       method: 'Input.dispatchMouseEvent',
       params: {
-        ...{ type: mouseType, ...place, modifiers, button: shown, buttons: held ? (BUTTONS[held.button] ?? 0) : 0 },
+        type: mouseType,
+        ...place,
+        modifiers,
+        button: shown,
+        buttons: held ? (BUTTONS[held.button] ?? 0) : 0,
         ...(clickCount !== undefined && { clickCount }),
         // The records count upwards, the browser downwards.
         ...(type === 'mouseWheel' && { deltaX: -deltaX, deltaY: -deltaY }),

@@ -109,7 +109,10 @@ test('a server that never answers is named, and asked again until it does', asyn
         return { id: 'main', send: send as never, close: () => {} };
       },
     },
-    ...{ address: 'https://a.test/', size: { width: 10, height: 10 }, deliver: async () => {}, painted: () => {} },
+    address: 'https://a.test/',
+    size: { width: 10, height: 10 },
+    deliver: async () => {},
+    painted: () => {},
     failed: ({ reason }) => failures.push(reason),
   });
   const asked = () => sent.filter((method) => method === 'Page.navigate').length;

@@ -19,7 +19,8 @@ const pageWith = (stored: Record<string, string> = {}) => {
   const local = new MemoryStorage();
   local.values = new Map(Object.entries(stored));
   const session = new MemoryStorage();
-  const [reload, tellHost] = [vi.fn(), vi.fn()];
+  const reload = vi.fn();
+  const tellHost = vi.fn();
   const [localStorage, prototype] = [local, MemoryStorage.prototype] as unknown as [Storage, Storage];
   const browser = browserStorageOf(localStorage, prototype);
   const { setAccount } = scopeStorageByAccount({

@@ -100,7 +100,8 @@ test('a tab that has crashed on air keeps nobody from the Studio', async () => {
 });
 
 test('two tabs that start together both step back, and either may go on', () => {
-  const [first, second] = [openTab('1'), openTab('2')];
+  const first = openTab('1');
+  const second = openTab('2');
   wait();
   expect([first.state().role, second.state().role]).toEqual(['elsewhere', 'elsewhere']);
   second.start();

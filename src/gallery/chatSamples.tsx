@@ -23,8 +23,12 @@ const SAID = [
 ];
 const relays: StudioState['relays'] = [
   {
-    ...{ id: 'ana', name: 'Ana', sourceType: 'mobile-device', contributionId: 'c1' },
-    ...{ status: 'receiving', stage: 'program' },
+    id: 'ana',
+    name: 'Ana',
+    sourceType: 'mobile-device',
+    contributionId: 'c1',
+    status: 'receiving',
+    stage: 'program',
   },
 ];
 const BACKSTAGE = [

@@ -24,12 +24,20 @@ const joined: Partial<ContributorSession> = {
   owner: { name: 'Ines Moreau' },
 };
 const contributorMetrics = {
-  ...{ bitrateKbps: 3984, fps: 29.97, width: 1280, height: 720 },
-  ...{ rttMs: 42.4, packetLossPct: 0.3 },
+  bitrateKbps: 3984,
+  fps: 29.97,
+  width: 1280,
+  height: 720,
+  rttMs: 42.4,
+  packetLossPct: 0.3,
 };
 const invitation = {
-  ...{ id: 'i', title: 'Harbour Nights', ownerName: 'Ines Moreau', respondBy: 0 },
-  ...{ isOwnPhone: false, autoJoin: false },
+  id: 'i',
+  title: 'Harbour Nights',
+  ownerName: 'Ines Moreau',
+  respondBy: 0,
+  isOwnPhone: false,
+  autoJoin: false,
 };
 const nothing = () => {};
 

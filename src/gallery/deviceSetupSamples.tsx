@@ -8,7 +8,10 @@ import { createSampleRuntime } from './sampleStudio';
 const labelled = (...labels: string[]) => labels.map((label) => ({ label, deviceId: label }));
 
 const openInputPreview = async () => ({
-  ...{ level: () => 0.6, amplitude: () => 0.1, isDisconnected: () => false, stop: () => {} },
+  level: () => 0.6,
+  amplitude: () => 0.1,
+  isDisconnected: () => false,
+  stop: () => {},
 });
 
 const createDevices = () =>

@@ -9,8 +9,16 @@ import { StudioShell } from '../studio/workspace';
 import { createProduction } from './workspaceSamples';
 
 const MISSING_CAMERA = {
-  ...{ id: 'stage', name: 'Stage', deviceId: '', visible: true, enabled: false, error: CAMERA_RECONNECT_MESSAGE },
-  ...{ x: 540, y: 40, w: 384, h: 216 },
+  id: 'stage',
+  name: 'Stage',
+  deviceId: '',
+  visible: true,
+  enabled: false,
+  error: CAMERA_RECONNECT_MESSAGE,
+  x: 540,
+  y: 40,
+  w: 384,
+  h: 216,
 };
 const WAVE = Array.from({ length: 40 }, (_, step) => ({ x: 0.08 + step / 120, y: 0.25 + Math.sin(step / 4) / 12 }));
 

@@ -19,19 +19,36 @@ const nothing = async () => {};
 const link = 'https://varnelo.example/production/join?code=HARB0R42';
 
 const guestOnAir = {
-  ...{ id: 'g', name: 'Ines Moreau', status: 'receiving', stage: 'program', sourceType: 'mobile-device' as const },
+  id: 'g',
+  name: 'Ines Moreau',
+  status: 'receiving',
+  stage: 'program',
+  sourceType: 'mobile-device' as const,
   contributionId: 'g',
   subscribeStatus: 'connected',
   tallyError: 'The VarNelo server did not answer in time.',
   contributorVideoMuted: true,
 };
 const guestAtTheDoor = {
-  ...{ id: 'w', name: 'Tomas Berg', status: 'receiving', stage: 'hidden', sourceType: 'mobile-device' as const },
-  ...{ contributionId: 'w', admissionStatus: 'pending' as const },
+  id: 'w',
+  name: 'Tomas Berg',
+  status: 'receiving',
+  stage: 'hidden',
+  sourceType: 'mobile-device' as const,
+  contributionId: 'w',
+  admissionStatus: 'pending' as const,
 };
 const slot = {
-  ...{ id: 's', slotId: 'invite:i', inviteId: 'i', name: 'Guest Invite 1', status: 'waiting', stage: 'hidden' },
-  ...{ inviteUrl: link, sourceType: 'mobile-device' as const, inviteMaxUses: 3, inviteUseCount: 5 },
+  id: 's',
+  slotId: 'invite:i',
+  inviteId: 'i',
+  name: 'Guest Invite 1',
+  status: 'waiting',
+  stage: 'hidden',
+  inviteUrl: link,
+  sourceType: 'mobile-device' as const,
+  inviteMaxUses: 3,
+  inviteUseCount: 5,
 };
 const state: Partial<StudioState> = {
   relays: [guestOnAir, guestAtTheDoor, slot],

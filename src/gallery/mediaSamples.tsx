@@ -12,17 +12,35 @@ const nothing = () => {};
 const done = async () => {};
 
 const film: MediaSource = {
-  ...{ id: 'film', name: 'Harbour film', kind: 'video', filePath: '/films/harbour-nights-opening.mp4', missing: true },
-  ...{ x: 0, y: 0, w: 960, h: 540, visible: true },
+  id: 'film',
+  name: 'Harbour film',
+  kind: 'video',
+  filePath: '/films/harbour-nights-opening.mp4',
+  missing: true,
+  x: 0,
+  y: 0,
+  w: 960,
+  h: 540,
+  visible: true,
   settings: normalizeMediaPlaybackSettings({ startSec: 12, endSec: 221, loop: true }),
   metadata: normalizeMediaMetadata({
-    ...{ durationSec: 270, width: 1920, height: 1080, hasVideo: true, hasAudio: true, container: 'mp4' },
+    durationSec: 270,
+    width: 1920,
+    height: 1080,
+    hasVideo: true,
+    hasAudio: true,
+    container: 'mp4',
     fileName: 'harbour-nights-opening.mp4',
   }),
 };
 
 const song = (fileName: string, sizeBytes: number, exists = true): MediaLibraryItem => ({
-  ...{ filePath: `/songs/${fileName}`, fileName, kind: 'audio', sizeBytes, usedAtMs: 0, exists },
+  filePath: `/songs/${fileName}`,
+  fileName,
+  kind: 'audio',
+  sizeBytes,
+  usedAtMs: 0,
+  exists,
 });
 const listed = {
   ok: true,

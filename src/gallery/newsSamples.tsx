@@ -10,10 +10,24 @@ import { StudioRuntimeProvider } from '../studio/runtime';
 import { createSampleRuntime } from './sampleStudio';
 
 const OFFERED: UpdateState = {
-  ...{ phase: 'available', simulation: false, checked: true, initialized: true, dismissedForSession: false },
-  ...{ installDeferred: false, popupShown: true, downloadStarted: false, progress: null, error: null },
-  ...{ disabledReason: '', currentVersion: '1.0.0', channel: 'stable', mandatory: false, policyMessage: null },
-  ...{ noticeUrl: null, compatibility: null, info: { version: '1.1.0', releaseNotes: '', releaseDate: '' } },
+  phase: 'available',
+  simulation: false,
+  checked: true,
+  initialized: true,
+  dismissedForSession: false,
+  installDeferred: false,
+  popupShown: true,
+  downloadStarted: false,
+  progress: null,
+  error: null,
+  disabledReason: '',
+  currentVersion: '1.0.0',
+  channel: 'stable',
+  mandatory: false,
+  policyMessage: null,
+  noticeUrl: null,
+  compatibility: null,
+  info: { version: '1.1.0', releaseNotes: '', releaseDate: '' },
 };
 
 type SampleProps = { shown: ShownNews['name']; update?: Partial<UpdateState>; announcement?: Announcement };
@@ -56,13 +70,11 @@ export const Message = () => (
   <Sample
     shown="announcement"
     announcement={{
-      ...{
-        id: 'a1',
-        title: 'A quiet Sunday',
-        imageUrl: null,
-        buttonLabel: 'Read more',
-        buttonUrl: 'https://varnelo.example/',
-      },
+      id: 'a1',
+      title: 'A quiet Sunday',
+      imageUrl: null,
+      buttonLabel: 'Read more',
+      buttonUrl: 'https://varnelo.example/',
       body: 'On Sunday from 3 to 4 in the morning (UTC) our servers rest.\n\nBroadcasts that run then go on.',
     }}
   />

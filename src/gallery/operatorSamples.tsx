@@ -72,8 +72,15 @@ const ON_AIR: Partial<StudioState> = {
   veroDestinationIds: [nights.id, hall.id],
   viewCount: { youtube: { count: 1284 } },
   streamMetrics: {
-    ...{ fps: 30, bitrateKbps: 6049, encoder: 'OpenH264', time: '01:12:07', frame: 129_000, drop: 260 },
-    ...{ frameWidth: 1920, frameHeight: 1080, audioBitrateKbps: 158 },
+    fps: 30,
+    bitrateKbps: 6049,
+    encoder: 'OpenH264',
+    time: '01:12:07',
+    frame: 129_000,
+    drop: 260,
+    frameWidth: 1920,
+    frameHeight: 1080,
+    audioBitrateKbps: 158,
   },
 };
 

@@ -8,7 +8,11 @@ import { createSampleRuntime } from './sampleStudio';
 
 const MINUTE = 60_000;
 const project = (folder: string, minutes: number, presetCount: number): ProjectListEntry => ({
-  ...{ folder, name: folder, presetCount, createdAt: 0, schemaVersion: 1 },
+  folder,
+  name: folder,
+  presetCount,
+  createdAt: 0,
+  schemaVersion: 1,
   updatedAt: Date.now() - minutes * MINUTE,
 });
 const PROJECTS: ProjectListEntry[] = [
@@ -17,7 +21,10 @@ const PROJECTS: ProjectListEntry[] = [
   { ...project('Summer fair', 0, 0), updatedAt: 0, unreadable: true, corrupt: true },
 ];
 const preset = (id: string, name: string, minutes: number) => ({
-  ...{ id, name, file: '', createdAt: 0 },
+  id,
+  name,
+  file: '',
+  createdAt: 0,
   updatedAt: Date.now() - minutes * MINUTE,
 });
 
@@ -55,7 +62,12 @@ export const LoadedPreset = () => (
       current: {
         folder: 'Harbour Nights',
         manifest: {
-          ...{ projectSchemaVersion: 1, id: '', name: 'Harbour Nights', createdAt: 0, updatedAt: 0, assets: [] },
+          projectSchemaVersion: 1,
+          id: '',
+          name: 'Harbour Nights',
+          createdAt: 0,
+          updatedAt: 0,
+          assets: [],
           presets: [preset('evening', 'Evening', 4), preset('break', 'Interval', 50), preset('end', 'Credits', 2900)],
         },
       },

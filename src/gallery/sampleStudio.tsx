@@ -49,8 +49,15 @@ const AREAS = [
 ];
 
 const GROUPS = {
-  ...{ assigned: {}, linkDefaults: {}, custom: {}, labels: {}, colors: {}, onAir: {} },
-  ...{ hearsSources: {}, hearsVoices: {}, exceptions: {} },
+  assigned: {},
+  linkDefaults: {},
+  custom: {},
+  labels: {},
+  colors: {},
+  onAir: {},
+  hearsSources: {},
+  hearsVoices: {},
+  exceptions: {},
 };
 /** The mixer stands in many samples, and beside it the groups of guests, of whom nobody is there. */
 const SOUND = {

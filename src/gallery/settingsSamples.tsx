@@ -11,8 +11,12 @@ import { SampleStudio } from './sampleStudio';
 const nothing = () => {};
 const STATE: Partial<StudioState> = {
   user: normalizeVarNeloUser({
-    ...{ _id: 'ines', fullName: 'Inés Gil', nickname: 'ines', email: 'ines@example.com' },
-    ...{ phoneNumber: '+34612345678', birthday: '29/02/1992' },
+    _id: 'ines',
+    fullName: 'Inés Gil',
+    nickname: 'ines',
+    email: 'ines@example.com',
+    phoneNumber: '+34612345678',
+    birthday: '29/02/1992',
   }),
   cameras: [{ deviceId: 'desk', label: 'Desk camera' }],
   microphones: [{ deviceId: 'headset', label: 'USB headset' }],

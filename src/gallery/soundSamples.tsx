@@ -21,7 +21,11 @@ import { createSampleRuntime } from './sampleStudio';
 
 const nothing = () => {};
 const input = (gain: number, more: Partial<StudioAudioChannel> = {}): StudioAudioChannel => ({
-  ...{ gain, muted: false, type: 'audio-interface', connected: true, removable: true },
+  gain,
+  muted: false,
+  type: 'audio-interface',
+  connected: true,
+  removable: true,
   ...more,
 });
 
@@ -107,12 +111,14 @@ const GUESTS = ['Ines Moreau', 'Tomas Berg'];
 export const Routing = () => {
   const [runtime] = useState(() => {
     const relays = GUESTS.map((name, index) => ({
-      ...{ id: `g${index}`, contributionId: `g${index}`, name, status: 'receiving', stage: 'preview' },
-      ...{
-        sourceType: 'mobile-device' as const,
-        audioChannelName: `guest:g${index}`,
-        admissionStatus: 'approved' as const,
-      },
+      id: `g${index}`,
+      contributionId: `g${index}`,
+      name,
+      status: 'receiving',
+      stage: 'preview',
+      sourceType: 'mobile-device' as const,
+      audioChannelName: `guest:g${index}`,
+      admissionStatus: 'approved' as const,
     }));
     const voices = GUESTS.map((label, index) => [`guest:g${index}`, input(75, { type: 'guest', label })]);
     const channels = { ...DESK.channels, ...Object.fromEntries(voices) };

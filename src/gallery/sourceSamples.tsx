@@ -31,7 +31,12 @@ const guestName: TextSource = {
   style: defaultTextStyle(),
 };
 const scores = {
-  ...{ ...box, id: 'scores', name: 'Scores', url: 'https://scores.example.com/board', width: 1920, height: 1080 },
+  ...box,
+  id: 'scores',
+  name: 'Scores',
+  url: 'https://scores.example.com/board',
+  width: 1920,
+  height: 1080,
   error: 'scores.example.com could not be loaded (the server is down)',
 };
 const logo = { ...box, id: 'logo', name: 'Harbour Nights', url: pictureIn('teal'), locked: true };
@@ -39,8 +44,14 @@ const filters = ['chromaKey', 'colorCorrection', 'lut'].reduce<SourceFilter[]>(a
 const lost = { ...box, id: 'poster', name: 'Poster', url: '', visible: false };
 
 const clip: MediaSource = {
-  ...{ ...box, id: 'film', name: 'Harbour film', kind: 'video', filePath: '/harbour.mp4', visible: true },
-  ...{ missing: true, error: 'harbour.mp4 is no longer at its saved location.' },
+  ...box,
+  id: 'film',
+  name: 'Harbour film',
+  kind: 'video',
+  filePath: '/harbour.mp4',
+  visible: true,
+  missing: true,
+  error: 'harbour.mp4 is no longer at its saved location.',
 };
 
 const production: Partial<StudioState> = {

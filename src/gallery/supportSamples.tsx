@@ -10,19 +10,40 @@ import { createSampleRuntime } from './sampleStudio';
 const sent = '2026-12-26T19:40:00Z';
 const PICTURE = 'varnelo-icon.png';
 const TICKET: SupportTicketDetail = {
-  ...{ id: 'a1', reference: 'VN-42ABCQ', category: 'Bug Report', product: 'Desktop / Studio', createdAt: sent },
-  ...{ message: 'Since this evening nobody on Twitch hears the second microphone.', state: 'answered' },
-  ...{ canReply: true, attachments: [PICTURE, PICTURE], closedAt: '', closedBy: undefined },
+  id: 'a1',
+  reference: 'VN-42ABCQ',
+  category: 'Bug Report',
+  product: 'Desktop / Studio',
+  createdAt: sent,
+  message: 'Since this evening nobody on Twitch hears the second microphone.',
+  state: 'answered',
+  canReply: true,
+  attachments: [PICTURE, PICTURE],
+  closedAt: '',
+  closedBy: undefined,
   replies: [
     {
-      ...{ id: 'r1', from: 'staff', authorName: 'Mara', attachments: [], createdAt: sent },
+      id: 'r1',
+      from: 'staff',
+      authorName: 'Mara',
+      attachments: [],
+      createdAt: sent,
       body: 'Thank you, Ines.\nIs the channel muted in the mixer?',
     },
   ],
 };
 const STATE: SupportState = {
-  ...{ view: { name: 'list' }, isFirstEntry: false, openCount: 2, maxOpen: 3, isLoading: false, listError: '' },
-  ...{ ticket: undefined, ticketError: '', isAtLimit: false, sentReference: undefined, news: undefined },
+  view: { name: 'list' },
+  isFirstEntry: false,
+  openCount: 2,
+  maxOpen: 3,
+  isLoading: false,
+  listError: '',
+  ticket: undefined,
+  ticketError: '',
+  isAtLimit: false,
+  sentReference: undefined,
+  news: undefined,
   tickets: [
     { ...TICKET, unread: true, replyCount: 1 },
     { ...TICKET, id: 'a2', reference: 'VN-77K2PX', state: 'waiting-team', unread: false, replyCount: 0 },
@@ -73,7 +94,11 @@ export const NewTicket = () => (
         },
       },
       form: {
-        ...{ fullName: 'Ines', email: 'ines@', category: '', product: 'Desktop / Studio', includesDetails: true },
+        fullName: 'Ines',
+        email: 'ines@',
+        category: '',
+        product: 'Desktop / Studio',
+        includesDetails: true,
         errors: { fullName: 'Enter a valid first and last name', category: 'Select a ticket category' },
       },
     }}

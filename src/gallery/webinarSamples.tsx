@@ -10,14 +10,29 @@ const nothing = () => {};
 const HOUR_MS = 60 * 60_000;
 
 const person = (name: string, fields: Partial<RelayRecord>): RelayRecord => ({
-  ...{ id: name, name, contributionId: name, productionId: 'p', sourceType: 'mobile-device', status: 'receiving' },
-  ...{ stage: 'hidden', admissionStatus: 'approved', webinarRole: 'attendee', contributorSelfMuted: true },
+  id: name,
+  name,
+  contributionId: name,
+  productionId: 'p',
+  sourceType: 'mobile-device',
+  status: 'receiving',
+  stage: 'hidden',
+  admissionStatus: 'approved',
+  webinarRole: 'attendee',
+  contributorSelfMuted: true,
   contributorVideoMuted: true,
   ...fields,
 });
 const link = {
-  ...{ id: 'invite', name: 'Webinar', slotId: 'invite:i', productionId: 'p', sourceType: 'mobile-device' as const },
-  ...{ status: 'waiting', stage: 'hidden', inviteWebinarRole: 'attendee', inviteStatus: 'active' },
+  id: 'invite',
+  name: 'Webinar',
+  slotId: 'invite:i',
+  productionId: 'p',
+  sourceType: 'mobile-device' as const,
+  status: 'waiting',
+  stage: 'hidden',
+  inviteWebinarRole: 'attendee',
+  inviteStatus: 'active',
   inviteUrl: 'https://varnelo.example/production/join?code=HARB0R42',
 };
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
@@ -53,7 +68,10 @@ const openRoom = (runtime: StudioRuntime) => {
 export const Room = () => <Shell prepare={openRoom} />;
 
 const said = (id: string, name: string, body: string, fields: Partial<WebinarMessage> = {}): WebinarMessage => ({
-  ...{ id, body, createdAt: minutesAgo(20 - Number(id)), sender: { name, role: 'guest' } },
+  id,
+  body,
+  createdAt: minutesAgo(20 - Number(id)),
+  sender: { name, role: 'guest' },
   ...fields,
 });
 const talk = {
@@ -81,7 +99,8 @@ const DialogSample = ({ prepare = nothing, children }: DialogSampleProps) => {
 
 const planned = (title: string, hours: number, durationMinutes: number): PlannedWebinar => ({
   production: {
-    ...{ id: title, title },
+    id: title,
+    title,
     webinar: { scheduledFor: new Date(Date.now() + hours * HOUR_MS).toISOString(), durationMinutes },
   },
   link: { code: 'SAIL2026', universalLink: 'https://varnelo.example/production/join?code=SAIL2026' },

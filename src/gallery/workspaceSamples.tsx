@@ -95,7 +95,13 @@ const displays = ['Desk', 'Projector'].map((label, index) => {
   return { id: label, label, bounds, workArea: bounds, ...kind };
 });
 const openWindow = (surface: string, title: string, displayId: string): StudioWindowDescriptor => ({
-  ...{ windowId: surface, surface, instanceKey: 'default', title, displayId, alwaysOnTop: false, isLoading: false },
+  windowId: surface,
+  surface,
+  instanceKey: 'default',
+  title,
+  displayId,
+  alwaysOnTop: false,
+  isLoading: false,
   bounds: { x: 0, y: 0, width: 960, height: 578 },
   mode: displayId === 'Desk' ? 'windowed' : 'fullscreen',
   warning: '',

@@ -144,7 +144,12 @@ export const createStudioRuntime = ({
   const program = open(
     useProgram,
     createProgram({
-      ...{ store, bridge, feeds, previews, masterLevel, addLog },
+      store,
+      bridge,
+      feeds,
+      previews,
+      masterLevel,
+      addLog,
       page: window,
       takenOver: interrupted?.show.program,
     }),
@@ -193,7 +198,11 @@ export const createStudioRuntime = ({
   const media = open(
     useMedia,
     createMedia({
-      ...{ store, program, feeds, notices, addLog },
+      store,
+      program,
+      feeds,
+      notices,
+      addLog,
       host: bridge.media,
       desk: sound.desk,
       changeHistory: canvas.changeHistory,
@@ -264,7 +273,16 @@ export const createStudioRuntime = ({
   const guests = open(
     useGuests,
     createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
+      store,
+      bridge,
+      capabilities,
+      storage,
+      notices,
+      addLog,
+      onTokenRefused,
+      feeds,
+      program,
+      sound,
       changeHistory: canvas.changeHistory,
       userId: stableAccountId(session.user),
       token: () => session.token,
@@ -276,7 +294,12 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage, canvas, addLog },
+      store,
+      guests,
+      notices,
+      storage,
+      canvas,
+      addLog,
       captured: feeds.sources,
       levels: sound.levels,
       runEvery,
@@ -298,7 +321,10 @@ export const createStudioRuntime = ({
   const chat = open(
     useChat,
     createChat({
-      ...{ store, bridge, notices, addLog },
+      store,
+      bridge,
+      notices,
+      addLog,
       canPost: capabilities.veroChatPosting,
       session: () => session,
       guestRoom: guests,
@@ -330,7 +356,16 @@ export const createStudioRuntime = ({
   const contributor = open(
     useContributor,
     createContributor({
-      ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
+      store,
+      bridge,
+      program,
+      sound,
+      feeds,
+      guests,
+      dialogs,
+      notices,
+      addLog,
+      onTokenRefused,
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
       storage: window.localStorage,
@@ -413,7 +448,11 @@ export const createStudioRuntime = ({
   open(useNews, createNews({ store, bridge, token, storage, page: window }));
   // The last one, so that it ends before anything that it tells of.
   const usage = createUsage({
-    ...{ store, bridge, token, storage, page: window },
+    store,
+    bridge,
+    token,
+    storage,
+    page: window,
     userId: stableAccountId(session.user),
     onAir: () => program.onAir.getState().composition,
     webinarLayout: () => webinar.settings.getState().layout,

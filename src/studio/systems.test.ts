@@ -33,7 +33,8 @@ const left = ({ setAside: _waiting, programTakeEpoch: _epoch, ...state }: Studio
 
 test('to the webinar and back, canvas, Vero, faders, scenes and undo are as they were', () => {
   const { store, actions, switchSystem, vero, takes } = openStudio();
-  const [before, veroBefore] = [store.getState(), vero()];
+  const before = store.getState();
+  const veroBefore = vero();
   expect(switchSystem('varbinar')).toBe(true);
   expect(store.getState()).toMatchObject({ screenShares: [], textSources: [], scenes: [], studioScreenMode: 'single' });
   expect(vero().screenShares).toEqual([]);

@@ -28,7 +28,11 @@ const openWebinar = async () => {
   await settle();
   const due: PlannedWebinar[] = [];
   const room = createRoom({
-    ...{ store, guests, switchSystem, plansChanged: () => {}, duePlan: () => due[0] },
+    store,
+    guests,
+    switchSystem,
+    plansChanged: () => {},
+    duePlan: () => due[0],
     settings: createWebinarSettings(noStorage, ''),
     cancelPlan: async () => {
       throw new Error('The service is away.');
@@ -37,7 +41,9 @@ const openWebinar = async () => {
   });
   return {
     ...studio,
-    ...{ room, switchSystem, due },
+    room,
+    switchSystem,
+    due,
     people: createPeopleActions({ store, guests }),
     link: () => room.linkOf(store.getState()),
     system: () => store.getState().system,

@@ -15,7 +15,15 @@ afterEach(() => void vi.useRealTimers());
 
 const pass = (ms = 10) => vi.advanceTimersByTimeAsync(ms);
 const camera = (id: string, visible = true): CameraSource => ({
-  ...{ id, name: id, deviceId: id, x: 0, y: 0, w: 960, h: 540, visible, enabled: true },
+  id,
+  name: id,
+  deviceId: id,
+  x: 0,
+  y: 0,
+  w: 960,
+  h: 540,
+  visible,
+  enabled: true,
 });
 const share = (id: string): ScreenSource => ({ id, name: id, x: 9, y: 9, w: 640, h: 360, visible: true });
 const onStage = { admissionStatus: 'approved', webinarRole: 'speaker' } as const;
@@ -41,7 +49,9 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
   store.update((state) => withSystem(state, 'varbinar'));
   if (!setAside) patch(store, { cameraSources: [camera('desk')] });
   const canvas = createCanvas({
-    ...{ store, previews: createCanvasPreviews(page), addLog: () => {} },
+    store,
+    previews: createCanvasPreviews(page),
+    addLog: () => {},
     captures: { streamOf: () => null, share: () => true },
   });
   const settings = createWebinarSettings(storage, 'ines');
@@ -64,8 +74,15 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
     }));
   await pass();
   return {
-    ...{ ...studio, canvas, settings, change, picture, pictures },
-    ...{ ...stage.actions, onStage: stage.onStage, choices: stage.choices },
+    ...studio,
+    canvas,
+    settings,
+    change,
+    picture,
+    pictures,
+    ...stage.actions,
+    onStage: stage.onStage,
+    choices: stage.choices,
     come: async (...ids: string[]) => {
       for (const id of ids) {
         studio.arrive(id, onStage);
@@ -272,7 +289,8 @@ test('a restart finds everybody where they were, however they come back', async 
   first.settings.setLayout('speaker');
   first.setTalking('production:ben');
   first.canvas.actions.updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
-  const [page, user] = [storage as unknown as Storage, { id: 'ines' } as StudioState['user']];
+  const page = storage as unknown as Storage;
+  const user = { id: 'ines' } as StudioState['user'];
   saveWebinarStage(page, first.store.getState(), user);
   expect([...storage.kept.values()].join()).not.toContain('remoteProduction');
 

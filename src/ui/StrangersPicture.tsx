@@ -36,7 +36,7 @@ export const StrangersPicture = ({ address, otherwise, className, alt = '', size
       alt={alt}
       width={size}
       height={size}
-      {...{ className }}
+      className={className}
       loading="lazy"
       decoding="async"
       draggable={false}

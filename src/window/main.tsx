@@ -12,7 +12,8 @@ installPageBehaviour();
 const element = document.getElementById('root');
 if (!element) throw new Error('Detached Studio window root was not found.');
 const asked = new URLSearchParams(location.search);
-const [id, surface] = [asked.get('id') ?? '', asked.get('surface')];
+const id = asked.get('id') ?? '';
+const surface = asked.get('surface');
 document.title = titleOfWindow(surface);
 
 const root = createRoot(element);

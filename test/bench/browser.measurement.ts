@@ -29,11 +29,9 @@ const readPublished = async () => {
 
 const measure = async (computer: Computer, page: Page, whileAway: () => Promise<Page>) => {
   const ids = computer.processes().map(({ id }) => id);
-  const [before, usedBefore, startedAt] = [
-    await page.evaluate(readPublished),
-    processorSeconds(ids),
-    performance.now(),
-  ];
+  const before = await page.evaluate(readPublished);
+  const usedBefore = processorSeconds(ids);
+  const startedAt = performance.now();
   const after = await (await whileAway()).evaluate(readPublished);
   const seconds = (performance.now() - startedAt) / 1000;
   const cores = (processorSeconds(ids) - usedBefore) / seconds;

@@ -125,8 +125,10 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
   });
   const eachSecond = (name: keyof (typeof threads)[number]) =>
     phaseSeconds.map((length, index) => ((threads[index + 1]?.[name] ?? 0) - (threads[index]?.[name] ?? 0)) / length);
-  const [worked, waited] = [eachSecond('workedMs'), eachSecond('waitedMs')];
-  const [before, during] = [figuresOf(quiet), figuresOf(busy) as Record<string, number>];
+  const worked = eachSecond('workedMs');
+  const waited = eachSecond('waitedMs');
+  const before = figuresOf(quiet);
+  const during = figuresOf(busy) as Record<string, number>;
   console.info(
     [
       `${`1080p30, ${minutes} min, load before: ${othersLoad?.toFixed(1)}`.padEnd(48)}    quiet     chat`,

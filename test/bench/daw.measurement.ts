@@ -17,7 +17,8 @@ const SETTLED_AFTER_MS = 10_000;
 const minutes = Number(process.env.SOAK_MINUTES ?? 10);
 
 const BLOCK_FRAMES = 480;
-const [CLICK_MS, CLICKS_EVERY_MS] = [100, 1000];
+const CLICK_MS = 100;
+const CLICKS_EVERY_MS = 1000;
 
 /** One more track, which says when its clicks were written. */
 const startClicks = (home: string) => {
@@ -99,8 +100,10 @@ const measureInPage = ({ program, sound }: StudioInPage, given: { fps: number; s
     const [arrivals, heardAtMs] = await Promise.all([timeFrames(endMs), hearClicks(endMs)]);
     const { audioGaps, clockLostMs } = report();
     return {
-      ...{ arrivals, heardAtMs },
-      ...{ audioGaps: audioGaps - before.audioGaps, clockLostMs: clockLostMs - before.clockLostMs },
+      arrivals,
+      heardAtMs,
+      audioGaps: audioGaps - before.audioGaps,
+      clockLostMs: clockLostMs - before.clockLostMs,
     };
   };
   (window as Measuring).measured = new Promise((later) => setTimeout(later, given.afterMs)).then(measure);
@@ -140,7 +143,8 @@ test(`daw tracks, ${TRACKS} at ${RATE / 1000} kHz`, { timeout: (minutes + 5) * 6
   await runtime.evaluate(addAll, ADDED_AFTER_MS);
 
   const helper = () => computer.processes().flatMap(({ id, command }) => (command.includes('dawAudioHost') ? id : []));
-  const [usedBefore, atMs] = [processorSeconds(helper()), performance.now()];
+  const usedBefore = processorSeconds(helper());
+  const atMs = performance.now();
   const withTracks = await measure(studio, clicks.clickedAtMs);
   const helperCores = (processorSeconds(helper()) - usedBefore) / ((performance.now() - atMs) / 1000);
   await sleep(minutes * 60_000);

@@ -96,7 +96,9 @@ test('an encoder on Vero', { timeout: (minutes + 10) * 60_000 }, async ({ comput
 
   const { dialog, address } = await openRtmpInput(page);
   const encoder = startEncoder(await address(), {
-    ...{ picture: numberedFrames('1920x1080'), sound: BEEPS, speed: TOO_FAST },
+    picture: numberedFrames('1920x1080'),
+    sound: BEEPS,
+    speed: TOO_FAST,
   });
   await dialog.getByRole('button', { name: 'ADD', exact: true }).click();
   await runtime.evaluate(({ store }) =>
@@ -111,7 +113,8 @@ test('an encoder on Vero', { timeout: (minutes + 10) * 60_000 }, async ({ comput
   const delays = await measureDelay(page);
   const apart = await measureApart(page);
   await sleep(minutes * 60_000);
-  const [delaysLater, apartLater] = [await measureDelay(page), await measureApart(page)];
+  const delaysLater = await measureDelay(page);
+  const apartLater = await measureApart(page);
   await encoder.stop();
 
   const row = (delaysMs: number[], apartMs: number[]) => ({

@@ -29,7 +29,8 @@ const measureFilters = async () => {
   }
   Object.assign(globalThis, { ImageData: Pixels });
   const picture = Uint8ClampedArray.from({ length: FRAME.width * FRAME.height * 4 }, (_, at) => {
-    const [column, row] = [(at >> 2) % FRAME.width, Math.floor((at >> 2) / FRAME.width)];
+    const column = (at >> 2) % FRAME.width;
+    const row = Math.floor((at >> 2) / FRAME.width);
     return at % 4 === 3 ? 255 : ((column >> 3) + (row >> 2)) * ((at % 4) + 1) + Math.random() * 6;
   });
   const mask = { width: 256, height: 144, data: new Uint8Array(256 * 144).fill(128) };

@@ -48,7 +48,8 @@ test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
   await eventually(count, (guests) => guests === GUESTS);
 
   const measure = async (work: () => Promise<unknown>) => {
-    const [before, at] = [await workedMs(), Date.now()];
+    const before = await workedMs();
+    const at = Date.now();
     await work();
     return { worked: (await workedMs()) - before, took: Date.now() - at };
   };

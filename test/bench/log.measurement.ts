@@ -32,8 +32,10 @@ const logOften = ({ addLog }: StudioInPage, linesASecond: number) => {
 /** Runs in the page: how late its thread was at worst. */
 const watchThread = (_studio: StudioInPage, seconds: number) =>
   new Promise<number>((done) => {
-    const [end, step] = [performance.now() + seconds * 1000, 10];
-    let [last, worst] = [performance.now(), 0];
+    const end = performance.now() + seconds * 1000;
+    const step = 10;
+    let last = performance.now();
+    let worst = 0;
     const timer = setInterval(() => {
       const now = performance.now();
       worst = Math.max(worst, now - last - step);
@@ -75,11 +77,13 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
 
   const workedMs = await watchThreadTime(page);
   const measure = async () => {
-    const [workedBefore, startedAt] = [await workedMs(), Date.now()];
+    const workedBefore = await workedMs();
+    const startedAt = Date.now();
     const late = runtime.evaluate(watchThread, SECONDS);
     const lost = await runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
     return {
-      ...{ lost, late: await late },
+      lost,
+      late: await late,
       workedEachSecond: ((await workedMs()) - workedBefore) / ((Date.now() - startedAt) / 1000),
     };
   };

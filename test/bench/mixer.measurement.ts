@@ -14,7 +14,8 @@ const startTone = () => {
   // On an output it would get cheaper in the middle of the measurement: the browser lets a silent one go after 30 s.
   const options = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
   const context = new AudioContext(options);
-  const [tone, swell] = [new OscillatorNode(context), new OscillatorNode(context, { frequency: 1.3 })];
+  const tone = new OscillatorNode(context);
+  const swell = new OscillatorNode(context, { frequency: 1.3 });
   const volume = new GainNode(context, { gain: 0 });
   const output = context.createMediaStreamDestination();
   swell.connect(new GainNode(context, { gain: 0.02 })).connect(volume.gain);

@@ -33,8 +33,16 @@ test(`projects: ${PICTURES} pictures are saved on air at 1080p${FPS}`, async ({ 
 
   const files = Array.from({ length: PICTURES }, (_, index) => paintPicture(computer, ...paint(index)));
   const pictures = files.map((file, index) => ({
-    ...{ id: `picture-${index}`, name: `Picture ${index}`, url: localMediaUrl(file), assetPath: file },
-    ...{ x: (index % 5) * 190, y: Math.floor(index / 5) * 130, w: 120, h: 108, visible: true, enabled: true },
+    id: `picture-${index}`,
+    name: `Picture ${index}`,
+    url: localMediaUrl(file),
+    assetPath: file,
+    x: (index % 5) * 190,
+    y: Math.floor(index / 5) * 130,
+    w: 120,
+    h: 108,
+    visible: true,
+    enabled: true,
   }));
   await runtime.evaluate(
     ({ store }, imageLayers) => store.update((state) => ({ ...state, imageLayers, layerOrder: [] })),

@@ -57,7 +57,8 @@ const sendMaster = ({ sound }: StudioInPage, address: string) => {
 
 /** How late the slow wave is, in milliseconds and within one of its periods. */
 const waveDelayMs = (samples: Float32Array, firstFrame: number, clock: number): number => {
-  let [sine, cosine] = [0, 0];
+  let sine = 0;
+  let cosine = 0;
   samples.forEach((sample, at) => {
     const angle = (2 * Math.PI * WAVE_HERTZ * clock * (firstFrame + at)) / RATE;
     sine += sample * Math.sin(angle);
@@ -107,12 +108,14 @@ test('an hour of two channels', { timeout: (minutes + 3) * 60_000 }, async ({ co
     flaws: [] as string[],
     worstDb: Number.NEGATIVE_INFINITY,
   }));
-  let [judged, held] = [0, 0];
+  let judged = 0;
+  let held = 0;
   /** The master's own clock against the wall's: the earliest that a block of this piece has come. */
   let masterLateMs = Number.POSITIVE_INFINITY;
 
   // A program plays by its output's clock, which is some 40 ppm off even when the output is none.
-  let [played, outputLateMs] = [0, Number.POSITIVE_INFINITY];
+  let played = 0;
+  let outputLateMs = Number.POSITIVE_INFINITY;
   const format = ['--format=u8', '--channels=1', `--rate=${RATE}`, '--latency-msec=10'];
   spawn('parec', ['-s', sound.address, '-d', `${SPEAKERS}.monitor`, ...format], { env }).stdout.on('data', (bytes) => {
     played += bytes.length;

@@ -66,8 +66,10 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
   await (await addRtmpServer(page, computer, 'Bench')).listen();
   await goVero(page);
   const people = Array.from({ length: GUESTS }, (_, index) => ({
-    ...{ name: `Guest ${index + 1}`, color: hex(index % 2 === 0 ? RED : BLUE) },
-    ...{ hasCamera: true, hasMicrophone: false },
+    name: `Guest ${index + 1}`,
+    color: hex(index % 2 === 0 ? RED : BLUE),
+    hasCamera: true,
+    hasMicrophone: false,
   }));
   const { link, picture } = await openRoom(runtime);
   // To hand sixteen people the program would keep the small service busy, and changes nothing for the Studio.

@@ -37,7 +37,8 @@ const chooseLargeScreenshots = async (page: Page, { home }: Computer): Promise<v
 /** Runs in the page: its worst moment while tickets are sent, or while it waits as long without them. */
 const sendTickets = async ({ actions, support }: StudioInPage, given: { tickets: number; seconds: number }) => {
   const endsAt = performance.now() + given.seconds * 1000;
-  let [last, worst] = [performance.now(), 0];
+  let last = performance.now();
+  let worst = 0;
   const clock = setInterval(() => {
     const now = performance.now();
     worst = Math.max(worst, now - last - 10);

@@ -15,7 +15,9 @@ const SETTLED_AFTER_MS = 4000;
 
 /** Runs in the page: its worst moment while somebody presses without a pause, or not at all. */
 const press = async ({ actions }: StudioInPage, given: { timesASecond: number; seconds: number }) => {
-  let [last, worst, isMuted] = [performance.now(), 0, false];
+  let last = performance.now();
+  let worst = 0;
+  let isMuted = false;
   const clock = setInterval(() => {
     const now = performance.now();
     worst = Math.max(worst, now - last - 10);

@@ -85,7 +85,8 @@ export const roomBeside = (content: string, style: Partial<TextStyle>) => {
   const context = open('#000000');
   drawStillLayer(context, title(content, 100, style), stage);
   const pixels = pixelsOf(context);
-  let [left, right] = [OUTPUT.width, 0];
+  let left = OUTPUT.width;
+  let right = 0;
   for (let at = 0; at < pixels.length; at += 4) {
     if ((pixels[at] ?? 0) < 128) continue;
     const x = (at / 4) % OUTPUT.width;
@@ -174,15 +175,15 @@ export const drawAfterFailure = () => {
 /** A text whose letters, outline and shadow reach over every edge of a box that its line fills. */
 export const reachOver = (rotation: number) => {
   const style: TextStyle = {
-    ...{
-      ...defaultTextStyle(),
-      fontSize: 100,
-      lineHeight: 0.7,
-      italic: true,
-      outlineColor: '#ff0000',
-      outlineWidth: 6,
-    },
-    ...{ shadowBlur: 10, shadowOffsetX: 12, shadowOffsetY: 12 },
+    ...defaultTextStyle(),
+    fontSize: 100,
+    lineHeight: 0.7,
+    italic: true,
+    outlineColor: '#ff0000',
+    outlineWidth: 6,
+    shadowBlur: 10,
+    shadowOffsetX: 12,
+    shadowOffsetY: 12,
   };
   const upright = open('#ffffff');
   const room = { x: 300, y: 200, w: 900, h: 70 };

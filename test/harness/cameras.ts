@@ -42,7 +42,8 @@ type Controlled = typeof window & { cameraControl: CameraControl };
 /** Runs in the page. The browser's fake cameras never fail, so their failures are played at its door. */
 const installControl = () => {
   const devices = navigator.mediaDevices;
-  const [open, list] = [devices.getUserMedia.bind(devices), devices.enumerateDevices.bind(devices)];
+  const open = devices.getUserMedia.bind(devices);
+  const list = devices.enumerateDevices.bind(devices);
   const conditions = new Map<string, Condition>();
   let tracks: MediaStreamTrack[] = [];
   const running = () => {

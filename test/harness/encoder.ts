@@ -53,10 +53,8 @@ export const openRtmpInput = async (page: Page) => {
   await dialog.getByRole('button', { name: 'Show Stream Key' }).click();
   const address = () =>
     eventually(async () => {
-      const [server, key] = [
-        await dialog.getByRole('textbox', { name: 'Server' }).inputValue(),
-        await keyField.inputValue(),
-      ];
+      const server = await dialog.getByRole('textbox', { name: 'Server' }).inputValue();
+      const key = await keyField.inputValue();
       return server && key && server + key;
     });
   const keyField = dialog.getByRole('textbox', { name: 'Stream Key' });

@@ -15,7 +15,9 @@ type Piece = { kind: 'picture' | 'sound'; bytes: Uint8Array };
  */
 const sendSignal = async (library: typeof Library, { width, height }: Size) => {
   const { CanvasSource, Mp4OutputFormat, Output, StreamTarget } = library;
-  const [frameRate, bits, square] = [30, 16, 32];
+  const frameRate = 30;
+  const bits = 16;
+  const square = 32;
   const send = (kind: Piece['kind'], bytes: Uint8Array) => postMessage({ kind, bytes });
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d', { alpha: false });
@@ -31,7 +33,10 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
     send('sound', new Uint8Array(sound.buffer));
   };
   const source = new CanvasSource(canvas, {
-    ...{ codec: 'avc', bitrate: width * 3000, keyFrameInterval: 1, latencyMode: 'realtime' },
+    codec: 'avc',
+    bitrate: width * 3000,
+    keyFrameInterval: 1,
+    latencyMode: 'realtime',
     // Its host cannot know how long the encoder takes: the sound of a picture leaves with it.
     onEncodedPacket: ({ timestamp }) => makeSound(timestamp * 1000),
   });
@@ -66,7 +71,9 @@ export const streamSignal = (page: Page, ingestUrl: string, size: Size): Promise
     async ({ code, address }) => {
       const { stream = {} } = (window as unknown as { varnelo: VarNeloBridge }).varnelo;
       const answer = await stream.start?.({
-        ...{ inputMode: 'webcodecs-h264', audioInputMode: 'pcm-pipe', ingestUrl: address },
+        inputMode: 'webcodecs-h264',
+        audioInputMode: 'pcm-pipe',
+        ingestUrl: address,
       });
       const worker = new Worker(URL.createObjectURL(new Blob([code])));
       worker.onerror = ({ message }) => console.error(message);

@@ -5,7 +5,8 @@ import type { Computer } from './studio';
 /** Stands in for the desktop's dialogs and answers at once. Until a file is chosen, they are closed without an answer. */
 export const answerFileDialogs = ({ home }: Computer) => {
   const folder = join(home, 'programs');
-  const [answer, asked] = [join(folder, 'answer'), join(folder, 'asked')];
+  const answer = join(folder, 'answer');
+  const asked = join(folder, 'asked');
   mkdirSync(folder);
   for (const file of [answer, asked]) writeFileSync(file, '');
   const script = ['#!/bin/sh', `echo "$@" >> '${asked}'`, `[ -s '${answer}' ] && exec cat '${answer}'`, 'exit 1', ''];

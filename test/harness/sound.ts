@@ -50,11 +50,13 @@ export const addHummingGuest = async (
     async ({ actions }, [guest, frequency, comesFromAfar]) => {
       const silent = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
       const context = new AudioContext(silent);
-      const [voice, line] = [new OscillatorNode(context, { frequency }), context.createMediaStreamDestination()];
+      const voice = new OscillatorNode(context, { frequency });
+      const line = context.createMediaStreamDestination();
       voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
       voice.start();
       if (!comesFromAfar) return actions.injectGuestTrack(guest, line.stream, guest);
-      const [there, here] = [new RTCPeerConnection(), new RTCPeerConnection()];
+      const there = new RTCPeerConnection();
+      const here = new RTCPeerConnection();
       there.onicecandidate = ({ candidate }) => here.addIceCandidate(candidate ?? undefined);
       here.onicecandidate = ({ candidate }) => there.addIceCandidate(candidate ?? undefined);
       here.ontrack = ({ track }) => actions.injectGuestTrack(guest, new MediaStream([track]), guest);

@@ -179,7 +179,9 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     start,
     startInBrowser: ({ env, ...options } = {}) =>
       startOrdinaryBrowser({
-        ...{ ...options, home, inherited: environment() },
+        ...options,
+        home,
+        inherited: environment(),
         env: { VARNELO_BROWSER_PORT: '0', ...env },
       }),
     startKeyring: async () => {

@@ -9,7 +9,8 @@ import { onTestFinished } from 'vitest';
 
 const makeCertificate = () => {
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-certificate-'));
-  const [key, certificate] = [join(folder, 'key.pem'), join(folder, 'certificate.pem')];
+  const key = join(folder, 'key.pem');
+  const certificate = join(folder, 'certificate.pem');
   const given = ['req', '-x509', '-nodes', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:P-256'];
   const files = ['-keyout', key, '-out', certificate];
   execFileSync('openssl', [...given, ...files, '-subj', '/CN=localhost'], { stdio: 'ignore' });

@@ -60,7 +60,8 @@ test('a program reaches its destinations whole and in step, whatever becomes of 
   timeout: (seconds * 2 + 60) * 1000,
 }, async ({ studio }) => {
   const { server, browser } = studio;
-  const [steadyFile, brokenFile] = [join(server.home, 'steady.flv'), join(server.home, 'broken.flv')];
+  const steadyFile = join(server.home, 'steady.flv');
+  const brokenFile = join(server.home, 'broken.flv');
   const { process: _steady, ...steady } = await startDestination(await freePort(), steadyFile);
   const brokenPort = await freePort();
   const { process: breaking, ...broken } = await startDestination(brokenPort, brokenFile);

@@ -27,7 +27,9 @@ afterEach(() => {
 const start = (answer: (given: string) => ReturnType<RunTest> | typeof FINE, env: NodeJS.ProcessEnv = {}) => {
   const host = { isBusy: false, isSlow: false, tests: [] as string[], lines: [] as string[], told: 0 };
   const encoders = createEncoders({
-    ...{ profileFolder, env, isBusy: () => host.isBusy },
+    profileFolder,
+    env,
+    isBusy: () => host.isBusy,
     findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '' }),
     tell: (line) => host.lines.push(line),
     onPreparing: () => {
@@ -62,7 +64,8 @@ test('what has passed is offered and not tested again; what has failed is, and n
   expect(second.host.lines.at(-1)).toMatch(/ source=cache .*"h264_nvenc","capabilityOk":true,.* failureReason=none$/);
   expect(second.host.tests).toEqual([expect.stringContaining('h264_qsv')]);
   expect(second.encoders.choose({ quality: { encoder: 'h264_qsv' } })).toMatchObject({
-    ...{ encoder: 'h264_nvenc', pixel: { pixFmt: 'yuv420p' } },
+    encoder: 'h264_nvenc',
+    pixel: { pixFmt: 'yuv420p' },
   });
   const small = { inputMode: 'preview-mjpeg', quality: { resolution: '1280x720' } } as const;
   expect(second.encoders.choose(small)).toEqual({ encoder: 'libx264' });

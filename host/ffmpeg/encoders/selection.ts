@@ -26,6 +26,9 @@ export const passedOf = (verdicts: ReadonlyMap<string, Verdict>): Selection[] =>
 export const candidatesLine = (verdicts: ReadonlyMap<string, Verdict>): string =>
   JSON.stringify(
     [...verdicts].map(([encoder, { isCapable, variant }]) => ({
-      ...{ encoder, capabilityOk: isCapable, mjpegOk: variant !== undefined, variant: variant?.label },
+      encoder,
+      capabilityOk: isCapable,
+      mjpegOk: variant !== undefined,
+      variant: variant?.label,
     })),
   );

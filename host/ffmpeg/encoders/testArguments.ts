@@ -10,7 +10,9 @@ export type PixelVariant = HwPixel & { label: string };
 const IN_NV12 = ['-vf', 'format=nv12'];
 const UPLOADED = ['-vf', 'format=nv12,hwupload=extra_hw_frames=64'];
 const variant = (label: string, pixel: Partial<HwPixel>): PixelVariant => ({
-  ...{ label, preInput: [], filter: [] },
+  label,
+  preInput: [],
+  filter: [],
   ...pixel,
 });
 

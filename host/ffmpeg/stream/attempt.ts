@@ -62,7 +62,11 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
   const isCorrectedTime = createTimeNotice(tell, now);
 
   const run = startRun({
-    ...{ ffmpegPath, request, args, capturePath, now },
+    ffmpegPath,
+    request,
+    args,
+    capturePath,
+    now,
     onLine: (line) => {
       if (isCorrectedTime(line)) return;
       lastLines.push(hide(line));

@@ -2,8 +2,15 @@ import type { StreamDiagnostics } from '../../../bridge/ffmpegStream';
 import { isHardwareEncoder } from './encoderArguments';
 
 const OF_ONE_START = {
-  ...{ requestedEncoder: '', selectedEncoder: '', activeEncoder: '', encoderMode: '' as const, hardware: false },
-  ...{ spawnDurationMs: 0, timeToFirstInputMs: 0, timeToFirstEncodedFrameMs: 0, lastStartupFailureReason: '' },
+  requestedEncoder: '',
+  selectedEncoder: '',
+  activeEncoder: '',
+  encoderMode: '' as const,
+  hardware: false,
+  spawnDurationMs: 0,
+  timeToFirstInputMs: 0,
+  timeToFirstEncodedFrameMs: 0,
+  lastStartupFailureReason: '',
 };
 
 const modeOf = (encoder: string) => {
@@ -44,8 +51,13 @@ export const createDiagnostics = (now: () => number) => {
       beganAt = now();
       const encoderMode = modeOf(selectedEncoder);
       known = {
-        ...{ ...known, ...OF_ONE_START, requestedEncoder, selectedEncoder, encoderMode },
-        ...{ hardware: encoderMode === 'hardware', totalSpawns: known.totalSpawns + 1 },
+        ...known,
+        ...OF_ONE_START,
+        requestedEncoder,
+        selectedEncoder,
+        encoderMode,
+        hardware: encoderMode === 'hardware',
+        totalSpawns: known.totalSpawns + 1,
       };
     },
     firstPicture: (lines: readonly string[]) => {

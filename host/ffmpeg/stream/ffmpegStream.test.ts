@@ -27,7 +27,8 @@ beforeEach(() => {
   stream = createFfmpegStream({
     findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
     chooseEncoder: ({ quality }) => ({ encoder: quality?.encoder ?? 'libx264' }),
-    ...{ profileFolder: folder, env: {} },
+    profileFolder: folder,
+    env: {},
     log: { info: () => true, error: () => true },
     tellPage: (line) => told.push(line),
     onState: (state) => states.push(state),
@@ -88,14 +89,17 @@ test(
   inRealTime,
   async () => {
     const { address, file, closed } = await receive();
-    const [black, white] = [picture('black'), picture('white')];
+    const black = picture('black');
+    const white = picture('white');
     const beep = Buffer.alloc(3840, Buffer.from([0, 64, 0, 64, 0, 192, 0, 192]));
     const silence = Buffer.alloc(3840);
     await stream.start({ config: { ...CAPTURED, ingestUrl: address } });
     const beganAt = performance.now();
     const isMarked = (ms: number) => ms % 1000 < 100;
-    const [pictureMs, soundMs] = [1000 / 24, 20];
-    let [pictures, sounds] = [0, 0];
+    const pictureMs = 1000 / 24;
+    const soundMs = 20;
+    let pictures = 0;
+    let sounds = 0;
     for (let ms = 0; ms < 5500; ms = performance.now() - beganAt) {
       for (; pictures * pictureMs <= ms; pictures += 1)
         stream.inputs()?.writePicture(isMarked(pictures * pictureMs) ? white : black);

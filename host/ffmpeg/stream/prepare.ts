@@ -25,7 +25,11 @@ export const prepareStream = ({ order, chosen, profileFolder, env }: Given) => {
   const inputMode = PICTURE_INPUTS.find((known) => known === config.inputMode) ?? '';
   const capturePath = output && isCaptureWanted(order, env) ? preRtmpMuxPath(profileFolder) : undefined;
   const request: StreamRequest = {
-    ...{ ...config, inputMode, output, isPlaceholder, isCaptured: capturePath !== undefined },
+    ...config,
+    inputMode,
+    output,
+    isPlaceholder,
+    isCaptured: capturePath !== undefined,
     ...(inputMode === 'webcodecs-h264' ? { encoder: 'copy', pixel: undefined } : { pixel: undefined, ...chosen }),
   };
   return { address, capturePath, request, ...buildFfmpegCommand(request) };

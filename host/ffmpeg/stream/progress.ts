@@ -1,7 +1,15 @@
 import { type FfmpegProgress, secondsSent } from '../../../bridge/ffmpegStream';
 
 export const NO_PROGRESS: FfmpegProgress = {
-  ...{ frame: 0, fps: 0, q: 0, sizeKiB: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00', dup: 0, drop: 0 },
+  frame: 0,
+  fps: 0,
+  q: 0,
+  sizeKiB: 0,
+  bitrateKbps: 0,
+  speed: '0x',
+  time: '00:00:00.00',
+  dup: 0,
+  drop: 0,
 };
 
 const KIB_IN: Record<string, number> = { '': 1, kb: 1, kib: 1, mb: 1024, mib: 1024, b: 1 / 1024 };

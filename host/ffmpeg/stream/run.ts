@@ -68,7 +68,10 @@ export const startRun = (given: Given) => {
   if (sender) readOutput(encoder, (line) => parseProgress(line, progress) ?? onLine(line));
 
   const inputs = createInputs({
-    ...{ request, pictures: encoder.stdin, now: given.now, onFirstPicture: given.onFirstPicture },
+    request,
+    pictures: encoder.stdin,
+    now: given.now,
+    onFirstPicture: given.onFirstPicture,
     sound: encoder.stdio[3] as typeof encoder.stdin,
   });
   if (!inputMode) given.onFirstPicture();

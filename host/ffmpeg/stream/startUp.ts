@@ -2,7 +2,10 @@ import type { PictureInput } from '../../../bridge/ffmpegStream';
 
 /** FFmpeg says nothing while it waits for a picture, and the page must know that it may send. */
 const WAITING_AFTER_MS: Record<PictureInput, number> = {
-  ...{ 'webcodecs-h264': 350, 'preview-mjpeg': 350, 'preview-webm': 700, 'preview-raw': 700 },
+  'webcodecs-h264': 350,
+  'preview-mjpeg': 350,
+  'preview-webm': 700,
+  'preview-raw': 700,
 };
 /** A server may take the connection and then say nothing. */
 const LEAVES_WITHIN_MS = 15_000;

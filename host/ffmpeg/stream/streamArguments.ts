@@ -162,7 +162,9 @@ const encodedArguments = (request: StreamRequest): string[] => {
   return [
     ...[...(pixel?.preInput ?? []), ...input, ...sound.input, '-map', '0:v:0', '-map', '1:a', ...(pixel?.filter ?? [])],
     ...encoderArguments({
-      ...{ encoder, quality, fps },
+      encoder,
+      quality,
+      fps,
       bitrateKbps: wholeNumber(quality.videoBitrate, usual),
       frameThreads: Math.min(width, height) >= 1080,
     }),

@@ -16,7 +16,9 @@ const sized = (size: number, type: string, ...content: Buffer[]) =>
   Buffer.concat([words(size), Buffer.from(type), ...content]);
 const box = (type: string, content: Buffer = Buffer.alloc(8)) => sized(8 + content.length, type, content);
 const movie = (...header: number[]) => box('moov', box('mvhd', words(...header)));
-const [FTYP, MOOV, MDAT] = [box('ftyp'), movie(0, 0, 0, 1000, 60_500), box('mdat')];
+const FTYP = box('ftyp');
+const MOOV = movie(0, 0, 0, 1000, 60_500);
+const MDAT = box('mdat');
 
 test.each<[string, Buffer[], number | RegExp]>([
   ['a closed file', [FTYP, MOOV, MDAT], 60.5],

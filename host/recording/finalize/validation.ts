@@ -58,7 +58,8 @@ const codecWarnings = (streams: Record<'video' | 'audio', ProbedStream>, format:
 export const validateFinalizedRecording = (input: ProbeReport, output: ProbeReport, expected: Expected): Validation => {
   const failed = (what: string): Validation => ({ ok: false, message: `The finalized recording ${what}.` });
   const { format } = expected;
-  const [video, audio] = [streamOf(output, 'video'), streamOf(output, 'audio')];
+  const video = streamOf(output, 'video');
+  const audio = streamOf(output, 'audio');
   if (!video) return failed('has no video track');
   if (!audio) return failed(streamOf(input, 'audio') ? 'lost its audio track' : 'has no Master Mix audio track');
 

@@ -8,7 +8,9 @@ import { createDefaultStudioState } from '../studioState';
 import { createAccountRefresh } from './accountRefresh';
 
 const endingIn = (seconds: number) => tokenOf(ines, { exp: Math.round(Date.now() / 1000) + seconds });
-const [GOOD, EXPIRED, RENEWED] = [endingIn(3600), endingIn(-3600), endingIn(7200)];
+const GOOD = endingIn(3600);
+const EXPIRED = endingIn(-3600);
+const RENEWED = endingIn(7200);
 const unreachable = { ok: false, transient: true };
 const rejected = { ok: false, authInvalid: true };
 const renewed = { ok: true, token: RENEWED, user: { ...ines, fullName: 'Ines Moreau' } };

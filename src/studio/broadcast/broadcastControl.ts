@@ -39,7 +39,8 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const attempts = createAttempts(access);
   const recovery = createRecovery({ access, attempts, restart: () => goVero('recovery-restart') });
   const ending = createEndVero({
-    ...{ access, attempts },
+    access,
+    attempts,
     onRefused: recovery.goVero,
     onEnded: means.onShowEnded,
     onLost: recovery.routeBroadcastFailure,
@@ -79,7 +80,11 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     const onStatus: VeroWatchdog['onDestinations'] = (ids, status) => watchdog?.onDestinations(ids, status);
     reports = createDestinationReports({ access, attempt, onStatus });
     const handlers = createMediaSocketHandlers({
-      ...{ access, attempt, reports, onReplaced, onFailure },
+      access,
+      attempt,
+      reports,
+      onReplaced,
+      onFailure,
       hearAudience: means.hearAudience,
     });
     const disconnect = means.connectSocket({ streamId, token: () => access.session().token }, handlers);

@@ -86,7 +86,12 @@ export const createBroadcast = ({
   const stopWatchingFfmpeg = watchFfmpeg({ ...access, onRunning: presence.setStreaming });
   const lastShow = createLastShow(storage);
   const stopRemembering = rememberVero({
-    ...{ store, machine, host, userId, moments, lastShow },
+    store,
+    machine,
+    host,
+    userId,
+    moments,
+    lastShow,
     onAir: program.onAir,
     isWanted: control.isWanted,
     isWebinarOpen,
@@ -96,7 +101,9 @@ export const createBroadcast = ({
     machine,
     history: control.history,
     takeOver: createTakeover({
-      ...{ store, captured, carriesSound },
+      store,
+      captured,
+      carriesSound,
       sound: { tapMaster, notices: given.notices },
       findsScreens: bridge.desktop !== undefined,
       program: program.onAir,

@@ -13,7 +13,12 @@ import type { StreamHost } from './studioAccess';
 
 export const STREAM_KEY = 'hall-key-7f3a9';
 const destination = (id: string): DestinationRecord => ({
-  ...{ id, name: id, type: 'rtmp', platform: 'rtmp', rtmpUrl: 'rtmp://a.example/live', streamKey: STREAM_KEY },
+  id,
+  name: id,
+  type: 'rtmp',
+  platform: 'rtmp',
+  rtmpUrl: 'rtmp://a.example/live',
+  streamKey: STREAM_KEY,
   enabled: true,
   status: 'Ready',
 });
@@ -90,7 +95,10 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
 
   const control = createBroadcastControl({
     access: {
-      ...{ store, machine, host, notices: createNotices(store) },
+      store,
+      machine,
+      host,
+      notices: createNotices(store),
       session: () => ({ token: 'token', user: null }),
       addLog: (line) => world.log.push(line),
     },
@@ -154,7 +162,15 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
 
   return {
     ...control.actions,
-    ...{ store, machine, world, pass, hear, answer, confirm, dispose: control.dispose, takeOver: control.takeOver },
+    store,
+    machine,
+    world,
+    pass,
+    hear,
+    answer,
+    confirm,
+    dispose: control.dispose,
+    takeOver: control.takeOver,
     state: store.getState,
     goOnAir: async () => {
       control.actions.toggleVero();

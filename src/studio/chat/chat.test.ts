@@ -16,7 +16,8 @@ const openChat = (
 ) => {
   const store = createStore<StudioState>({
     ...createDefaultStudioState(null),
-    ...{ isVero: true, veroStreamId: 'stream' },
+    isVero: true,
+    veroStreamId: 'stream',
     ...state,
   });
   const log: string[] = [];
@@ -136,8 +137,12 @@ test('a busy chat changes the state ten times a second, and keeps its newest mes
 test('the newest report of viewers holds, and a destination takes its own along', () => {
   const destinations = ['youtube', 'kick'].map(
     (platform): DestinationRecord => ({
-      ...{ id: `${platform}-1`, name: platform, type: 'platform', platform },
-      ...{ enabled: true, status: 'VERO' },
+      id: `${platform}-1`,
+      name: platform,
+      type: 'platform',
+      platform,
+      enabled: true,
+      status: 'VERO',
     }),
   );
   const { hear, store, state } = openChat({ destinations, veroDestinationIds: ['youtube-1', 'kick-1'] });

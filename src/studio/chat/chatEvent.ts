@@ -32,7 +32,8 @@ const listNamed = (layers: readonly UnknownRecord[], ...names: string[]): Unknow
 
 export const parseChatPayload = (payload: unknown): ChatEvent => {
   const root = fieldsOf(payload);
-  const [data, inner] = [fieldsOf(root.data), fieldsOf(root.payload)];
+  const data = fieldsOf(root.data);
+  const inner = fieldsOf(root.payload);
   const layers = [root, data, inner];
   return {
     viewerItems: listNamed(layers, 'viewers', 'viewerData', 'viewer_data', 'viewerList'),

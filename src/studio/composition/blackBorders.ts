@@ -64,7 +64,8 @@ const UNEVEN_LINES = 1;
  */
 export const evenBorders = ({ top, bottom, left, right }: Borders): Borders => {
   const evened = (one: number, other: number) => (Math.abs(one - other) <= UNEVEN_LINES ? Math.min(one, other) : 0);
-  const [down, across] = [evened(top, bottom), evened(left, right)];
+  const down = evened(top, bottom);
+  const across = evened(left, right);
   return { top: down, bottom: down, left: across, right: across };
 };
 

@@ -59,11 +59,9 @@ test('a box takes the shape of its picture around the same centre', () => {
 });
 
 test('a guest whose picture is turned there and back has the very same place again, unless it was moved between', () => {
-  const [wide, upright, square] = [
-    { width: 1280, height: 720 },
-    { width: 720, height: 1280 },
-    { width: 1080, height: 1080 },
-  ];
+  const wide = { width: 1280, height: 720 };
+  const upright = { width: 720, height: 1280 };
+  const square = { width: 1080, height: 1080 };
   const guest = { id: 'g', name: 'Ana', x: 100, y: 60, w: 480, h: 270, videoWidth: 1280, videoHeight: 720 };
   const turn = (from: RemoteSource, ...sizes: Size[]) =>
     sizes.reduce((tile, size) => fitToPicture(tile, size, 'landscape'), from);

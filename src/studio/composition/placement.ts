@@ -125,6 +125,8 @@ export const fitToPicture = (guest: RemoteSource, size: Size | undefined, orient
   return {
     ...guest,
     ...(!(before && isSameShape(before, ratio)) && turnedTo(ratio, guest, orientation)),
-    ...{ videoWidth: size.width, videoHeight: size.height, videoAspectRatio: ratio >= 1 ? '16:9' : '9:16' },
+    videoWidth: size.width,
+    videoHeight: size.height,
+    videoAspectRatio: ratio >= 1 ? '16:9' : '9:16',
   };
 };

@@ -35,7 +35,8 @@ const KINDS = ['host', 'guest', 'screen', 'guest-screen'] as const;
 const restoreItem = (saved: unknown): StageItem[] => {
   const { id, kind, aspect, shape } = fieldsOf(saved);
   const known = KINDS.find((one) => one === kind);
-  const [whole, shown] = [finiteOr(aspect, 0), finiteOr(shape, 0)];
+  const whole = finiteOr(aspect, 0);
+  const shown = finiteOr(shape, 0);
   return textOf(id) && known && whole > 0 && shown > 0
     ? [{ id: textOf(id), kind: known, aspect: whole, shape: shown }]
     : [];

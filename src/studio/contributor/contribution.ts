@@ -55,7 +55,12 @@ export const runContribution = (given: Given, attempt: RunningAttempt, { contrib
     addLog(`[contributor] host audio control changed to ${isMuted ? 'muted' : 'unmuted'}.`);
   };
   const report = keepReporting({
-    ...{ store, ask, attempt, contributionId, onEnded: given.onEnded, addLog },
+    store,
+    ask,
+    attempt,
+    contributionId,
+    onEnded: given.onEnded,
+    addLog,
     isMuted: () => isMuted,
     onTold: take,
   });

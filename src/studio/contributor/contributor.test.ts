@@ -59,12 +59,20 @@ const launch = () => {
       },
       removeItem: () => {},
     },
-    ...{ store, dialogs, notices: createNotices(store), token: () => 'token', addLog: () => {} },
-    ...{ closeBroadcastHub: () => {}, onTokenRefused: () => {} },
+    store,
+    dialogs,
+    notices: createNotices(store),
+    token: () => 'token',
+    addLog: () => {},
+    closeBroadcastHub: () => {},
+    onTokenRefused: () => {},
     bridge: {
       production: {
         resolveInvite: call('resolve', () => ({
-          ...{ production, owner: { name: 'Hanna' }, viewer: { isOwner: false }, supportedSources: ['camera'] },
+          production,
+          owner: { name: 'Hanna' },
+          viewer: { isOwner: false },
+          supportedSources: ['camera'],
         })),
         joinContribution: call('join', () => ({ production, ...contribution(), ingest: { video: {} } })),
         heartbeatContribution: call('heartbeat', contribution),
@@ -272,7 +280,7 @@ test('an invitation is offered once, and declined by its own button only', async
   const studio = launch();
   studio.world.pending = [{ id: 'g'.repeat(24) }, invitation('1'), invitation('2')];
   await studio.pass(4000);
-  const [first] = [studio.invitation.getState()];
+  const first = studio.invitation.getState();
   expect(first).toMatchObject({ id: '1'.repeat(24), ownerName: 'A VarNelo host' });
   if (first) studio.actions.closeInvitation(first);
   await studio.pass(4000);

@@ -88,7 +88,9 @@ export const createContributor = (given: Given) => {
     });
   const joining = createJoining({
     ...given,
-    ...{ ask, begin, refusal },
+    ask,
+    begin,
+    refusal,
     hostOwnWebinar: (webinar) => {
       backToOwnShow();
       requestOfStudio('varnelo:open-own-webinar', webinar);
@@ -146,7 +148,8 @@ export const createContributor = (given: Given) => {
 
   const invitations = createInvitations({
     ...given,
-    ...{ refusal, openContributionJoin },
+    refusal,
+    openContributionJoin,
     resolve: joining.resolve,
     join: joining.join,
   });

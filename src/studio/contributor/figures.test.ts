@@ -26,7 +26,10 @@ test('what the connection says of itself is read as the operator needs it', () =
   expect(link).toEqual({ rttMs: 42, packetLossPct: 1 });
   const sent = { bitrateKbps: 4000, fps: 29.97, width: 1280, height: 720 };
   expect(outputFigures({ tallyState: 'preview', isHostLive: true }, { ...sent, ...link })).toMatchObject({
-    ...{ 'Host tally': 'In Preview', Bitrate: '4,000 kbps', Video: '1280x720 / 30 fps', Network: '42 ms / 1.0% loss' },
+    'Host tally': 'In Preview',
+    Bitrate: '4,000 kbps',
+    Video: '1280x720 / 30 fps',
+    Network: '42 ms / 1.0% loss',
   });
   expect(outputFigures({ tallyState: 'idle', isHostLive: false }, null)).toMatchObject({
     Bitrate: 'Not reported',

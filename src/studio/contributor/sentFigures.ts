@@ -20,12 +20,14 @@ export const contributionSettings = (
     Math.max(SMALLEST.width, positive(video?.width) ?? USUAL_SIZE.width),
     Math.max(SMALLEST.height, positive(video?.height) ?? USUAL_SIZE.height),
   ];
-  const [long, short] = [Math.max(...sides), Math.min(...sides)];
+  const long = Math.max(...sides);
+  const short = Math.min(...sides);
   const [width, height] = quality.orientation === 'portrait' ? [short, long] : [long, short];
   const allowed = positive(video?.maxBitrateKbps);
   const isLarge = width * height > USUAL_SIZE.width * USUAL_SIZE.height;
   return {
-    ...{ width, height },
+    width,
+    height,
     fps: Math.min(60, Math.max(15, positive(video?.frameRate) ?? quality.fps ?? 30)),
     videoBitrate: Math.round(isLarge && allowed ? allowed : Math.min(allowed ?? USUAL_KBPS, USUAL_KBPS)),
     audioBitrate: positive(audio?.bitrateKbps) ?? 128,
@@ -49,7 +51,8 @@ export const linkFigures = (
   const ways = of('candidate-pair').filter(({ state }) => state === 'succeeded');
   const way = ways.find(({ nominated }) => nominated) ?? ways[0];
   const roundTrip = way?.currentRoundTripTime ?? reports.at(-1)?.roundTripTime;
-  const [sent, lost] = [sum(of('outbound-rtp', 'video'), 'packetsSent'), sum(reports, 'packetsLost')];
+  const sent = sum(of('outbound-rtp', 'video'), 'packetsSent');
+  const lost = sum(reports, 'packetsLost');
   const level = of('media-source', 'audio')[0]?.audioLevel;
   return {
     ...(roundTrip !== undefined && { rttMs: Math.round(Math.max(0, roundTrip) * 1000) }),

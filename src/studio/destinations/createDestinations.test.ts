@@ -338,8 +338,16 @@ test('an account on air is not disconnected; another takes its destinations alon
 
 describe('a saved destination', () => {
   const item: SavedRtmpItem = {
-    ...{ id: 'a1', name: 'Town hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', platform: 'rtmp' },
-    ...{ keyHint: '••••-key', keyReadable: true, savedAt: '', lastUsedAt: '', lastFailedAt: '', lastFailure: '' },
+    id: 'a1',
+    name: 'Town hall',
+    rtmpUrl: 'rtmp://127.0.0.1:1935/live',
+    platform: 'rtmp',
+    keyHint: '••••-key',
+    keyReadable: true,
+    savedAt: '',
+    lastUsedAt: '',
+    lastFailedAt: '',
+    lastFailure: '',
   };
   const { name, rtmpUrl, platform } = item;
   const reveal = async () => ({ ok: true as const, destination: { name, rtmpUrl, platform, streamKey: 'hall-key' } });

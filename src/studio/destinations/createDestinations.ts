@@ -56,7 +56,12 @@ export const createDestinations = (given: Given) => {
     },
   });
   const connection = createPlatformConnection({
-    ...{ store, bridge, session, notices, addLog, canConnect },
+    store,
+    bridge,
+    session,
+    notices,
+    addLog,
+    canConnect,
     refreshPlatformAccounts: () => refreshPlatformAccounts(),
     openTelegramLogin: telegramLogin.open,
   });
@@ -78,7 +83,10 @@ export const createDestinations = (given: Given) => {
     (destinations) => saveDestinations(storage, userId, destinations, { ...accounts.toSave(), selectedServerIds }),
   );
   const { selectAgain, ...savedRtmp } = createSavedRtmp({
-    ...{ store, notices, editor, toggleDestination: choice.toggleDestination },
+    store,
+    notices,
+    editor,
+    toggleDestination: choice.toggleDestination,
     savedRtmp: bridge.savedRtmp,
   });
   void selectAgain(selectedServerIds).then(() => {

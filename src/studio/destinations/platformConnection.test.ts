@@ -42,7 +42,9 @@ const start = () => {
   return { ...connection, state: store.getState, connect, answer, hear, opened };
 };
 const connected: PlatformConnectResult = {
-  ...{ ok: true, status: 'connected', message: '' },
+  ok: true,
+  status: 'connected',
+  message: '',
   accounts: [connectedAccount({ platform: 'twitch' })],
 };
 

@@ -56,8 +56,12 @@ export const createPlatformConnection = (given: Given) => {
     const label = platformLabel(platform);
     const isLatest = () => attempt === latest;
     patch(store, {
-      ...{ platformLoading: true, platformLoadingKey: platform, platformConnectionPendingKey: platform },
-      ...{ platformConnectionFinishing: false, platformError: null, selectedHubPlatform: platform },
+      platformLoading: true,
+      platformLoadingKey: platform,
+      platformConnectionPendingKey: platform,
+      platformConnectionFinishing: false,
+      platformError: null,
+      selectedHubPlatform: platform,
     });
 
     const stops: ((() => void) | undefined)[] = [];
@@ -141,8 +145,11 @@ export const createPlatformConnection = (given: Given) => {
     cancelHubPlatformConnection: () => {
       latest += 1;
       patch(store, {
-        ...{ platformLoading: false, platformLoadingKey: null, platformConnectionPendingKey: null },
-        ...{ platformConnectionFinishing: false, platformError: null },
+        platformLoading: false,
+        platformLoadingKey: null,
+        platformConnectionPendingKey: null,
+        platformConnectionFinishing: false,
+        platformError: null,
       });
       bridge.auth?.cancelSocialLogin?.().catch(() => {});
       addLog('[platform] browser connection cancelled');

@@ -116,7 +116,9 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
 
     /** The destination is there in any case; the operator hears when its key will not be. */
     keepRtmpDestination: async (platform: SavedRtmpPlatform, draft: StudioState['destinationDraft'], id: string) => {
-      const [name, rtmpUrl, streamKey] = [trimmed(draft.name), trimmed(draft.rtmpUrl), trimmed(draft.streamKey)];
+      const name = trimmed(draft.name);
+      const rtmpUrl = trimmed(draft.rtmpUrl);
+      const streamKey = trimmed(draft.streamKey);
       const answer = await savedRtmp?.save?.({ name, rtmpUrl, streamKey, platform }, id).catch(() => undefined);
       if (answer?.ok) return;
       const reason = answer?.message ?? 'The Studio could not reach its list of saved destinations.';

@@ -21,10 +21,8 @@ test('four messages as they can be read on air', () => {
 });
 
 test('it is the same list until a line reads differently', () => {
-  const [ann, bo] = [
-    { value: 'hi', profileDisplayName: 'Ann' },
-    { value: '❤️', type: 'reaction' },
-  ];
+  const ann = { value: 'hi', profileDisplayName: 'Ann' };
+  const bo = { value: '❤️', type: 'reaction' };
   const lines = chatLines([ann]);
   expect(chatLines([bo, { ...ann }])).toBe(lines);
   expect(chatLines([{ value: 'hello' }, ann])).not.toBe(lines);

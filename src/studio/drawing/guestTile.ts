@@ -17,7 +17,8 @@ const DRAWN_SCALE = 2;
 /** For what is drawn into a tile of `size`, in design units, that stands at `place`. */
 export const drawInTile = (context: DrawingContext, place: Box, size: Pick<Box, 'w' | 'h'>, draw: (box: Box) => void) =>
   keepingState(context, () => {
-    const [w, h] = [size.w * DRAWN_SCALE, size.h * DRAWN_SCALE];
+    const w = size.w * DRAWN_SCALE;
+    const h = size.h * DRAWN_SCALE;
     context.translate(place.x, place.y);
     context.scale(place.w / w, place.h / h);
     draw({ x: 0, y: 0, w, h });
@@ -53,7 +54,8 @@ export const remoteTileLayout = ({ x, y, w, h }: Box) => {
 
 export const ellipsizeText = (context: DrawingContext, text: string, maxWidth: number): string => {
   if (context.measureText(text).width <= maxWidth) return text;
-  let [kept, shorter] = [text, text];
+  let kept = text;
+  let shorter = text;
   while (shorter && context.measureText(`${shorter}…`).width > maxWidth) {
     kept = shorter;
     shorter = cutText(kept, kept.length - 1);

@@ -63,7 +63,8 @@ test('a mirrored guest shows the side that the operator cropped to', () => {
   const layer = cameraAt(
     { x: 0, y: 0, w: 480, h: 540 },
     {
-      ...{ type: 'remote', isMirrored: true },
+      type: 'remote',
+      isMirrored: true,
       crop: { x: 0.1, y: 0, w: 0.5, h: 1 },
     },
   );

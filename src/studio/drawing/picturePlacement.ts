@@ -63,8 +63,10 @@ export const frameInBoxAxes = (frame: Box, box: Box, rotation: number): Box =>
   pixelsAround(boundsAbout(centreOf(box), frame, -rotation));
 
 const enlarged = ({ x, y, w, h }: Box, by: number): Box => ({
-  ...{ x: x - (w * (by - 1)) / 2, y: y - (h * (by - 1)) / 2 },
-  ...{ w: w * by, h: h * by },
+  x: x - (w * (by - 1)) / 2,
+  y: y - (h * (by - 1)) / 2,
+  w: w * by,
+  h: h * by,
 });
 
 /** The part of a crop that is left when only `part` of the picture that it fills is shown. */
@@ -134,7 +136,8 @@ export const narrowPlacement = (placement: PicturePlacement, part: Crop): Pictur
   const seen = intersectBoxes(crop, part);
   if (!seen) return undefined;
   if (isMirrored) return placement;
-  const [across, down] = [picture.w / crop.w, picture.h / crop.h];
+  const across = picture.w / crop.w;
+  const down = picture.h / crop.h;
   const exact = {
     x: picture.x + (seen.x - crop.x) * across,
     y: picture.y + (seen.y - crop.y) * down,

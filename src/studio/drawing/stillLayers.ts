@@ -45,7 +45,8 @@ export const guestTileOf = (
   { name, nameOnly }: Pick<GuestTileLayer, 'name' | 'nameOnly'>,
   image: StillContent['image'],
 ) => ({
-  ...{ name, nameOnly },
+  name,
+  nameOnly,
   ...(image && { picture: { image: image.picture, width: image.width, height: image.height } }),
 });
 

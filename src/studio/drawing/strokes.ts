@@ -78,7 +78,8 @@ export const withoutNeedlessPoints = (points: Points): Points => {
   const first = points[0];
   const last = points.at(-1);
   if (!first || !last || points.length < 3) return points;
-  const [dx, dy] = [last.x - first.x, last.y - first.y];
+  const dx = last.x - first.x;
+  const dy = last.y - first.y;
   const length = dx * dx + dy * dy;
   let farthest = { at: 0, distance: 0 };
   for (const [at, { x, y }] of points.entries()) {
@@ -93,7 +94,10 @@ export const withoutNeedlessPoints = (points: Points): Points => {
 
 /** The pixels of a frame that strokes can touch, so that a small drawing does not cost a whole picture. */
 export const boundsOfStrokes = (strokes: readonly DrawingStroke[], frame: Box): Box => {
-  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  let left = Infinity;
+  let top = Infinity;
+  let right = -Infinity;
+  let bottom = -Infinity;
   for (const stroke of strokes) {
     // Square ends reach out by the diagonal of half the width.
     const reach = strokeStyleFor(stroke, strokeScaleFor(frame.w)).lineWidth;

@@ -59,7 +59,10 @@ export const textCover = (context: DrawingContext, text: TextToDraw): Box =>
   keepingState(context, () => {
     const { style } = text;
     const box = solidBox(text.box);
-    let [left, top, right, bottom] = [box.x, box.y, box.x + box.w, box.y + box.h];
+    let left = box.x;
+    let top = box.y;
+    let right = box.x + box.w;
+    let bottom = box.y + box.h;
     const cover = (x: number, y: number, metrics: TextMetrics, reach: number) => {
       left = Math.min(left, x - metrics.actualBoundingBoxLeft - reach);
       top = Math.min(top, y - metrics.actualBoundingBoxAscent - reach);

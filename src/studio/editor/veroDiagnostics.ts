@@ -59,7 +59,8 @@ export const createVeroDiagnostics = ({ store, addLog, now = () => performance.n
     logScreenScale: ({ nativeW, cssW, cssH, programDestW, committedToVero }: ScreenScaleEvent) => {
       if (timer === undefined) return;
       summedAt ??= now();
-      const [w, h] = [toTenths(cssW), toTenths(cssH)];
+      const w = toTenths(cssW);
+      const h = toTenths(cssH);
       const delta = size ? Math.max(Math.abs(w - size.w), Math.abs(h - size.h)) : 0;
       const scale = nativeW > 0 ? toTenths(programDestW / nativeW) : 0;
       size = { w, h };

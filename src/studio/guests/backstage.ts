@@ -67,7 +67,8 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
   };
 
   const load = async () => {
-    const [target, id] = [room(), roomId()];
+    const target = room();
+    const id = roomId();
     if (!target) return;
     if (backstage.getState().state === 'idle') patch(backstage, { state: 'loading' });
     try {
@@ -95,7 +96,8 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
       const text = given.normalize('NFC').trim();
       if (!text) throw new Error('Enter a backstage message first.');
       if (text.length > LONGEST_TEXT) throw new Error('Backstage messages are limited to 2,000 characters.');
-      const [target, id] = [room(), roomId()];
+      const target = room();
+      const id = roomId();
       const isGuest = isContributing(store.getState());
       if (!target)
         throw new Error(`${isGuest ? 'Join the production' : 'Invite a guest'} before sending a backstage message.`);

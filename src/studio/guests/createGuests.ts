@@ -71,12 +71,17 @@ export const createGuests = (given: Given) => {
   const production = createOwnProduction({ ...shared, removeRelays: remove });
   const rtmpInput = createRtmpInput({ ...shared, list, places });
   const decisions = createGuestDecisions({
-    ...{ ...shared, places, list: { ...list, remove } },
+    ...shared,
+    places,
+    list: { ...list, remove },
     removeInput: rtmpInput.remove,
   });
   const { holdGuest, ...controls } = createGuestControls({ ...shared, list });
   const stages = createStages({
-    ...{ ...shared, list, places, groups: given.sound.guestGroups },
+    ...shared,
+    list,
+    places,
+    groups: given.sound.guestGroups,
     decisions: { ...decisions, ...controls },
   });
   const previews = createPreviews({ ...shared, list, checkInput: rtmpInput.actions.refreshObsRtmpStatus });
@@ -91,7 +96,8 @@ export const createGuests = (given: Given) => {
   const webinar = createWebinarDecisions({ ...shared, production, list, expectGuest });
   const chime = createChime(store, given.ring);
   const waitingRoom = createWaitingRoom({
-    ...{ ...shared, chime },
+    ...shared,
+    chime,
     host: bridge.admission,
     setGuestAdmission: stages.actions.setGuestAdmission,
   });

@@ -134,14 +134,18 @@ export const followProduction = ({ store, token, events, readList, readMessages 
     messages.set();
   };
   const own = createListening({
-    ...{ events, token, onLiveness: setClocks },
+    events,
+    token,
+    onLiveness: setClocks,
     changed: (kind) => {
       if (CHANGES_LIST.includes(kind)) list.run();
       if (CHANGES_BACKSTAGE.includes(kind) && !hosts.room()) messages.run();
     },
   });
   const hosts = createListening({
-    ...{ events, token, onLiveness: setClocks },
+    events,
+    token,
+    onLiveness: setClocks,
     changed: (kind) => {
       if (CHANGES_BACKSTAGE.includes(kind)) messages.run();
     },

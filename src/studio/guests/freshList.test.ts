@@ -17,19 +17,40 @@ const placeholder: RelayRecord = {
   stage: 'hidden',
 };
 const empty: GuestState = {
-  ...{ relays: [placeholder], absentGuests: [], guestNames: {}, channels: {}, restingChannels: {} },
-  ...{ remoteProduction: null, remoteInvite: null, audiencePicture: null, isGuestListRead: true },
+  relays: [placeholder],
+  absentGuests: [],
+  guestNames: {},
+  channels: {},
+  restingChannels: {},
+  remoteProduction: null,
+  remoteInvite: null,
+  audiencePicture: null,
+  isGuestListRead: true,
 };
 
 const guest = (fields: Partial<ContributionRecord> = {}): ContributionRecord => ({
-  ...{ id: 'c1', label: 'Ana', status: 'vero', admissionStatus: 'pending', inviteId: 'i1' },
+  id: 'c1',
+  label: 'Ana',
+  status: 'vero',
+  admissionStatus: 'pending',
+  inviteId: 'i1',
   preview: { authorization: { token: 't' } },
   ...fields,
 });
 const invite = (fields: Partial<ListedInvite> = {}): ListedInvite => ({
-  ...{ id: 'i1', productionId: 'p', name: '', role: 'guest', status: 'active', maxUses: 2, useCount: 0 },
-  ...{ requireVarNeloAuth: false, allowBackstageChat: true, expiresAt: '2030', createdAt: '2026' },
-  ...{ revokedAt: null, invitee: null },
+  id: 'i1',
+  productionId: 'p',
+  name: '',
+  role: 'guest',
+  status: 'active',
+  maxUses: 2,
+  useCount: 0,
+  requireVarNeloAuth: false,
+  allowBackstageChat: true,
+  expiresAt: '2030',
+  createdAt: '2026',
+  revokedAt: null,
+  invitee: null,
   ...fields,
 });
 const fresh = (fields: Partial<FreshList> = {}): FreshList => ({
@@ -59,7 +80,10 @@ test.each<[string, Partial<ContributionRecord>, Partial<RelayRecord>]>([
   ],
 ])('a guest %s', (_who, fields, expected) => {
   expect(contributionToRelay(guest(fields), production, mediaOrigin)).toMatchObject({
-    ...{ id: 'production:c1', slotId: 'c1', inviteId: 'i1', guestName: 'Ana' },
+    id: 'production:c1',
+    slotId: 'c1',
+    inviteId: 'i1',
+    guestName: 'Ana',
     whepPreviewUrl: 'https://media.test/webrtc/whep/?app=vero&stream=p_c1_camera',
     ...expected,
   });
@@ -128,7 +152,9 @@ test.each([
   const away = happens({ ...empty, channels: { 'guest:c1': muted } });
   expect([away.relays, away.channels['guest:c1']]).toEqual([[placeholder], undefined]);
   expect(withFreshList(away, admitted, given).channels['guest:c1']).toMatchObject({
-    ...{ gain: 20, muted: true, label: 'Ana' },
+    gain: 20,
+    muted: true,
+    label: 'Ana',
   });
 });
 

@@ -23,8 +23,11 @@ declare module '../runtime/state' {
 
 export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
   initial: () => ({
-    ...{ remoteProduction: null, remoteInvite: null, audiencePicture: null },
-    ...{ isGuestListRead: false, guestNames: {} },
+    remoteProduction: null,
+    remoteInvite: null,
+    audiencePicture: null,
+    isGuestListRead: false,
+    guestNames: {},
   }),
   saved: ['guestNames'],
   restore: ({ guestNames }) => ({ guestNames: entriesLike('', guestNames) }),

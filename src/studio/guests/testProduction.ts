@@ -15,8 +15,18 @@ type Call = keyof Production;
 type Answer = { action: 'approve' | 'decline'; ids: string[] };
 
 export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedInvite => ({
-  ...{ productionId: 'p1', name: '', role: 'guest', status: 'active', maxUses: 1, useCount: 0, revokedAt: null },
-  ...{ requireVarNeloAuth: false, allowBackstageChat: true, expiresAt: '2100', createdAt: '2026', invitee: null },
+  productionId: 'p1',
+  name: '',
+  role: 'guest',
+  status: 'active',
+  maxUses: 1,
+  useCount: 0,
+  revokedAt: null,
+  requireVarNeloAuth: false,
+  allowBackstageChat: true,
+  expiresAt: '2100',
+  createdAt: '2026',
+  invitee: null,
   ...fields,
 });
 
@@ -52,7 +62,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     liveness: (_vero: boolean) => {},
   };
   const production = () => ({
-    ...{ id: `p${world.productions}`, status: 'draft' as const },
+    id: `p${world.productions}`,
+    status: 'draft' as const,
     isLeading: world.isLeading,
     ...(world.webinar && { webinar: world.webinar }),
   });
@@ -175,7 +186,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     store,
     changeHistory: () => {},
     feeds: {
-      ...{ sources: createStore({}), setTrack: () => {}, setResting: () => {} },
+      sources: createStore({}),
+      setTrack: () => {},
+      setResting: () => {},
       heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: world.lastPictureAtMs }),
     },
     program: {

@@ -19,7 +19,10 @@ type Given = {
 
 /** What the service has confirmed of somebody's part in the webinar. */
 const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedAt }: RelayRecord) => ({
-  ...{ webinarRole, webinarPermissions, handRaisedAt, shareRequestedAt },
+  webinarRole,
+  webinarPermissions,
+  handRaisedAt,
+  shareRequestedAt,
   webinarConfirmedAt: performance.now(),
 });
 
@@ -59,7 +62,8 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
     const relay = list.find(relayId);
     const ids = contributionOf(relay);
     list.patchRelay(relayId, {
-      ...{ webinarSaving: true, webinarError: undefined },
+      webinarSaving: true,
+      webinarError: undefined,
       ...(change.closeMic && { webinarMicOpen: false }),
     });
     try {

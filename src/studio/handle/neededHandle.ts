@@ -19,7 +19,8 @@ export const suggestHandle = (fullName: string, email: string): string => {
 
 /** What the account lacks. The service may refuse one that looks complete; then both are asked for. */
 export const neededHandle = (user: StudioUser | null) => {
-  const [nickname, category] = [trimmedText(user?.nickname), trimmedText(user?.category)];
+  const nickname = trimmedText(user?.nickname);
+  const category = trimmedText(user?.category);
   const needsNickname = !nickname || validateNicknameField(nickname.toLowerCase()).invalid;
   const needsCategory = !(REGISTRATION_CATEGORIES as readonly string[]).includes(category);
   return {

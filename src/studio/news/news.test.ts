@@ -26,10 +26,24 @@ test.each([
 });
 
 const IDLE: UpdateState = {
-  ...{ phase: 'idle', simulation: false, checked: true, initialized: true, info: null, dismissedForSession: false },
-  ...{ installDeferred: false, popupShown: false, downloadStarted: false, progress: null, error: null },
-  ...{ disabledReason: '', currentVersion: '1.0.0', channel: 'stable', mandatory: false, policyMessage: null },
-  ...{ noticeUrl: null, compatibility: null },
+  phase: 'idle',
+  simulation: false,
+  checked: true,
+  initialized: true,
+  info: null,
+  dismissedForSession: false,
+  installDeferred: false,
+  popupShown: false,
+  downloadStarted: false,
+  progress: null,
+  error: null,
+  disabledReason: '',
+  currentVersion: '1.0.0',
+  channel: 'stable',
+  mandatory: false,
+  policyMessage: null,
+  noticeUrl: null,
+  compatibility: null,
 };
 const info = { version: '2.0.0', releaseNotes: '', releaseDate: '' };
 
@@ -233,8 +247,10 @@ test.each<Case>([
   { update: { phase: 'downloaded', info }, title: 'Ready to install', keys: ['defer', 'install'] },
   { update: { phase: 'downloaded', info, mandatory: true }, title: 'Ready to install', keys: [] },
   {
-    ...{ update: { phase: 'downloaded', info, mandatory: true }, refusal: 'busy' },
-    ...{ title: 'Ready to install', keys: ['install'] },
+    update: { phase: 'downloaded', info, mandatory: true },
+    refusal: 'busy',
+    title: 'Ready to install',
+    keys: ['install'],
   },
 ])(
   'the dialog offers only what can be done: $update, $title',

@@ -11,8 +11,18 @@ const open = (saved: Record<string, unknown>) =>
   createInitialStudioState({ parts: stateParts, user, saved, offersDeviceSetup: false });
 
 const layer = (id: string) => ({
-  ...{ id, name: `The ${id}`, x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0, y: 0, w: 0.5, h: 1 } },
-  ...{ visible: true, enabled: true, locked: false, mediaOwnerId: id },
+  id,
+  name: `The ${id}`,
+  x: 10,
+  y: 20,
+  w: 300,
+  h: 200,
+  rotation: 15,
+  crop: { x: 0, y: 0, w: 0.5, h: 1 },
+  visible: true,
+  enabled: true,
+  locked: false,
+  mediaOwnerId: id,
 });
 const filter = { id: 'f', kind: 'chromaKey', name: 'Key', enabled: true, settings: {} };
 const flags = { enabled: true, visible: true, locked: false };
@@ -24,8 +34,13 @@ const canvas: Partial<Composition> = {
   cameraSources: [{ ...layer('camera'), deviceId: 'd', deviceLabel: 'Webcam', filters: [filter] }],
   screenShares: [
     {
-      ...{ ...layer('screen'), captureKind: 'gameCapture', desktopSourceName: 'Game', desktopSourceIdHint: 'window:1' },
-      ...{ native: true, fillFrame: true, fillFrameRestoreBox: { x: 1, y: 1, w: 9, h: 9, fill: false } },
+      ...layer('screen'),
+      captureKind: 'gameCapture',
+      desktopSourceName: 'Game',
+      desktopSourceIdHint: 'window:1',
+      native: true,
+      fillFrame: true,
+      fillFrameRestoreBox: { x: 1, y: 1, w: 9, h: 9, fill: false },
     },
   ],
   imageLayers: [{ ...layer('image'), url: 'a.png', assetPath: '/a.png' }],

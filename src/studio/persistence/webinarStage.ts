@@ -58,7 +58,9 @@ export const loadWebinarStage = (storage: Storage, user: StudioState['user']): S
         channels: restoreChannels(saved.channels),
         stagePlan: restoreStagePlan(saved.stagePlan),
         veroSyncTransition: saved.veroSyncTransition === 'fade' ? 'fade' : 'cut',
-        ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
+        studioScreenMode: 'single',
+        veroSync: true,
+        onAir: null,
       }
     : null;
 };

@@ -222,7 +222,11 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
   const notices: string[] = [];
   const saving = createWorkspaceSaving({
     parts: stateParts,
-    ...{ store, storage, storageTrouble, page: new EventTarget() as Window, addLog: () => {} },
+    store,
+    storage,
+    storageTrouble,
+    page: new EventTarget() as Window,
+    addLog: () => {},
     notices: { showNoticeModal: ({ title }) => notices.push(title) },
   });
   const title = (streamTitle: string) => store.update((now) => ({ ...now, streamTitle }));
@@ -297,13 +301,11 @@ test('a preset arranges the production, and touches neither who is signed in nor
   );
   const logged: string[] = [];
   const { applyWorkspacePatch } = createWorkspacePatch({
-    ...{
-      store,
-      removeCameras: () => {},
-      forgetSteps: () => {},
-      saveNow: () => {},
-      addLog: (line: string) => logged.push(line),
-    },
+    store,
+    removeCameras: () => {},
+    forgetSteps: () => {},
+    saveNow: () => {},
+    addLog: (line: string) => logged.push(line),
   });
   applyWorkspacePatch({ destinations: [], user: null, isVero: false, quality: { fps: 60, orientation: 'portrait' } });
   expect(store.getState()).toMatchObject({ user, isVero: true, destinations: [{ id: 'd' }] });
@@ -337,7 +339,10 @@ test.each(['studio', 'varbinar'] as const)(
     };
     store.update((state) => ({
       ...state,
-      ...{ textSources: [title], scenes: [scene], activeScene: 'break', sourceOrder: ['a'] },
+      textSources: [title],
+      scenes: [scene],
+      activeScene: 'break',
+      sourceOrder: ['a'],
       channels: { ...state.channels, Mic: { gain: 60, monitoring: false, ...Mic, muted: false } },
     }));
     store.update((state) => withSystem(state, system));

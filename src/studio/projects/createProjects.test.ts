@@ -68,7 +68,11 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
   const { applyWorkspacePatch } = createWorkspacePatch({ ...canvas, store, saveNow: () => {}, addLog });
   const projects = createProjects({
     restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
-    ...{ host, store, addLog, applyWorkspace: applyWorkspacePatch, isFileThere: async () => false },
+    host,
+    store,
+    addLog,
+    applyWorkspace: applyWorkspacePatch,
+    isFileThere: async () => false,
   });
   await projects.actions.openProject('Show');
   const state = store.getState;
@@ -149,7 +153,9 @@ test('filters bring their files, and nobody sees another file of this computer t
 
 test('a preset of a thousand layers is neither loaded nor saved', async () => {
   const textSources = Array.from({ length: 1000 }, (_, index) => ({
-    ...{ ...layer(`text${index}`), content: 'Hello', style: defaultTextStyle() },
+    ...layer(`text${index}`),
+    content: 'Hello',
+    style: defaultTextStyle(),
   }));
   const first = await computer({ textSources });
   const refusal = 'A preset holds up to 100 layers. This one has 1000.';
@@ -352,13 +358,18 @@ test('the dialog returns for the next missing source once one is mended, and no 
   expect(second.projects.getState().isOpen).toBe(false);
 
   const workspace = {
-    ...{ cameraSources: [null, { id: 7 }], textSources: 'x', quality: { resolution: 'x' }, channels: [1] },
+    cameraSources: [null, { id: 7 }],
+    textSources: 'x',
+    quality: { resolution: 'x' },
+    channels: [1],
     fadeSeconds: 1e9,
   };
   const third = await computer({}, { preset: { ...(preset as object), workspace } });
   expect(await third.loadPreset('evening')).toBe(true);
   expect(third.state()).toMatchObject({
-    ...{ cameraSources: [], textSources: [], quality: { resolution: '1920x1080' } },
+    cameraSources: [],
+    textSources: [],
+    quality: { resolution: '1920x1080' },
     fadeSeconds: 30,
   });
 });

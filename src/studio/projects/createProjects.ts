@@ -92,8 +92,14 @@ export const createProjects = ({
   addLog,
 }: Given) => {
   const projects = createStore<ProjectsState>({
-    ...{ isOpen: false, ready: false, busy: false, projects: [], current: null },
-    ...{ selectedPresetId: '', error: '', info: '' },
+    isOpen: false,
+    ready: false,
+    busy: false,
+    projects: [],
+    current: null,
+    selectedPresetId: '',
+    error: '',
+    info: '',
   });
   const call = async <Fields>(
     ask: (host: Host) => Promise<ProjectResult<Fields>>,
@@ -245,7 +251,8 @@ export const createProjects = ({
           refuseTooManyLayers(store.getState());
           const { workspace, assets } = workspaceToPortablePreset(stateToSave());
           const before = manifest.presets.find(({ id }) => id === presetId);
-          const [id, name] = [presetId ?? newPresetId(), typed.trim() || 'Preset'];
+          const id = presetId ?? newPresetId();
+          const name = typed.trim() || 'Preset';
           const preset = makePresetRecord({ id, name, workspace, ...(before && { createdAt: before.createdAt }) });
           const saved = await call((asked) => asked.savePreset(folder, preset, assets), 'Could not save the preset.');
           addLog(`[projects] saved preset "${name}" with ${assets.length} portable asset(s)`);
@@ -300,7 +307,8 @@ export const createProjects = ({
       duplicatePreset: (presetId: string) =>
         run(async () => {
           const { folder } = opened();
-          const [newId, newName] = [newPresetId(), `${presetName(presetId) ?? 'Preset'} copy`];
+          const newId = newPresetId();
+          const newName = `${presetName(presetId) ?? 'Preset'} copy`;
           const { manifest } = await call(
             (asked) => asked.duplicatePreset(folder, presetId, newId, newName),
             'Could not duplicate the preset.',

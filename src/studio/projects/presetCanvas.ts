@@ -57,7 +57,10 @@ type Kind<Source> = {
 const isWebAddress = (url: unknown): url is string => typeof url === 'string' && /^https?:/i.test(url);
 
 const placeOf = ({ x, y, w, h, rotation, crop }: SourceBox) => ({
-  ...{ x: finiteOr(x, 0), y: finiteOr(y, 0), w: finiteOr(w, 0), h: finiteOr(h, 0) },
+  x: finiteOr(x, 0),
+  y: finiteOr(y, 0),
+  w: finiteOr(w, 0),
+  h: finiteOr(h, 0),
   ...(Number.isFinite(rotation) && { rotation }),
   ...(crop && { crop: normalizeCrop(crop) }),
 });
@@ -71,8 +74,12 @@ const layerOf = (source: SourceBox & { id: string; name: string; visible?: boole
 
 /** A colour table has no type of its own: it is an "application", or plain text. */
 const TYPE_ENDINGS: Record<string, string> = {
-  ...{ jpeg: 'jpg', jpg: 'jpg', gif: 'gif', webp: 'webp' },
-  ...{ application: 'cube', text: 'cube' },
+  jpeg: 'jpg',
+  jpg: 'jpg',
+  gif: 'gif',
+  webp: 'webp',
+  application: 'cube',
+  text: 'cube',
 };
 
 const endingOf = (filePath: string, url: string): string => {

@@ -91,7 +91,8 @@ const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffse
 export const fragmentSeconds = (init: Uint8Array, fragment: Uint8Array): number => {
   const scales = boxesAt(init, ['moov', 'trak', 'mdia', 'mdhd']).map((box) => viewOf(box).getUint32(box[0] ? 20 : 12));
   const starts = boxesAt(fragment, ['moof', 'traf']).flatMap((track) => {
-    const [[header], [time]] = [boxesAt(track, ['tfhd']), boxesAt(track, ['tfdt'])];
+    const [header] = boxesAt(track, ['tfhd']);
+    const [time] = boxesAt(track, ['tfdt']);
     const scale = header && scales[viewOf(header).getUint32(4) - 1];
     if (!scale || !time) return [];
     return (time[0] ? Number(viewOf(time).getBigUint64(4)) : viewOf(time).getUint32(4)) / scale;

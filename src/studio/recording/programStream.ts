@@ -11,7 +11,8 @@ export type ProgramOutput = Pick<Program, 'createProgramRenderer' | 'captureStil
 export const outputSize = ({ resolution, orientation, fps }: OutputQuality) => {
   const [across, down] = String(resolution).split('x').map(Number);
   const sides = [across || 1280, down || 720];
-  const [long, short] = [Math.max(...sides), Math.min(...sides)];
+  const long = Math.max(...sides);
+  const short = Math.min(...sides);
   const size = orientation === 'portrait' ? { width: short, height: long } : { width: long, height: short };
   return { ...size, fps: Math.min(60, Math.max(1, fps || 30)) };
 };

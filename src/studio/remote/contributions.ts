@@ -56,7 +56,8 @@ export const contributionToRelay = (
   index = 0,
 ): RelayRecord => {
   const { id, status = '', sourceType = 'camera', controls, permissions } = contribution;
-  const [preview, ingest] = [contribution.preview ?? {}, contribution.ingest ?? {}];
+  const preview = contribution.preview ?? {};
+  const ingest = contribution.ingest ?? {};
   const sources = [contribution, preview, ingest];
   const productionId = contribution.productionId || production.id;
   const first = (field: 'streamKey' | 'whepPreviewUrl' | 'previewUrl' | 'playbackUrl') =>
@@ -64,7 +65,8 @@ export const contributionToRelay = (
 
   const streamKey = first('streamKey') || `${productionId}_${id}_${sourceType}`;
   const whepPreviewUrl = first('whepPreviewUrl') || mediaAddressOf(mediaOrigin, 'whep', streamKey);
-  const [previewUrl, playbackUrl] = [first('previewUrl'), first('playbackUrl')];
+  const previewUrl = first('previewUrl');
+  const playbackUrl = first('playbackUrl');
   const credentials = sources.map(({ authorization }) => authorization).find((given) => given?.token);
   const isActive = ACTIVE.includes(status);
   const hasOtherPreview = [previewUrl, playbackUrl].some((address) => address && address !== whepPreviewUrl);
@@ -160,7 +162,10 @@ export const shareScreenRelay = (
   const { whepPreviewUrl, streamKey = '', authorization, iceServers } = sharePreview;
   const shared = { whepPreviewUrl, streamKey, authorization };
   const of: ContributionRecord = {
-    ...{ id, productionId: contribution.productionId, status: contribution.status, label: contribution.label },
+    id,
+    productionId: contribution.productionId,
+    status: contribution.status,
+    label: contribution.label,
     ...shared,
     sourceType: 'screen',
     preview: { ...shared, iceServers },
@@ -174,6 +179,7 @@ export const shareScreenRelay = (
     slotId: shareSlotId(id),
     contributionId: '',
     audioChannelName: `${channelNameOf(id)}:share`,
-    ...{ name, guestName: name },
+    name,
+    guestName: name,
   };
 };

@@ -44,7 +44,8 @@ export const placeRemoteTile = (
 ): Box => {
   const frame = designFrameFor(orientation);
   const room = {
-    ...{ x: 0, y: 0 },
+    x: 0,
+    y: 0,
     w: Math.round(frame.width * TILE_FRACTION),
     h: Math.round(frame.height * TILE_FRACTION),
   };
@@ -57,7 +58,8 @@ export const placeRemoteTile = (
     startsAlong(frame.width, w).map((x) => ({
       x: Math.round(clamp(x, 0, frame.width - w)),
       y: Math.round(clamp(y, 0, frame.height - h)),
-      ...{ w, h },
+      w,
+      h,
     })),
   );
   const covered = (box: Box) => occupied.reduce((sum, other) => sum + overlapArea(box, other), 0);

@@ -34,7 +34,10 @@ const BOX = { x: 0, y: 0, w: 0, h: 0, rotation: 0, crop: {} };
 export const restoreBox = (saved: unknown, usual: SourceBox): SourceBox => {
   const { x, y, w, h, rotation, crop } = { ...usual, ...membersLike(BOX, saved) };
   return {
-    ...{ x, y, w, h },
+    x,
+    y,
+    w,
+    h,
     ...(rotation !== undefined && { rotation }),
     ...(isRecord(crop) && { crop: normalizeCrop(crop) }),
   };

@@ -93,7 +93,10 @@ export const noContribution: ContributorSession = {
   isOwnPhone: false,
   contributionId: '',
   tallyState: 'idle',
-  ...{ isWaitingAtDoor: false, isMutedByHost: false, isCameraHeld: false, isHostLive: false },
+  isWaitingAtDoor: false,
+  isMutedByHost: false,
+  isCameraHeld: false,
+  isHostLive: false,
   retryAttempt: 0,
   message: '',
 };

@@ -52,8 +52,20 @@ type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
 /** Every field of such a layer is named either here, and undone, or above. */
 const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningField>, true> = {
-  ...{ name: true, x: true, y: true, w: true, h: true, rotation: true, crop: true, visible: true, locked: true },
-  ...{ filters: true, settings: true, stageHidden: true, fillFrame: true, fillFrameRestoreBox: true },
+  name: true,
+  x: true,
+  y: true,
+  w: true,
+  h: true,
+  rotation: true,
+  crop: true,
+  visible: true,
+  locked: true,
+  filters: true,
+  settings: true,
+  stageHidden: true,
+  fillFrame: true,
+  fillFrameRestoreBox: true,
   reloadOnSceneActivation: true,
 };
 const EDITED_FIELDS = Object.keys(EDITED);

@@ -200,8 +200,16 @@ test('a camera that connects is no step', () => {
 test('guests who knock, go or turn their phone are no steps, and a move of theirs is one', () => {
   const { store, actions, move, place, undoCanvas } = canvas();
   const guest = (id: string) => ({
-    ...{ id, relayId: id, name: id, x: 100, y: 50, w: 320, h: 180, visible: false },
-    ...{ videoWidth: 1280, videoHeight: 720 },
+    id,
+    relayId: id,
+    name: id,
+    x: 100,
+    y: 50,
+    w: 320,
+    h: 180,
+    visible: false,
+    videoWidth: 1280,
+    videoHeight: 720,
   });
   const guests = (...remoteSources: RemoteSource[]) => {
     store.update((state) => ({ ...state, remoteSources }));

@@ -5,8 +5,14 @@ import { freeSceneName } from './scenes';
 import { canvasWith } from './testCanvas';
 
 const text = (id: string, x = 0): TextSource => ({
-  ...{ id, name: id, content: id, style: defaultTextStyle() },
-  ...{ x, y: 20, w: 300, h: 90 },
+  id,
+  name: id,
+  content: id,
+  style: defaultTextStyle(),
+  x,
+  y: 20,
+  w: 300,
+  h: 90,
 });
 
 /** Names of the scenes, and the texts that each would show. */

@@ -14,7 +14,9 @@ const OutputPreview = () => {
   const shown = resolveWatermarkDisplay(draft);
   const isMeasured = shown?.kind === 'custom' && measured.url === shown.url;
   const { outputWidth, outputHeight, overlayWidth, overlayHeight, right, top } = watermarkPreviewPlacement({
-    ...{ orientation, resolution: quality.resolution, kind: shown?.kind ?? 'varnelo' },
+    orientation,
+    resolution: quality.resolution,
+    kind: shown?.kind ?? 'varnelo',
     ...(isMeasured && { imageWidth: measured.width, imageHeight: measured.height }),
   });
 

@@ -51,7 +51,9 @@ const launch = (change: Partial<Host> = {}, storage = storageOfPage()) => {
         },
       },
     },
-    ...{ runtime: 'desktop', token: () => 'token', onTokenRefused: () => {} },
+    runtime: 'desktop',
+    token: () => 'token',
+    onTokenRefused: () => {},
     page: { navigator: { userAgent: '' }, screen: {} } as Window,
     storage,
   });

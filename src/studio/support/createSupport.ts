@@ -32,8 +32,18 @@ export type SupportState = {
 };
 
 const CLOSED: SupportState = {
-  ...{ view: undefined, isFirstEntry: false, tickets: undefined, openCount: 0, maxOpen: 3, isLoading: false },
-  ...{ listError: '', ticket: undefined, ticketError: '', isAtLimit: false, sentReference: undefined, news: undefined },
+  view: undefined,
+  isFirstEntry: false,
+  tickets: undefined,
+  openCount: 0,
+  maxOpen: 3,
+  isLoading: false,
+  listError: '',
+  ticket: undefined,
+  ticketError: '',
+  isAtLimit: false,
+  sentReference: undefined,
+  news: undefined,
 };
 
 type Given = {
@@ -114,7 +124,11 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
   };
 
   const sending = createTicketSending({
-    ...{ calls, drafts, state: studio.getState, runtime: given.runtime, page: given.page },
+    calls,
+    drafts,
+    state: studio.getState,
+    runtime: given.runtime,
+    page: given.page,
     onSent: (sentReference) => {
       if (isShown(NEW_TICKET)) patch(store, { sentReference });
       void refreshTickets();

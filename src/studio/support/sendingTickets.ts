@@ -91,7 +91,9 @@ export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
   const requestOf = ({ category, product, includesDetails }: TicketForm, fields: TicketFields) => {
     const { runtime, page, state } = given;
     return {
-      ...{ ...fields, category, product },
+      ...fields,
+      category,
+      product,
       client: JSON.stringify(buildTicketClientInfo(runtime, page)),
       ...(includesDetails && { diagnostics: buildTicketDiagnostics(runtime, state(), page) }),
     };

@@ -44,7 +44,9 @@ test.each([
   { name: 'a name that lies', files: [file('shot.png', 'image/webp')], accepted: 0, error: NO_IMAGE },
   { name: 'the largest one', files: [file('a.png', 'image/png', LARGEST)], accepted: 1, error: '' },
   {
-    ...{ name: 'one byte more', files: [file('a.png', 'image/png', LARGEST + 1)], accepted: 0 },
+    name: 'one byte more',
+    files: [file('a.png', 'image/png', LARGEST + 1)],
+    accepted: 0,
     error: 'Each attachment must be 5 MB or smaller.',
   },
 ])('of $name, $accepted can be sent', ({ files, accepted, error }) => {
@@ -56,12 +58,16 @@ describe('what the service sends', () => {
   test('is read field by field, and a ticket without an id is none', () => {
     expect(normalizeTicketSummary({ reference: 'VN-1' })).toBeUndefined();
     expect(normalizeTicketSummary({ id: 'ticket0042abcq', state: 'lost', unread: 'yes' })).toMatchObject({
-      ...{ reference: 'VN-42ABCQ', state: 'waiting-team', unread: false, replyCount: 0 },
+      reference: 'VN-42ABCQ',
+      state: 'waiting-team',
+      unread: false,
+      replyCount: 0,
     });
     const attachments = ['https://a.example/1', 'ftp://a.example/2', 3];
     const ticket = { id: 'a1', state: 'closed', attachments, replies: [{ from: 'admin', body: 4 }] };
     expect(normalizeTicketDetail(ticket)).toMatchObject({
-      ...{ canReply: false, attachments: ['https://a.example/1'] },
+      canReply: false,
+      attachments: ['https://a.example/1'],
       replies: [{ id: 'reply-0', from: 'user', body: '' }],
     });
     expect(normalizeTicketDetail({ ...ticket, canReply: true })?.canReply).toBe(true);

@@ -26,8 +26,14 @@ const channelsWhere = (channels: ChannelMap, isWanted: (name: string) => boolean
 const firstWebinar = (state: StudioState): SetAside => ({
   ...pick(state),
   ...emptyComposition(state),
-  ...{ aspectLayouts: emptyAspectLayouts(), scenes: [], activeScene: '', sourceCustomNames: {}, stagePlan: null },
-  ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
+  aspectLayouts: emptyAspectLayouts(),
+  scenes: [],
+  activeScene: '',
+  sourceCustomNames: {},
+  stagePlan: null,
+  studioScreenMode: 'single',
+  veroSync: true,
+  onAir: null,
   channels: channelsWhere(state.channels, (name) => name === MICROPHONE_CHANNEL || name === MASTER_CHANNEL),
 });
 

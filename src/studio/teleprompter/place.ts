@@ -12,7 +12,8 @@ export type Motion = { startsAtMs: number; path: readonly PathPoint[] };
 export const placeAt = ({ startsAtMs, path }: Motion, nowMs: number): Place => {
   const passedMs = nowMs - startsAtMs;
   const next = path.findIndex(({ afterMs }) => afterMs > passedMs);
-  const [from, to] = [path[next - 1], path[next]];
+  const from = path[next - 1];
+  const to = path[next];
   if (!to) return path.at(-1)?.place ?? 0;
   if (!from) return to.place;
   return from.place + ((passedMs - from.afterMs) / (to.afterMs - from.afterMs)) * (to.place - from.place);
@@ -23,13 +24,15 @@ export type Marks = readonly { place: Place; top: number }[];
 
 /** Between two marks the text runs evenly. */
 const read = (marks: Marks, known: 'place' | 'top', wanted: 'place' | 'top', value: number): number => {
-  let [first, after] = [0, marks.length - 1];
+  let first = 0;
+  let after = marks.length - 1;
   while (after - first > 1) {
     const middle = (first + after) >> 1;
     if ((marks[middle]?.[known] ?? 0) <= value) first = middle;
     else after = middle;
   }
-  const [from, to] = [marks[first], marks[after]];
+  const from = marks[first];
+  const to = marks[after];
   if (!from || !to) return 0;
   const share = to[known] > from[known] ? (value - from[known]) / (to[known] - from[known]) : 0;
   return from[wanted] + Math.min(1, Math.max(0, share)) * (to[wanted] - from[wanted]);

@@ -45,7 +45,10 @@ export const createBroadcastReports = ({ store, sessionId, storage, isOnline, se
     return {
       savedAt: Date.now(),
       report: {
-        ...{ streamId, sessionId, endReason, broadcastSource: report.hasEncoder() ? 'external' : 'camera' },
+        streamId,
+        sessionId,
+        endReason,
+        broadcastSource: report.hasEncoder() ? 'external' : 'camera',
         studioSystem: isWebinar ? 'varbinar' : 'varnelo',
         inputType: report.inputType(),
         usage: {

@@ -23,8 +23,11 @@ type Given = { sessionId: string; deviceId: string };
 
 /** One run of the Studio for one account. */
 export const createClientSession = ({ sessionId, deviceId }: Given) => {
-  const [startedAt, started] = [new Date().toISOString(), performance.now()];
-  let [checked, toldAt, activeMs] = [started, started, 0];
+  const startedAt = new Date().toISOString();
+  const started = performance.now();
+  let checked = started;
+  let toldAt = started;
+  let activeMs = 0;
   let wallClock = Date.now();
   let wasActive = false;
   let streamIds: string[] = [];
@@ -35,11 +38,20 @@ export const createClientSession = ({ sessionId, deviceId }: Given) => {
   const record = (phase: UsageSession['phase']): UsageSession => {
     const at = new Date().toISOString();
     return {
-      ...{ sessionId, deviceId, phase, startedAt, lastSeenAt: at, endedAt: phase === 'close' ? at : null },
+      sessionId,
+      deviceId,
+      phase,
+      startedAt,
+      lastSeenAt: at,
+      endedAt: phase === 'close' ? at : null,
       durationSeconds: Math.round((performance.now() - started) / 1000),
       activeSeconds: Math.round(activeMs / 1000),
-      ...{ wentVero: streamIds.length, streamIds, joinedAsGuest: contributionIds.length, contributionIds },
-      ...{ screens: Object.fromEntries(screens), actions },
+      wentVero: streamIds.length,
+      streamIds,
+      joinedAsGuest: contributionIds.length,
+      contributionIds,
+      screens: Object.fromEntries(screens),
+      actions,
     };
   };
 
@@ -47,7 +59,8 @@ export const createClientSession = ({ sessionId, deviceId }: Given) => {
     record,
     /** Each second. Gives a heartbeat when one is due. */
     tick: (isActive: boolean): UsageSession | undefined => {
-      const [at, wallAt] = [performance.now(), Date.now()];
+      const at = performance.now();
+      const wallAt = Date.now();
       if (isActive && wasActive) activeMs += Math.min(LONGEST_TICK_MS, at - checked);
       // Some systems stop the other clock while they sleep.
       const wasAsleep = wallAt - wallClock >= ASLEEP_MS;

@@ -62,7 +62,12 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     keep: storage.keepEvents,
   });
   const reports = createBroadcastReports({
-    ...{ store, sessionId, storage, isOnline, onAir: given.onAir, webinarLayout: given.webinarLayout },
+    store,
+    sessionId,
+    storage,
+    isOnline,
+    onAir: given.onAir,
+    webinarLayout: given.webinarLayout,
     send: (report, { draft }) => isAccepted(host?.broadcast?.({ token: token(), report, draft })),
   });
   let isOver = false;
@@ -76,7 +81,9 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     session.note(happening);
     reports.count(happening);
     events.add({
-      ...{ at: new Date().toISOString(), name, sessionId },
+      at: new Date().toISOString(),
+      name,
+      sessionId,
       ...(streamId && { streamId }),
       ...(contributionId && { contributionId }),
       props: { ...props, ...(dependsOnVero(name) && { vero: isVero }) },

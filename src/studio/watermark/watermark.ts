@@ -52,7 +52,10 @@ export const watermarkPlacement = ({ outputWidth, outputHeight, kind, imageWidth
   const scale = Math.min(boxWidth / image.width, boxHeight / image.height);
   const margin = Math.round(0.04 * short);
   return {
-    ...{ outputWidth, outputHeight, boxWidth, boxHeight },
+    outputWidth,
+    outputHeight,
+    boxWidth,
+    boxHeight,
     overlayWidth: Math.round(image.width * scale),
     overlayHeight: Math.round(image.height * scale),
     right: margin,

@@ -107,7 +107,11 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   const run = (pageId: string, source: WebSource, pictures?: string) => {
     if (!host) return;
     const page = runOverlayPage({
-      ...{ id: pageId, host, source, openPictures, addLog },
+      id: pageId,
+      host,
+      source,
+      openPictures,
+      addLog,
       failed: (message) => noteError(pageId, message),
       stopped: () => {
         pages.delete(pageId);

@@ -48,7 +48,11 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   const canvas = createCanvas({ store, previews, captures: {} as never, addLog: () => {}, isEditingText: () => false });
   const layers = canvas.actions;
   const overlays = createWebOverlays({
-    ...{ store, captures, layers, onAir, addLog: () => {} },
+    store,
+    captures,
+    layers,
+    onAir,
+    addLog: () => {},
     bridge: { webOverlay: host as never },
     openPictures: ({ url }) => ({
       stream: { getVideoTracks: () => [url] } as unknown as MediaStream,
@@ -60,7 +64,13 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     }),
   });
   return {
-    ...{ store, layers, done, looks, resting, actions: overlays.actions, dispose: overlays.dispose },
+    store,
+    layers,
+    done,
+    looks,
+    resting,
+    actions: overlays.actions,
+    dispose: overlays.dispose,
     fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
     paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
     take: () => {
@@ -127,11 +137,25 @@ test.each<[string, Partial<StudioState>]>([
 });
 
 const overlay = (id: string, fields = {}) => ({
-  ...{ id, name: id, url: id, width: 1920, height: 1080, visible: true, enabled: true },
-  ...{ x: 0, y: 0, w: 240, h: 135, reloadOnSceneActivation: true, ...fields },
+  id,
+  name: id,
+  url: id,
+  width: 1920,
+  height: 1080,
+  visible: true,
+  enabled: true,
+  x: 0,
+  y: 0,
+  w: 240,
+  h: 135,
+  reloadOnSceneActivation: true,
+  ...fields,
 });
 const sceneWith = (state: StudioState, id: string, webSources: ReturnType<typeof overlay>[]) => ({
-  ...{ id, name: id, createdAt: 0, updatedAt: 0 },
+  id,
+  name: id,
+  createdAt: 0,
+  updatedAt: 0,
   composition: { ...emptyComposition(state), webSources },
 });
 
@@ -154,7 +178,8 @@ test('a page that reloads with its scene leaves the one on Vero alone, and runs 
 
 test('another scene on Preview changes nothing for the page on Vero, but lets go of its button', async () => {
   const state = createDefaultStudioState(null);
-  const [here, there] = [overlay('page', { refreshSeconds: 60 }), overlay('page', { refreshSeconds: 5 })];
+  const here = overlay('page', { refreshSeconds: 60 });
+  const there = overlay('page', { refreshSeconds: 5 });
   const scenes = [sceneWith(state, 'a', [here]), sceneWith(state, 'b', [there]), sceneWith(state, 'c', [])];
   const { store, actions, take, happened } = productionWith({ scenes, activeScene: 'a', webSources: [here] });
   take();

@@ -98,7 +98,9 @@ test('only what can be seen of a page is handed on, in a part that does not trem
 });
 
 test('soft edges get their full colour back, so that no dark rim stands around them', () => {
-  const [clear, half, whole] = [0, 0x80_64_10_08, 0xff_01_02_03];
+  const clear = 0;
+  const half = 0x80_64_10_08;
+  const whole = 0xff_01_02_03;
   const copy = new Uint32Array(2);
   copyStraight(Uint32Array.of(clear, clear, half, whole), 2, { x: 0, y: 1, w: 2, h: 1 }, copy, false);
   expect([...new Uint8Array(copy.buffer)]).toEqual([199, 32, 16, 128, 1, 2, 3, 255]);

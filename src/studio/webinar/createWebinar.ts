@@ -40,7 +40,10 @@ export const createWebinar = (given: Given) => {
   const settings = createWebinarSettings(storage, userId);
   const plans = createPlans({ ask: guests.ask, askForNickname: given.askForNickname });
   const room = createRoom({
-    ...{ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh },
+    ...given,
+    settings,
+    cancelPlan: plans.cancel,
+    plansChanged: plans.refresh,
     duePlan: () => dueWebinar(plans.store.getState().planned),
   });
   const chat = createRoomChat(given);

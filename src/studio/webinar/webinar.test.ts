@@ -25,8 +25,14 @@ import {
 } from './plans/planTimes';
 
 const attendee = (id: string, fields: Partial<RelayRecord> = {}): RelayRecord => ({
-  ...{ id, name: id, contributionId: id, sourceType: 'mobile-device', status: 'receiving', stage: 'hidden' },
-  ...{ admissionStatus: 'approved', webinarRole: 'attendee' },
+  id,
+  name: id,
+  contributionId: id,
+  sourceType: 'mobile-device',
+  status: 'receiving',
+  stage: 'hidden',
+  admissionStatus: 'approved',
+  webinarRole: 'attendee',
   ...fields,
 });
 
@@ -114,7 +120,9 @@ test('reactions float from the first look on, whatever the clock of this compute
 
 test('messages are kept once each, in their order, and counted until they are seen', () => {
   const said = (id: string, second: number, role = 'guest'): WebinarMessage => ({
-    ...{ id, body: id, createdAt: new Date(second * 1000).toISOString() },
+    id,
+    body: id,
+    createdAt: new Date(second * 1000).toISOString(),
     sender: { role },
   });
   const messages = mergeWebinarMessages([], [said('b', 2), said('c', 2), said('a', 1), said('host', 3, 'owner')]);

@@ -64,7 +64,8 @@ test.each([
 });
 
 describe('an answer is laid out like its offer', () => {
-  const [video, audio] = ['m=video 9 P 96 97\r\na=mid:0', 'm=audio 9 P 111 0\r\na=mid:1'];
+  const video = 'm=video 9 P 96 97\r\na=mid:0';
+  const audio = 'm=audio 9 P 111 0\r\na=mid:1';
   test.each([
     ['in order', [audio, video], [video, audio]],
     ['by kind without names', ['m=audio 9 P 111', 'm=video 9 P 96'], ['m=video 9 P 96', 'm=audio 9 P 111']],

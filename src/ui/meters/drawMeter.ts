@@ -65,7 +65,8 @@ const createBars = (context: Context, place: MeterPlace, scale: number, colours:
         context.globalCompositeOperation = 'source-over';
         const litTo = Math.min(bar.end, to);
         if (litTo > from) context.drawImage(lit, ...stretch(from, litTo, 0, 0), ...stretch(from, litTo));
-        const [markFrom, markTo] = [Math.max(bar.mark[0], from), Math.min(bar.mark[1], to)];
+        const markFrom = Math.max(bar.mark[0], from);
+        const markTo = Math.min(bar.mark[1], to);
         if (markTo > markFrom) context.fillRect(...stretch(markFrom, markTo));
       }
       drawn = bar;

@@ -55,7 +55,8 @@ const videoTrack = (bytes: Buffer, movie: Box): Track | undefined => {
       ({ type, content }) => type === 'trex' && bytes.readUInt32BE(content + 4) === id,
     );
     return {
-      ...{ id, timescale: bytes.readUInt32BE(scaleAt) || 1 },
+      id,
+      timescale: bytes.readUInt32BE(scaleAt) || 1,
       defaultDuration: usual ? bytes.readUInt32BE(usual.content + 12) : 0,
       defaultFlags: usual ? bytes.readUInt32BE(usual.content + 20) : 0,
     };

@@ -45,7 +45,10 @@ const feed = (request: Partial<StreamRequest>) => {
   });
   inputs = createInputs({
     request: { encoder: 'copy', output: undefined, ...request },
-    ...{ pictures, sound: undefined, now: () => clock.ms, onFirstPicture: () => {} },
+    pictures,
+    sound: undefined,
+    now: () => clock.ms,
+    onFirstPicture: () => {},
   });
   const readAll = () => {
     while (waiting.length > 0) for (const done of waiting.splice(0)) done();
@@ -88,7 +91,8 @@ const heardAt = (ms: number) =>
 const playSound = (arrivals: { heard: number; arrives?: number }[], openedAt: number, until: number) => {
   const samples: number[] = [];
   const clock = createSoundClock({
-    ...{ rate: 1000, channels: 1 },
+    rate: 1000,
+    channels: 1,
     write: (bytes) => samples.push(...new Int16Array(Uint8Array.from(bytes).buffer)),
   });
   for (let now = 0; now < until; now += 10) {
@@ -127,7 +131,8 @@ test.each<[string, { heard: number; arrives?: number }[]]>([
 test('sound follows when a quicker picture shows that the first one was seen earlier', () => {
   const samples: number[] = [];
   const clock = createSoundClock({
-    ...{ rate: 1000, channels: 1 },
+    rate: 1000,
+    channels: 1,
     write: (bytes) => samples.push(...new Int16Array(Uint8Array.from(bytes).buffer)),
   });
   clock.open(1000);

@@ -53,7 +53,8 @@ const NOTHING: Outcome = { text: '', isError: false };
 export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
   const [digits, setDigits] = useState(EMPTY_CODE);
   const [outcome, setOutcome] = useState(NOTHING);
-  const [verifying, resending] = [useAuthCall(), useAuthCall()];
+  const verifying = useAuthCall();
+  const resending = useAuthCall();
   const isVerifying = verifying.isBusy;
   const isResending = resending.isBusy;
   const [isSent, setSent] = useState(isCodeUnderWay);
@@ -98,7 +99,8 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
   if (isCorrecting)
     return (
       <WrongAddress
-        {...{ token, userId }}
+        token={token}
+        userId={userId}
         channel={verificationChannel}
         sentTo={destination}
         onSent={(address, renewed) => {

@@ -31,7 +31,8 @@ test('a speed is told when it has changed for good, also late in a long show', (
 test('a stream that was lost is told in a notice, and one that has never begun only in the log', () => {
   let tell = (_state: StreamStateEvent) => {};
   const running: boolean[] = [];
-  const [addLog, showNoticeModal] = [vi.fn(), vi.fn()];
+  const addLog = vi.fn();
+  const showNoticeModal = vi.fn();
   const host = {
     onState: (listener: typeof tell) => {
       tell = listener;

@@ -17,7 +17,8 @@ export const applyIngestCapabilities = (
   { video, audio }: Pick<WhipIngest, 'video' | 'audio'>,
 ) => {
   const asked = normalizeStreamQuality(quality);
-  const [width, height] = [named(video?.width), named(video?.height)];
+  const width = named(video?.width);
+  const height = named(video?.height);
   const fitting = width && height ? presetForSourceSize(width, height) : asked.resolution;
   const resolution = lowerPreset(asked.resolution, fitting);
   const fps = asked.fps === 60 && (named(video?.frameRate) || 60) >= 60 ? 60 : 30;

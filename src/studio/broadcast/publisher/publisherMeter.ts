@@ -82,7 +82,8 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
       sizeKiB: Math.round(summary.bytesSent / 1024),
     };
     onSample({
-      ...{ metrics, entries },
+      metrics,
+      entries,
       framesOut,
       isAnswered,
       isFlowing: isConnected && rates.bitrateKbps + rates.audioBitrateKbps > 0,

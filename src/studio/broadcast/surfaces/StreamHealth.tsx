@@ -43,7 +43,8 @@ const useProcessSample = (): ProcessSample | undefined => {
       if (!isOpen || answer?.ok === false) return;
       setSample(
         answer && {
-          ...{ cpuPercent: answer.totalCpuPercent, memoryMb: answer.totalRssMb },
+          cpuPercent: answer.totalCpuPercent,
+          memoryMb: answer.totalRssMb,
           gpuPercent: answer.processes.gpu.cpuPercent,
         },
       );

@@ -24,14 +24,18 @@ export const healthFigures = (metrics: StreamMetrics, online: boolean): Figure[]
   const figures: (Figure | false)[] = [
     { name: 'Network', value: online ? 'Online' : 'Offline', note: online ? 'ONLINE' : 'OFFLINE' },
     bitrateKbps > 0 && {
-      ...{ name: 'Video bitrate', value: (bitrateKbps / 1000).toFixed(1) },
-      ...{ unit: 'Mbps', note: 'VERO' },
+      name: 'Video bitrate',
+      value: (bitrateKbps / 1000).toFixed(1),
+      unit: 'Mbps',
+      note: 'VERO',
     },
     audioFigure(metrics),
     isMeasured(frame) &&
       drop !== undefined && {
-        ...{ name: 'Dropped frames', value: ((Math.max(0, drop) / frame) * 100).toFixed(1) },
-        ...{ unit: '%', note: 'MEASURED' },
+        name: 'Dropped frames',
+        value: ((Math.max(0, drop) / frame) * 100).toFixed(1),
+        unit: '%',
+        note: 'MEASURED',
       },
   ];
   return figures.filter((figure) => figure !== false);

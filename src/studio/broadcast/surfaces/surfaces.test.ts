@@ -9,7 +9,12 @@ import { readyChecks, type Signals } from './readyChecks';
 import { recoveryView } from './recoveryView';
 
 const rtmpDestination = (fields: Partial<DestinationRecord> = {}): DestinationRecord => ({
-  ...{ id: 'hall', name: 'Hall', type: 'rtmp', platform: 'rtmp', enabled: true, status: 'Ready' },
+  id: 'hall',
+  name: 'Hall',
+  type: 'rtmp',
+  platform: 'rtmp',
+  enabled: true,
+  status: 'Ready',
   ...fields,
 });
 const platformDestination = (fields: Partial<DestinationRecord> = {}) =>
@@ -65,17 +70,16 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
 });
 
 test('the monitor lists what the broadcast was sent to, and nothing once it is over', () => {
-  const [lost, waiting] = [
-    rtmpDestination({ id: 'a', enabled: false, veroStatus: 'failed' }),
-    rtmpDestination({ id: 'b' }),
-  ];
+  const lost = rtmpDestination({ id: 'a', enabled: false, veroStatus: 'failed' });
+  const waiting = rtmpDestination({ id: 'b' });
   const onAir = stateWith({ isVero: true, destinations: [lost, waiting], veroDestinationIds: ['a'] });
   expect(activeDestinations(onAir)).toEqual([lost]);
   expect(activeDestinations({ ...onAir, isVero: false })).toEqual([]);
 });
 
 test('viewers that were counted for a platform belong to a destination only when it is alone there', () => {
-  const [one, other] = [platformDestination(), platformDestination({ id: 'other', externalId: 'UC2' })];
+  const one = platformDestination();
+  const other = platformDestination({ id: 'other', externalId: 'UC2' });
   const counts = { total: { count: 9, platform: 'youtube' }, youtube: { count: 7, platform: 'youtube' } };
   expect([viewersOf(one, [one], counts), viewersOf(one, [one, other], counts)]).toEqual([7, undefined]);
   // Chosen during the broadcast, which does not reach it yet.
@@ -119,7 +123,11 @@ test('stream health shows what was measured, else what was asked for', () => {
     ...['Online ONLINE', '6.0 VERO', '160 TARGET', '1.5 MEASURED'],
   ]);
   expect(encoderFacts(streamMetrics, quality, { memoryMb: 1024, cpuPercent: 7 })).toMatchObject({
-    ...{ Resolution: '1920 × 1080', 'Frame rate': '30 fps requested', Memory: '1.00 GB', CPU: '7.0%', GPU: undefined },
+    Resolution: '1920 × 1080',
+    'Frame rate': '30 fps requested',
+    Memory: '1.00 GB',
+    CPU: '7.0%',
+    GPU: undefined,
   });
   expect(historyBars([1, 10_000]).map(({ heightPx }) => heightPx)).toEqual([4, 188]);
 });

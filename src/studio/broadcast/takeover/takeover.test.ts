@@ -137,7 +137,9 @@ test('a broadcast that was taken over waits for its devices, goes where it went,
       veroStartedAt: Date.now(),
       silentForMs: 2000,
       isReady: awaitSources({
-        ...{ program: onAirWith(share).composition, channels: {}, captured: () => feeds },
+        program: onAirWith(share).composition,
+        channels: {},
+        captured: () => feeds,
         carriesSound: () => false,
       }),
     });

@@ -10,7 +10,8 @@ export class NoVideoTrackError extends Error {}
 /** A camera delivers no more than the output can use. */
 export const cameraConstraints = ({ resolution, orientation, fps }: OutputQuality): MediaTrackConstraints => {
   const sides = /^(\d+)x(\d+)$/.exec(resolution)?.slice(1).map(Number) ?? [1280, 720];
-  const [long, short] = [Math.max(...sides), Math.min(...sides)];
+  const long = Math.max(...sides);
+  const short = Math.min(...sides);
   const upTo = (value: number) => ({ ideal: value, max: value });
   return {
     width: upTo(orientation === 'portrait' ? short : long),

@@ -42,8 +42,13 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     if (camera) {
       const { deviceId, deviceLabel, aspect } = camera;
       return {
-        ...{ deviceId, deviceLabel, aspect, enabled: true },
-        ...{ unresolved: undefined, waitsForChoice: undefined, error: undefined },
+        deviceId,
+        deviceLabel,
+        aspect,
+        enabled: true,
+        unresolved: undefined,
+        waitsForChoice: undefined,
+        error: undefined,
       };
     }
     const trouble = troubles.get(slot.id);

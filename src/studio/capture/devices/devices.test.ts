@@ -54,10 +54,8 @@ test.each([
 ])('of %s that are gone, monitoring is then on "%s"', (_what, chosen, fields, expected) => {
   const before = { devicesReady: true, selectedMicrophoneId: 'headset', selectedSpeakerId: 'was default' };
   const state = { ...createDefaultStudioState(null), ...before, ...fields };
-  const [room, table] = [
-    { deviceId: 'room', label: 'Room' },
-    { deviceId: 'table', label: 'Table' },
-  ];
+  const room = { deviceId: 'room', label: 'Room' };
+  const table = { deviceId: 'table', label: 'Table' };
   const preferred = { camera: '', microphone: '', speaker: '', ...chosen };
   const scanned = scannedFields(state, { cameras: [], microphones: [table], speakers: [room] }, preferred);
   expect([scanned.selectedSpeakerId, scanned.selectedMicrophoneId]).toEqual([expected, 'headset']);

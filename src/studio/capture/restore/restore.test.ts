@@ -29,8 +29,16 @@ const DESKTOP: DesktopSourceName[] = [
   { id: 'window:3', name: 'Notes', type: 'window' },
 ];
 const slot = (id: string, name: string, hint: string, fields: Partial<ScreenSource> = {}): ScreenSource => ({
-  ...{ x: 0, y: 0, w: 960, h: 540, id, name: id, unresolved: true },
-  ...{ desktopSourceName: name, desktopSourceIdHint: hint, ...fields },
+  x: 0,
+  y: 0,
+  w: 960,
+  h: 540,
+  id,
+  name: id,
+  unresolved: true,
+  desktopSourceName: name,
+  desktopSourceIdHint: hint,
+  ...fields,
 });
 
 test.each<[string, [name: string, hint: string][], string[]]>([

@@ -31,7 +31,12 @@ const instancesOf = ({ program, preview, measuredIds }: Shown) => {
     const isTrack = TRACK_BACKED.includes(type);
     const { w, h } = ('box' in layer && layer.box) || { w: -1, h: -1 };
     return {
-      ...{ id, type, z, sourceId, isTrack, size: `${Math.round(w)}x${Math.round(h)}` },
+      id,
+      type,
+      z,
+      sourceId,
+      isTrack,
+      size: `${Math.round(w)}x${Math.round(h)}`,
       isInPreview: previewIds.has(id),
       telemetry: isTrack ? (measuredIds.has(sourceId) ? 'available' : 'missing') : 'not-applicable',
     };

@@ -13,14 +13,23 @@ import type { DisplayCapture } from './displayCapture';
 import { mapMirroredRegions } from './mirroredScreens';
 import { readPictures } from './pictureStream';
 
-const [SCREEN, WINDOW] = ['screen:DP-1', 'window:7:0'];
+const SCREEN = 'screen:DP-1';
+const WINDOW = 'window:7:0';
 const OFFERED: PickerSource[] = [
   { id: SCREEN, name: 'Entire screen', type: 'screen', thumbnail: '', appIcon: '' },
   { id: WINDOW, name: 'Clock', type: 'window', thumbnail: '', appIcon: '' },
 ];
 const SLOT: ScreenSource = {
-  ...{ id: 'slot', name: 'Slides', x: 10, y: 20, w: 300, h: 200, crop: { x: 0, y: 0, w: 0.5, h: 1 } },
-  ...{ desktopSourceName: 'Old title', desktopSourceIdHint: 'window:1:0', unresolved: true },
+  id: 'slot',
+  name: 'Slides',
+  x: 10,
+  y: 20,
+  w: 300,
+  h: 200,
+  crop: { x: 0, y: 0, w: 0.5, h: 1 },
+  desktopSourceName: 'Old title',
+  desktopSourceIdHint: 'window:1:0',
+  unresolved: true,
 };
 
 const fakeDisplay = () => {
@@ -66,7 +75,13 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
     return display;
   };
   const screens = createScreens({
-    ...{ store, captures, layers, onAir, relink, addLog, notices: createNotices(store) },
+    store,
+    captures,
+    layers,
+    onAir,
+    relink,
+    addLog,
+    notices: createNotices(store),
     heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: computer.arrivedAtMs() }),
     isSaturated: () => computer.isSaturated,
     openers: { collect: open, askBrowser: open },
@@ -90,20 +105,18 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
     screens.followLayers();
   };
   return {
-    ...{
-      ...screens.actions,
-      store,
-      layers,
-      captures,
-      relink,
-      displays,
-      host,
-      log,
-      settle,
-      pictureQuestions,
-      setTrack,
-      computer,
-    },
+    ...screens.actions,
+    store,
+    layers,
+    captures,
+    relink,
+    displays,
+    host,
+    log,
+    settle,
+    pictureQuestions,
+    setTrack,
+    computer,
     shares: () => store.getState().screenShares,
     notice: () => store.getState().noticeModal?.title,
     pick: async (sourceId: string) => {

@@ -25,7 +25,8 @@ const describe = ({ id, health, ageMs, fps }: Measured): string =>
 const aggregateLine = (shares: readonly Measured[]): string => {
   const byRate = shares.toSorted((one, other) => other.fps - one.fps);
   const [oldest] = shares.toSorted((one, other) => other.ageMs - one.ageMs);
-  const [best, worst] = [byRate.at(0), byRate.at(-1)];
+  const best = byRate.at(0);
+  const worst = byRate.at(-1);
   const stalled = shares.filter(({ health }) => health === 'stalled').map(({ id }) => id);
   return (
     `[capture-agg] sources=${shares.length} bestFps=${best?.fps.toFixed(1)} worstFps=${worst?.fps.toFixed(1)} ` +

@@ -122,7 +122,8 @@ export const createShareStart = (given: Given) => {
     const type = sourceId ? sourceTypeOf(sourceId) : 'display-media';
     request.stage('source-selected', `sourceId=${sourceId ?? 'getDisplayMedia'} type=${type} kind=${kind}`);
     const display = await (sourceId ? captureSource(request, sourceId) : captureThroughBrowser(request));
-    const [video, audio] = [display.stream.getVideoTracks().length, display.stream.getAudioTracks().length];
+    const video = display.stream.getVideoTracks().length;
+    const audio = display.stream.getAudioTracks().length;
     if (video === 0) {
       display.stop();
       request.stage('tracks-returned', 'no video track - stream stopped');

@@ -21,7 +21,9 @@ export type RtmpDraft = {
 };
 
 export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: false; error: string } => {
-  const [name, address, key] = [trimmed(draft.name), trimmed(draft.rtmpUrl), trimmed(draft.streamKey)];
+  const name = trimmed(draft.name);
+  const address = trimmed(draft.rtmpUrl);
+  const key = trimmed(draft.streamKey);
   const refusals: [isRefused: boolean, error: string][] = [
     [!name, 'Service Name is required'],
     [name.length > LONGEST.name, 'Service Name is too long'],

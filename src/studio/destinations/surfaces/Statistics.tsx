@@ -24,7 +24,8 @@ export const StatisticsPage = (input: AudienceInput) => {
     Reactions: reactions.toLocaleString(),
   };
   const top = Math.max(1, chart.max);
-  const [from, to] = [clockTime(chart.from), clockTime(chart.to)];
+  const from = clockTime(chart.from);
+  const to = clockTime(chart.to);
   return (
     <SurfacePage>
       <Figures

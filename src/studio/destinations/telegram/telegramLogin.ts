@@ -52,7 +52,13 @@ export type TelegramLogin = {
   error: string;
 };
 const EMPTY: TelegramLogin = {
-  ...{ isOpen: false, step: undefined, phone: '', code: '', password: '', isBusy: false, error: '' },
+  isOpen: false,
+  step: undefined,
+  phone: '',
+  code: '',
+  password: '',
+  isBusy: false,
+  error: '',
 };
 
 type Given = {

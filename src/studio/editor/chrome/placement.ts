@@ -23,7 +23,8 @@ export const sideWithRoom = (box: Box, rotation: number, { width, height }: Size
   const centre = centreOf(box);
   const hasRoom = (direction: number) => {
     const reach = fromBoxAxes(0, direction * (box.h / 2 + ROTATE_HANDLE_ROOM_PX), rotation);
-    const [x, y] = [centre.x + reach.x, centre.y + reach.y];
+    const x = centre.x + reach.x;
+    const y = centre.y + reach.y;
     return x >= 0 && x <= width && y >= 0 && y <= height;
   };
   if (hasRoom(-1)) return 'above';

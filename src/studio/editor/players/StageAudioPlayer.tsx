@@ -53,7 +53,11 @@ export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProp
     const { width, height } = pane.frame;
     const box = { x: source.x, y: source.y, w: source.w, h: source.h };
     const target = {
-      ...{ box, locked: false, aspect: 0, minSize: { width: 0, height: 0 }, rotatable: false },
+      box,
+      locked: false,
+      aspect: 0,
+      minSize: { width: 0, height: 0 },
+      rotatable: false,
       preview: (change: object) => canvas.previewMediaSourceBox(id, change),
       commit: (change: object) => canvas.updateMediaSourceBox(id, change),
     };

@@ -38,7 +38,8 @@ export const parseCubeLut = (text: string): ColourTable => {
   if (flatSize && !size)
     throw new ColourTableError(`This is a 1D LUT (LUT_1D_SIZE ${flatSize}). Studio applies 3D .cube LUTs.`);
   if (size < 2 || size > LARGEST) throw new ColourTableError('The LUT does not declare a usable LUT_3D_SIZE.');
-  const [rows, wanted] = [values.length / 3, size ** 3];
+  const rows = values.length / 3;
+  const wanted = size ** 3;
   if (rows !== wanted)
     throw new ColourTableError(`The LUT declares size ${size} but contains ${rows} entries instead of ${wanted}.`);
   return { size, colours: Float32Array.from(values, (value) => Math.min(1, Math.max(0, value))) };
@@ -56,7 +57,9 @@ export const colourTableOf = ({ width, height, data }: Pick<ImageData, 'width' |
 
   const colours = new Float32Array(size ** 3 * 3);
   for (let entry = 0; entry < size ** 3; entry += 1) {
-    const [red, green, blue] = [entry % size, Math.floor(entry / size) % size, Math.floor(entry / size ** 2)];
+    const red = entry % size;
+    const green = Math.floor(entry / size) % size;
+    const blue = Math.floor(entry / size ** 2);
     const pixel = isStrip ? green * width + blue * size + red : entry;
     for (const channel of [0, 1, 2]) colours[entry * 3 + channel] = (data[pixel * 4 + channel] ?? 0) / 255;
   }

@@ -25,7 +25,8 @@ afterEach(() => {
 });
 
 test('a model that has worked is tried again each second, and nobody is told that there is none', () => {
-  const [told, receive] = [vi.fn(), vi.fn()];
+  const told = vi.fn();
+  const receive = vi.fn();
   createPersonModel(told).connect(receive);
   say('ready');
   for (let attempt = 0; attempt < 3; attempt += 1) {
@@ -39,7 +40,8 @@ test('a model that has worked is tried again each second, and nobody is told tha
 });
 
 test('one that has never worked on this computer is not', () => {
-  const [told, receive] = [vi.fn(), vi.fn()];
+  const told = vi.fn();
+  const receive = vi.fn();
   createPersonModel(told).connect(receive);
   say('unavailable');
   vi.advanceTimersByTime(10_000);

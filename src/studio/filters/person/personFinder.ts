@@ -28,7 +28,8 @@ export const smoothPersonMask = (shares: Float32Array, before: Uint8Array | unde
 /** Four samples for each pixel of the small picture are enough for the model. */
 const readColours = ({ width, height, data }: ImageData, input: PersonInput, colours: Float32Array) => {
   const small = PERSON_INPUTS[input];
-  const [stepX, stepY] = [width / small.width, height / small.height];
+  const stepX = width / small.width;
+  const stepY = height / small.height;
   let to = 0;
   for (let y = 0; y < small.height; y += 1)
     for (let x = 0; x < small.width; x += 1) {
@@ -37,7 +38,8 @@ const readColours = ({ width, height, data }: ImageData, input: PersonInput, col
       const above = (Math.floor((y + 0.25) * stepY) * width + left) * 4;
       const below = (Math.floor((y + 0.75) * stepY) * width + left) * 4;
       for (let channel = 0; channel < 3; channel += 1) {
-        const [first, second] = [above + channel, below + channel];
+        const first = above + channel;
+        const second = below + channel;
         const sum =
           (data[first] ?? 0) + (data[first + across] ?? 0) + (data[second] ?? 0) + (data[second + across] ?? 0);
         colours[to++] = sum / 1020;

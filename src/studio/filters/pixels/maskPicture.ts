@@ -12,7 +12,8 @@ export const pictureOver = (picture: ImageBitmap, size: Size, fit: string, opaci
   const context = new OffscreenCanvas(size.width, size.height).getContext('2d');
   if (!context) throw new Error('This browser gives no canvas to draw on.');
   const [acrossX, acrossY] = scaleOf(fit, picture, size);
-  const [width, height] = [picture.width * acrossX, picture.height * acrossY];
+  const width = picture.width * acrossX;
+  const height = picture.height * acrossY;
   context.globalAlpha = opacity;
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, (size.width - width) / 2, (size.height - height) / 2, width, height);

@@ -97,7 +97,8 @@ test('an edge gets sharper within its own row and column', () => {
 });
 
 test('the room is blurred, and the person before it neither blurred nor smeared over it', () => {
-  const [width, height] = [67, 41];
+  const width = 67;
+  const height = 41;
   const isPerson = (at: number) => at % width >= 32;
   // Behind the person is a wall of fine stripes.
   const stripe = (at: number): Pixel => ((at % width) % 2 === 0 ? [0, 0, 0, 255] : [200, 200, 200, 255]);

@@ -28,7 +28,8 @@ const keyColourOf = ({ keyColor, customColor }: FilterSettings): [number, number
 const chromaKey = (settings: FilterSettings): Pass => {
   const [red, green, blue] = keyColourOf(settings);
   const luma = Math.max(red * LUMA[0] + green * LUMA[1] + blue * LUMA[2], 0.0255);
-  const [keyBlue, keyRed] = [((blue - luma) / luma) * 0.5389, ((red - luma) / luma) * 0.635];
+  const keyBlue = ((blue - luma) / luma) * 0.5389;
+  const keyRed = ((red - luma) / luma) * 0.635;
   const softness = share(settings.smoothness);
   const strongest = green >= Math.max(red, blue) ? 1 : blue >= red ? 2 : 0;
   const rim = [0, 1, 2].map((channel) => (channel === strongest ? 1 : -0.5));
@@ -140,7 +141,8 @@ const backgroundBlur = ({ strength }: FilterSettings, { width, height }: Size, p
     return (Math.round(Math.sin(angle) * distance) * paddedWidth + Math.round(Math.cos(angle) * distance)) * 16;
   });
 
-  const [maskBytes, personBytes] = [bytesUp(256 * 256), bytesUp(small.width * small.height * 2)];
+  const maskBytes = bytesUp(256 * 256);
+  const personBytes = bytesUp(small.width * small.height * 2);
   const roomBytes = paddedWidth * (small.height + 2 * margin) * 16;
   const spreadBytes = bytesUp((small.width + 2) * small.height * 8 + 16);
   const lineBytes = 2 ** shift * 8 + bytesUp((small.width + 2) * 8) + 16;

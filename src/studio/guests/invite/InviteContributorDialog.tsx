@@ -195,7 +195,10 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
   const { createRemoteCameraSlot } = useGuests().actions;
   const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
   const [rights, setRights] = useState<Rights>({
-    ...{ isManager: false, allowsChat: true, autoApproves: false, needsAccount: false },
+    isManager: false,
+    allowsChat: true,
+    autoApproves: false,
+    needsAccount: false,
   });
   const [places, setPlaces] = useState('1');
   const [isCreating, setCreating] = useState(false);

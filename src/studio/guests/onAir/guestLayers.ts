@@ -71,8 +71,13 @@ export const withGuestsListed = (state: StudioState): StudioState => {
     const seed = relay.contributionId || relay.id;
     layers.push({
       ...placeRemoteTile(state.orientation, ratioOf(videoWidth, videoHeight), layers, seed),
-      ...{ id, mediaOwnerId: id, relayId: relay.id, name: relay.guestName || relay.name, rotation: 0 },
-      ...{ visible: isSeenAtOnce(relay, state), enabled: true },
+      id,
+      mediaOwnerId: id,
+      relayId: relay.id,
+      name: relay.guestName || relay.name,
+      rotation: 0,
+      visible: isSeenAtOnce(relay, state),
+      enabled: true,
       ...beforeFirstTile(state),
       ...(videoWidth && videoHeight && { videoWidth, videoHeight }),
     });

@@ -7,8 +7,12 @@ afterEach(() => void vi.useRealTimers());
 
 test('a press is asked for while guests hear nothing, but not beside a broadcast that asks itself', async () => {
   const store = createStore({
-    ...{ audiencePicture: null, relays: [], contributorSession: { phase: 'idle' } },
-    ...{ isVero: false, isStartingVero: false, recoveryBanner: null },
+    audiencePicture: null,
+    relays: [],
+    contributorSession: { phase: 'idle' },
+    isVero: false,
+    isStartingVero: false,
+    recoveryBanner: null,
   } as unknown as StudioState);
   const audiencePicture = {} as StudioState['audiencePicture'];
   let isRunning = false;

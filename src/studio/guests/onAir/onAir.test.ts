@@ -358,8 +358,15 @@ test.each([
   { name: 'an address without credentials', fields: { authorization: null }, gets: false },
 ])('the show is returned to $name: $gets', ({ fields, gets }) => {
   const guest = {
-    ...{ id: 'r', contributionId: 'c', sourceType: 'mobile-device', admissionStatus: 'approved', status: 'receiving' },
-    ...{ returnFeed: { whipUrl: 'https://a.test' }, authorization: { token: 't' }, name: 'Ada', stage: 'hidden' },
+    id: 'r',
+    contributionId: 'c',
+    sourceType: 'mobile-device',
+    admissionStatus: 'approved',
+    status: 'receiving',
+    returnFeed: { whipUrl: 'https://a.test' },
+    authorization: { token: 't' },
+    name: 'Ada',
+    stage: 'hidden',
     ...fields,
   } as RelayRecord;
   expect(getsReturn(guest)).toBe(gets);

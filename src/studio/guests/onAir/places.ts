@@ -113,7 +113,10 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
         if (relay.subscribeStatus !== 'connected' && !source.visible)
           throw new Error('Show and reconnect this remote source before duplicating it.');
         const alias = createAliasSource({
-          ...{ existing: remoteSources, kind: 'remote', source, preserveTransform: true },
+          existing: remoteSources,
+          kind: 'remote',
+          source,
+          preserveTransform: true,
           frame: designFrameFor(orientation),
         });
         store.update((state) =>

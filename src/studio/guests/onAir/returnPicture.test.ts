@@ -23,7 +23,10 @@ test('a TAKE that comes while the media server is being waited for is what guest
   const ending = new AbortController();
   const published = publishReturnPicture(
     {
-      ...{ store, report: () => {}, addLog: () => {}, sound: { tapMaster: vi.fn() } },
+      store,
+      report: () => {},
+      addLog: () => {},
+      sound: { tapMaster: vi.fn() },
       program: {
         onAir: createStore({ composition: emptyComposition(store.getState()) }) as never,
         createReturnRenderer: ({ bus }) => {

@@ -27,7 +27,8 @@ const READS_PER_REPORT = 10;
 
 /** Half the show's rate in 720p, however large the show is: guests look at it beside their own camera. */
 export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, scale = 1) => {
-  const [long, short] = [1280 * scale, 720 * scale];
+  const long = 1280 * scale;
+  const short = 720 * scale;
   const isPortrait = quality.orientation === 'portrait';
   return {
     width: isPortrait ? short : long,
@@ -99,12 +100,17 @@ export const publishReturnPicture = async (
   let applied = preference();
   const publication = await publishWhip(
     {
-      ...{ whipUrl: url, authorization, iceServers, video: { maxBitrateKbps: kbps } },
+      whipUrl: url,
+      authorization,
+      iceServers,
+      video: { maxBitrateKbps: kbps },
       ...(tap && { audio: { sampleRate: 48_000, channels: 2, bitrateKbps: soundKbps } }),
     },
     {
-      ...{ stream: new MediaStream([renderer.track, ...(tap ? [tap.track] : [])]), signal },
-      ...{ preferHardwareH264: true, tuneAnswerOpus: tap !== undefined },
+      stream: new MediaStream([renderer.track, ...(tap ? [tap.track] : [])]),
+      signal,
+      preferHardwareH264: true,
+      tuneAnswerOpus: tap !== undefined,
       degradationPreference: applied,
       onConnectionStateChange: loseWith(lost, signal),
     },

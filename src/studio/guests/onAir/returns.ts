@@ -93,12 +93,16 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const { url: whipUrl, ...access } = targetAt(trimmedText(feedOf(relay).whipUrl), relay);
     const publication = await publishWhip(
       {
-        ...{ whipUrl, ...access, audio: { sampleRate: 48_000, channels: 2, bitrateKbps: SOUND_KBPS } },
+        whipUrl,
+        ...access,
+        audio: { sampleRate: 48_000, channels: 2, bitrateKbps: SOUND_KBPS },
         ...(half && { video: { maxBitrateKbps: half.kbps } }),
       },
       {
         stream: new MediaStream(half ? [tap.track, half.renderer.track] : [tap.track]),
-        ...{ signal, tuneAnswerOpus: true, allowAudioOnly: true },
+        signal,
+        tuneAnswerOpus: true,
+        allowAudioOnly: true,
         onConnectionStateChange: loseWith(lost, signal),
       },
     );

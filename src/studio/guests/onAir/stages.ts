@@ -90,18 +90,17 @@ export const createStages = (given: Given) => {
     if (!before) addLog(`[remote] requesting ${stage} tally for ${nameOf(relay)}.`);
     try {
       const answer = await ask('setContributionTally', {
-        ...{ productionId, contributionId },
+        productionId,
+        contributionId,
         tallyState: tallyForStage(stage),
       });
       const decided: Partial<GuestRelay> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
       list.confirm(id, answer, {
         ...decided,
-        ...{
-          tallyStatus: 'idle',
-          tallyPendingStage: undefined,
-          tallyError: undefined,
-          tallyConfirmedAt: performance.now(),
-        },
+        tallyStatus: 'idle',
+        tallyPendingStage: undefined,
+        tallyError: undefined,
+        tallyConfirmedAt: performance.now(),
       });
       addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${nameOf(relay)}.`);
       return true;

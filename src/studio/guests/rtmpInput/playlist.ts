@@ -22,7 +22,8 @@ export const isPlaylist = (address: string): boolean => {
 /** Plays a live list, from near its end on, at the speed at which it was made. */
 export const playList = async ({ address, headers, onOpen, show, hear }: Given): Promise<void> => {
   const input = new Input({ formats: HLS_FORMATS, source: new UrlSource(address, { requestInit: { headers } }) });
-  const [pictures, sounds] = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
+  const pictures = await input.getPrimaryVideoTrack();
+  const sounds = await input.getPrimaryAudioTrack();
   const leading = pictures ?? sounds;
   if (!leading) throw new Error('This list names no picture and no sound.');
   onOpen();

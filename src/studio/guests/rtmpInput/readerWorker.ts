@@ -33,7 +33,8 @@ const onDecoderError = (kind: FlvPiece['kind']) => (error: DOMException) => {
 
 /** The ends of the two tracks. */
 const openTracks = ({ pictures, sounds }: ToReader) => {
-  const [pictureWriter, soundWriter] = [pictures.getWriter(), sounds.getWriter()];
+  const pictureWriter = pictures.getWriter();
+  const soundWriter = sounds.getWriter();
   let hasPicture = false;
   return {
     show: (frame: VideoFrame) => {

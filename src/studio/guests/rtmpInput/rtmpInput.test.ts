@@ -9,17 +9,32 @@ afterEach(() => void vi.useRealTimers());
 const settle = () => vi.advanceTimersByTimeAsync(10);
 
 const answerOf = (streamId: string, streamKey: string, inputReady = false): RtmpInput => ({
-  ...{ id: `third-party-rtmp-${streamId}`, streamId, streamKey, keyVersion: 1, name: 'OBS RTMP 1', inputReady },
-  ...{ sourceType: 'external-rtmp', viewerLabel: '', ingestServerUrl: 'rtmp://media.test/live/' },
+  id: `third-party-rtmp-${streamId}`,
+  streamId,
+  streamKey,
+  keyVersion: 1,
+  name: 'OBS RTMP 1',
+  inputReady,
+  sourceType: 'external-rtmp',
+  viewerLabel: '',
+  ingestServerUrl: 'rtmp://media.test/live/',
   // No address, so that nothing is received here.
-  ...{ previewUrl: '', playbackUrl: '', whepPreviewUrl: '', authorization: null },
-  ...{ inputStatus: inputReady ? 'receiving' : 'waiting', status: inputReady ? 'receiving' : 'waiting' },
+  previewUrl: '',
+  playbackUrl: '',
+  whepPreviewUrl: '',
+  authorization: null,
+  inputStatus: inputReady ? 'receiving' : 'waiting',
+  status: inputReady ? 'receiving' : 'waiting',
 });
 
 /** A Studio whose service has one input at most. */
 const openStudio = async (kept: KeptRtmpInput | null = null) => {
   const service = {
-    ...{ key: 'key-1', streams: 0, isReceiving: false, losesAnswers: false, ended: [] as unknown[] },
+    key: 'key-1',
+    streams: 0,
+    isReceiving: false,
+    losesAnswers: false,
+    ended: [] as unknown[],
     /** Says only what it was asked for. */
     isTerse: false,
     kept,
@@ -52,7 +67,7 @@ const openStudio = async (kept: KeptRtmpInput | null = null) => {
     endOwnedStream: async ({ streamId }: { streamId?: string }) => {
       if (service.refusal) return { ok: false as const, ...service.refusal };
       service.ended.push(streamId);
-      return { ok: true as const, ...{ status: 200, streamId: '', ended: true, alreadyEnded: false, raw: {} } };
+      return { ok: true as const, status: 200, streamId: '', ended: true, alreadyEnded: false, raw: {} };
     },
   };
   const studio = createTestProduction({ media, stream });

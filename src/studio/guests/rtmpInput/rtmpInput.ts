@@ -25,7 +25,9 @@ type Given = {
 
 /** What an answer leaves out is as it was. */
 const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: RtmpInput): Partial<RtmpInput> => ({
-  ...{ streamId, streamKey, keyVersion },
+  streamId,
+  streamKey,
+  keyVersion,
   ...(ingestServerUrl && { ingestServerUrl }),
 });
 /**
@@ -34,7 +36,9 @@ const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: Rtm
  */
 const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, ...more }: RtmpInput) => ({
   ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization }),
-  ...{ inputReady: more.inputReady, inputStatus: more.inputStatus, status: more.status },
+  inputReady: more.inputReady,
+  inputStatus: more.inputStatus,
+  status: more.status,
 });
 
 type Calls = Required<NonNullable<VarNeloBridge['media']>>;
@@ -221,7 +225,8 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     refreshWithAccount: async (): Promise<void> => {
       await takenOver;
       const isUpdated = await check();
-      const [updated, unavailable] = [isUpdated === true ? 1 : 0, isUpdated === false ? 1 : 0];
+      const updated = isUpdated === true ? 1 : 0;
+      const unavailable = isUpdated === false ? 1 : 0;
       addLog(`[refresh] OBS inputs checked (${updated} updated, ${unavailable} unavailable); Stream Keys preserved`);
     },
     actions: {

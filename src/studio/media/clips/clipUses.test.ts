@@ -5,7 +5,15 @@ import { type ClipUse, listClipUses, mediaVisibilityMode, withNextMode } from '.
 import { cueOf } from './cues';
 
 const clip = (more: Partial<MediaSource> = {}): MediaSource => ({
-  ...{ id: 'clip', name: 'Clip', kind: 'video', visible: true, enabled: true, x: 0, y: 0, w: 960, h: 540 },
+  id: 'clip',
+  name: 'Clip',
+  kind: 'video',
+  visible: true,
+  enabled: true,
+  x: 0,
+  y: 0,
+  w: 960,
+  h: 540,
   ...more,
 });
 const settings = (more: Partial<MediaPlaybackSettings>) => normalizeMediaPlaybackSettings(more);

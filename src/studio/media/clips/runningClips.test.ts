@@ -18,7 +18,16 @@ afterEach(() => void vi.unstubAllGlobals());
 type Opened = Parameters<typeof createClipPlayer>[0];
 
 const clip = (id: string, settings = {}): MediaSource => ({
-  ...{ id, name: id, kind: 'video', filePath: `/${id}.mp4`, visible: true, enabled: true, x: 0, y: 0, w: 960, h: 540 },
+  id,
+  name: id,
+  kind: 'video',
+  filePath: `/${id}.mp4`,
+  visible: true,
+  enabled: true,
+  x: 0,
+  y: 0,
+  w: 960,
+  h: 540,
   settings: normalizeMediaPlaybackSettings({ startSec: 2, ...settings }),
   metadata: normalizeMediaMetadata({ durationSec: 60, width: 16, height: 9, hasVideo: true, hasAudio: true }),
 });
@@ -30,7 +39,10 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
   const edit = () => cloneComposition(store.getState());
   const transition = { number: 0, kind: 'fade', startedAtMs: 0, durationMs: 0 } as const;
   const onAir = createStore<OnAir>({
-    ...{ composition: { ...edit(), mediaSources: onVero }, sceneId: '', outgoing: [], transition },
+    composition: { ...edit(), mediaSources: onVero },
+    sceneId: '',
+    outgoing: [],
+    transition,
   });
   const told: string[] = [];
   const opened = new Map<string, Opened>();

@@ -129,7 +129,12 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
     >
       {!source?.missing && (
         <MediaPreview
-          {...{ media, filePath, kind, durationSec, playheadSec, startSec }}
+          media={media}
+          filePath={filePath}
+          kind={kind}
+          durationSec={durationSec}
+          playheadSec={playheadSec}
+          startSec={startSec}
           onLoaded={(file) => setPreviewed({ ...file, filePath })}
           onTime={setPlayhead}
           onError={() => setError(NOT_OPENED)}
@@ -152,7 +157,11 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
       </div>
 
       <MediaTrim
-        {...{ filePath, kind, settings, durationSec, playheadSec }}
+        filePath={filePath}
+        kind={kind}
+        settings={settings}
+        durationSec={durationSec}
+        playheadSec={playheadSec}
         endSec={draft.endSec}
         onTrim={trim}
         onScrub={scrub}

@@ -24,7 +24,10 @@ export const MediaTrim = ({ settings, endSec, onTrim, onScrub, onLoop, ...file }
   return (
     <section className="media-dialog__trim" aria-label="Trim">
       <MediaFilmstrip
-        {...{ filePath, durationSec, startSec, playheadSec }}
+        filePath={filePath}
+        durationSec={durationSec}
+        startSec={startSec}
+        playheadSec={playheadSec}
         endSec={endSec}
         hasFrames={kind === 'video'}
         onTrim={onTrim}

@@ -157,7 +157,8 @@ export const createClipPlayer = (given: Given) => {
   const leaveLine = () => {
     line?.end();
     line = undefined;
-    const [atSec, goesOn] = [positionSec(), isRunning || isStarting];
+    const atSec = positionSec();
+    const goesOn = isRunning || isStarting;
     rest(atSec);
     isStarting = false;
     for (const deck of [playing, waiting]) deck?.close();

@@ -23,10 +23,8 @@ const isCutOff = async (input: Input, tracks: InputTrack[], durationSec: number)
 };
 
 const inspect = async (input: Input, kind: MediaKind): Promise<Inspection> => {
-  const [video, audio] = [
-    kind === 'video' ? await input.getPrimaryVideoTrack() : null,
-    await input.getPrimaryAudioTrack(),
-  ];
+  const video = kind === 'video' ? await input.getPrimaryVideoTrack() : null;
+  const audio = await input.getPrimaryAudioTrack();
   if (!video && (kind === 'video' || !audio)) return { found: audio ? 'no-picture' : 'incomplete' };
   const tracks = [video, audio].filter((track) => track !== null);
   for (const track of tracks) if (!(await track.canDecode())) return { found: 'undecodable' };

@@ -13,7 +13,8 @@ export const normalizeVersion = (given: unknown): string | undefined => parseVer
 
 /** False when one of them is no version. */
 export const isVersionOlder = (one: unknown, other: unknown): boolean => {
-  const [left, right] = [parseVersionParts(one), parseVersionParts(other)];
+  const left = parseVersionParts(one);
+  const right = parseVersionParts(other);
   if (!left || !right) return false;
   const differing = left.findIndex((part, index) => part !== right[index]);
   return differing >= 0 && (left[differing] ?? 0) < (right[differing] ?? 0);

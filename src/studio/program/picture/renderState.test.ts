@@ -29,7 +29,10 @@ test('on the stage of a webinar people stand in frames, and shared screens do no
   const relays = [{ id: 'ana' }, slides, { id: 'ben', contributorVideoMuted: true }];
   const framed = (nameOnly: boolean) => {
     const scenes = createSceneDescriber({
-      ...{ size: { width: 1920, height: 1080 }, chat: [], hasTileFrames: nameOnly, tokenOf: () => undefined },
+      size: { width: 1920, height: 1080 },
+      chat: [],
+      hasTileFrames: nameOnly,
+      tokenOf: () => undefined,
       guests: guestLooksOf(relays, { nameOnly, showNames: false }),
     });
     scenes.describe(composition);

@@ -22,12 +22,18 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
   const warning = useWarning();
   const rename = () =>
     onAskName({
-      ...{ title: 'Rename project', label: 'Project name', accept: 'Rename', name: project.manifest.name },
+      title: 'Rename project',
+      label: 'Project name',
+      accept: 'Rename',
+      name: project.manifest.name,
       onName: renameProject,
     });
   const save = () =>
     onAskName({
-      ...{ title: 'Save workspace', label: 'Preset name', accept: 'Save preset', hint: warning },
+      title: 'Save workspace',
+      label: 'Preset name',
+      accept: 'Save preset',
+      hint: warning,
       onName: (typed) => savePreset(typed),
     });
   return (
@@ -74,7 +80,10 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
     });
   const rename = ({ id, name }: PresetEntry) =>
     onAskName({
-      ...{ title: 'Rename preset', label: 'Preset name', accept: 'Rename', name },
+      title: 'Rename preset',
+      label: 'Preset name',
+      accept: 'Rename',
+      name,
       onName: (typed) => actions.renamePreset(id, typed),
     });
 

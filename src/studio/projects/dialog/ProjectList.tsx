@@ -12,7 +12,9 @@ export const ProjectKeys = ({ onAskName }: { onAskName: (question: NameQuestion)
   const { createProject } = useProjects().actions;
   const create = () =>
     onAskName({
-      ...{ title: 'New project', label: 'Project name', accept: 'Create project' },
+      title: 'New project',
+      label: 'Project name',
+      accept: 'Create project',
       hint: 'It begins empty, and your canvas stays as it is. "Save workspace" then puts the canvas into it.',
       onName: createProject,
     });

@@ -29,10 +29,32 @@ import { isBox, membersLike, restoreBox } from '../../runtime';
 
 /** What a layer may have, whatever it shows, each with a value of its type. */
 const LAYER = {
-  ...{ name: '', x: 0, y: 0, w: 0, h: 0, rotation: 0, visible: true, enabled: true, locked: true, mediaOwnerId: '' },
-  ...{ captureKind: '', desktopSourceName: '', desktopSourceIdHint: '', native: true, fillFrame: true },
-  ...{ awaitingCaptureShape: true, stageHidden: true, audioChannel: '', relayId: '', assetPath: '', url: '' },
-  ...{ width: 0, height: 0, videoWidth: 0, videoHeight: 0, videoAspectRatio: '' },
+  name: '',
+  x: 0,
+  y: 0,
+  w: 0,
+  h: 0,
+  rotation: 0,
+  visible: true,
+  enabled: true,
+  locked: true,
+  mediaOwnerId: '',
+  captureKind: '',
+  desktopSourceName: '',
+  desktopSourceIdHint: '',
+  native: true,
+  fillFrame: true,
+  awaitingCaptureShape: true,
+  stageHidden: true,
+  audioChannel: '',
+  relayId: '',
+  assetPath: '',
+  url: '',
+  width: 0,
+  height: 0,
+  videoWidth: 0,
+  videoHeight: 0,
+  videoAspectRatio: '',
 };
 const USUAL_BOX = { x: 0, y: 0, w: 320, h: 180 };
 
@@ -41,7 +63,8 @@ const listed = <Source extends CanvasSource>(saved: unknown, usualBox = USUAL_BO
   listOf(saved)
     .filter((entry): entry is UnknownRecord => isRecord(entry) && isText(entry.id))
     .map(({ crop, ...entry }) => ({
-      ...{ name: '', ...membersLike(LAYER, entry) },
+      name: '',
+      ...membersLike(LAYER, entry),
       ...restoreBox({ ...entry, crop }, usualBox),
     })) as unknown as (Source & UnknownRecord)[];
 

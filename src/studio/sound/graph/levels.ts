@@ -62,7 +62,8 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
       const needles = meters.get(channel)?.needles;
       if (!needles) return SILENT;
       if (side !== undefined) return move(needles[side === 0 ? 0 : 1]);
-      const [left, right] = [move(needles[0]), move(needles[1])];
+      const left = move(needles[0]);
+      const right = move(needles[1]);
       return left.level >= right.level ? left : right;
     },
     /** What comes in, before the fader: the root mean square, 0 for mere noise. */

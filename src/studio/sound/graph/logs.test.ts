@@ -7,7 +7,10 @@ import { createSourceLog } from './sourceLog';
 
 const inputOf = (id: string, label: string, requested = 'usb-1') => {
   const track = {
-    ...{ id, label, readyState: 'live', getConstraints: () => ({ deviceId: { exact: requested } }) },
+    id,
+    label,
+    readyState: 'live',
+    getConstraints: () => ({ deviceId: { exact: requested } }),
     getSettings: () => ({ deviceId: 'usb-1' }),
   };
   return { id, track } as unknown as SoundInput;
@@ -41,16 +44,14 @@ test('a sound that would reach the mix twice is told once', () => {
   const lines: string[] = [];
   const log = createMixLog((line) => lines.push(line), 'all');
   const route = (id: string, input: SoundInput, sends = [MASTER_BUS]): BroadcastRoute => ({
-    ...{
-      id,
-      type: 'microphone',
-      input,
-      mono: false,
-      sends,
-      isHeldBack: false,
-      isInPreview: false,
-      isBesideFader: false,
-    },
+    id,
+    type: 'microphone',
+    input,
+    mono: false,
+    sends,
+    isHeldBack: false,
+    isInPreview: false,
+    isBesideFader: false,
   });
   const twice = inputOf('same-track', 'Mixer');
   const routes = [route('Mic', twice), route('Desk', twice), route('Held', inputOf('other', ''), [])];

@@ -68,7 +68,8 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
     if (isSame(before, channel)) return;
     faders.set(name, channel);
     const { actual, level } = measure();
-    const [gain, meter] = [actual.toFixed(3), level.toFixed(3)];
+    const gain = actual.toFixed(3);
+    const meter = level.toFixed(3);
     const measured =
       name === MASTER_CHANNEL
         ? `actualMasterGainNodeValue=${gain} postMasterMeter=${meter} lastGainWriter=user`
@@ -126,7 +127,8 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
 
     fader: (name: string, fader: Fader) => {
       const { channel } = fader;
-      const [before, last] = [faders.get(name), moving.get(name)];
+      const before = faders.get(name);
+      const last = moving.get(name);
       if (isSame(last?.channel ?? before, channel)) return;
       clearTimeout(last?.rests);
       // A mute counts at once, however short it was.

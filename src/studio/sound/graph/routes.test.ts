@@ -13,8 +13,14 @@ import type { Audience, SoundInput } from './soundInputs';
 const open = { gain: 75, muted: false };
 const phone = (id: string, more: Partial<GuestRelay> = {}): RelayRecord =>
   ({
-    ...{ id, name: id, contributionId: id, sourceType: 'mobile-device', status: 'vero', stage: 'hidden' },
-    ...{ admissionStatus: 'approved', ...more },
+    id,
+    name: id,
+    contributionId: id,
+    sourceType: 'mobile-device',
+    status: 'vero',
+    stage: 'hidden',
+    admissionStatus: 'approved',
+    ...more,
   }) as RelayRecord;
 
 /** A Studio with a microphone and these guests: who hears each channel. */

@@ -9,8 +9,11 @@ import { type CellState, groupCellState } from '../routing/cellStates';
 import { useMixerGuests } from './mixerGuests';
 
 const HEARS: Record<CellState, string> = {
-  ...{ on: 'hears it', some: 'some hear it', off: 'does not hear it' },
-  ...{ none: 'does not hear it', own: 'does not hear it' },
+  on: 'hears it',
+  some: 'some hear it',
+  off: 'does not hear it',
+  none: 'does not hear it',
+  own: 'does not hear it',
 };
 
 type ToggleProps = { title: string; text: string; color: string; state: CellState; onToggle: () => void };

@@ -114,7 +114,9 @@ const GroupMenu = ({ group, onRename }: { group: GuestGroup; onRename: () => voi
   const free = freeGroupColours(useGuestGroupState(), id);
   const colours = GUEST_GROUP_COLOURS.map((key) => ({
     label: free.includes(key) ? key : `${key} - used by another group`,
-    ...{ isOneOfSeveral: true, isChecked: key === colorKey, isDisabled: !free.includes(key) },
+    isOneOfSeveral: true,
+    isChecked: key === colorKey,
+    isDisabled: !free.includes(key),
     onSelect: () => void guestGroups.setGroupColor(id, key),
   }));
   const entries: MenuEntry[] = [

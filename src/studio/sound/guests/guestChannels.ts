@@ -7,11 +7,13 @@ import { guestAudioChannelName } from './relayChannels';
 
 /** It comes at the pace of an output of this computer, and the mix has another. Only who answers it gets it at once. */
 const receivedInput = (track: MediaStreamTrack, stop: () => void): SoundInput => {
-  const [steady, direct] = [deviceInput(track), trackInput(track)];
+  const steady = deviceInput(track);
+  const direct = trackInput(track);
   return {
     ...steady,
     plugInto: (socket) => {
-      const [plugged, quick] = [steady.plugInto(socket), direct.plugInto(socket)];
+      const plugged = steady.plugInto(socket);
+      const quick = direct.plugInto(socket);
       const unplug = () => {
         plugged.unplug();
         quick.unplug();
@@ -33,7 +35,8 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
   return {
     /** A guest who comes back with another track keeps their fader and their mute. */
     injectGuestTrack: (guestId: string, stream: MediaStream, label?: string): void => {
-      const [name, [track]] = [guestChannelId(guestId), stream.getAudioTracks()];
+      const name = guestChannelId(guestId);
+      const [track] = stream.getAudioTracks();
       // Whoever has gone needs no channel for their silence.
       if (track) addGuestChannel(guestId, label);
       channels.update(name, { connected: track !== undefined });

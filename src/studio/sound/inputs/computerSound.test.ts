@@ -14,8 +14,13 @@ afterEach(() => void vi.useRealTimers());
 const openDesk = (more: Partial<Desk> = {}) => {
   const store = createStore(createDefaultStudioState(null));
   return {
-    ...{ store, channels: createChannelBook(store), inputs: createSoundInputs(), notices: createNotices(store) },
-    ...{ addLog: () => {}, ended: new AbortController().signal, ...more },
+    store,
+    channels: createChannelBook(store),
+    inputs: createSoundInputs(),
+    notices: createNotices(store),
+    addLog: () => {},
+    ended: new AbortController().signal,
+    ...more,
   } as unknown as Desk;
 };
 

@@ -14,10 +14,15 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const daw = (id: string, trackName: string, more: Partial<DawInstance> = {}): DawInstance => ({
-  ...{ id, trackName, hostProcessName: 'Little DAW', sampleRate: 48_000, state: 'playing' },
+  id,
+  trackName,
+  hostProcessName: 'Little DAW',
+  sampleRate: 48_000,
+  state: 'playing',
   ...more,
 });
-const [KEYS, BASS] = [daw('1', 'Keys'), daw('2', 'Bass')];
+const KEYS = daw('1', 'Keys');
+const BASS = daw('2', 'Bass');
 
 /** A window of the Studio, and the DAWs that run beside it. */
 const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
@@ -72,7 +77,12 @@ const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
   await actions.refreshDawInstances();
   await settle();
   return {
-    ...{ actions, run, settle, answering, store, desk },
+    actions,
+    run,
+    settle,
+    answering,
+    store,
+    desk,
     channels: () => store.getState().channels,
     heard: () => [...sounding.keys()].sort(),
     label: (name: string) => describeDawChannel(name, store.getState().channels, instances.getState()).label,

@@ -173,7 +173,8 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
         return true;
       },
       failed: (error) => {
-        const [text, title] = [describeAudioInputError(error), 'Could not add audio input'];
+        const text = describeAudioInputError(error);
+        const title = 'Could not add audio input';
         if (text === NO_TRACK) addLog('[audio] the selected input produced no audio track.');
         else addLog(`[audio] failed to add input ${quoted}: ${text} (${readFailure(error).name || 'error'})`);
         notices.showNoticeModal({ title, text: text === NO_TRACK ? `${text} Pick a different device.` : text });

@@ -5,8 +5,22 @@ import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel, UNITY_FAD
 import { loadChannelsWithDefaults, restingChannelsOf, withoutForgottenGuests } from './storedChannels';
 
 const CHANNEL = {
-  ...{ gain: 0, muted: true, monitoring: true, mono: true, soloed: true, listen: true, type: '', sourceId: '' },
-  ...{ label: '', connected: true, removable: true, ownership: '', createdAt: 0, taper: 0, dawHint: {}, error: '' },
+  gain: 0,
+  muted: true,
+  monitoring: true,
+  mono: true,
+  soloed: true,
+  listen: true,
+  type: '',
+  sourceId: '',
+  label: '',
+  connected: true,
+  removable: true,
+  ownership: '',
+  createdAt: 0,
+  taper: 0,
+  dawHint: {},
+  error: '',
   onAirWithoutTalkback: true,
 };
 

@@ -9,7 +9,10 @@ const monitorWith = (faults: Partial<MonitorElement> = {}) => {
   const elements: (MonitorElement & { sink: string; isPlaying: boolean })[] = [];
   const createElement = (): MonitorElement => {
     const element = {
-      ...{ sink: '', isPlaying: false, onerror: null, srcObject: null },
+      sink: '',
+      isPlaying: false,
+      onerror: null,
+      srcObject: null,
       pause: () => {
         element.isPlaying = false;
       },

@@ -43,7 +43,8 @@ const listen = ({ rate, ppm = 0, seconds, lateMs = [0, 0], stallMs = [0, 0], ...
   const tone = new Float32Array(Math.ceil((seconds * RATE) / BURST) * BURST);
   const delaysMs: number[] = [];
   const isWithin = (ms: number, [from, length]: [number, number]) => ms >= from && ms < from + length;
-  let [made, heard] = [0, 0];
+  let made = 0;
+  let heard = 0;
 
   for (let frame = 0; frame < tone.length; frame += BURST) {
     const ms = frame / 48;

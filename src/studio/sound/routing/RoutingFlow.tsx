@@ -32,7 +32,8 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
   const wires = inputs.flatMap((input, from) =>
     listeners.flatMap(({ bus, color }, to) => {
       if (!reaches(input, bus)) return [];
-      const [startY, endY] = [from * SOURCE_PITCH + SOURCE_MIDDLE, to * LISTENER_PITCH + LISTENER_MIDDLE];
+      const startY = from * SOURCE_PITCH + SOURCE_MIDDLE;
+      const endY = to * LISTENER_PITCH + LISTENER_MIDDLE;
       const path = `M0 ${startY} C500 ${startY} 500 ${endY} 1000 ${endY}`;
       const isOn = isStrong(input, bus);
       const colour = bus === MASTER_BUS ? 'var(--on)' : color;

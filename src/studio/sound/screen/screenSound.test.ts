@@ -18,11 +18,18 @@ test('three windows feed one channel, which then rests until something changes',
   const store = createStore({ ...createDefaultStudioState(null), screenShares });
   const transition = { number: 1, kind: 'cut', startedAtMs: 0, durationMs: 0 } as const;
   const onAir = createStore<OnAir>({
-    ...{ composition: cloneComposition(store.getState()), sceneId: '', outgoing: [], transition },
+    composition: cloneComposition(store.getState()),
+    sceneId: '',
+    outgoing: [],
+    transition,
   });
   const desk = {
-    ...{ store, channels: createChannelBook(store), inputs: createSoundInputs(), notices: createNotices(store) },
-    ...{ addLog: () => {}, ended: new AbortController().signal },
+    store,
+    channels: createChannelBook(store),
+    inputs: createSoundInputs(),
+    notices: createNotices(store),
+    addLog: () => {},
+    ended: new AbortController().signal,
   } as unknown as Desk;
   let opened = 0;
   const reconcile = vi.fn();

@@ -40,7 +40,9 @@ export const MicrophoneRecovery = () => {
     setOpening(false);
   };
   const picks = microphones.map(({ deviceId, label }) => ({
-    ...{ id: deviceId, icon: Mic, name: label || 'Microphone' },
+    id: deviceId,
+    icon: Mic,
+    name: label || 'Microphone',
     more: deviceId === selected ? 'Selected' : 'Available',
   }));
   const isListed = microphones.some(({ deviceId }) => deviceId === choice);

@@ -14,7 +14,11 @@ test.each(['editWebOverlay', 'editMediaSource', 'openSourceFilters'] as const)(
   (open) => {
     const { store, actions: canvas } = canvasWith();
     const dialogs = createSourceDialogs({
-      ...{ store, canvas, bridge: {}, notices: createNotices(store), levelOf: () => 0 },
+      store,
+      canvas,
+      bridge: {},
+      notices: createNotices(store),
+      levelOf: () => 0,
       webOverlays: { isOnVero: () => false, actions: { reloadWebSource: () => {} } },
       storage: { getItem: () => null } as unknown as Storage,
     });

@@ -74,7 +74,9 @@ export const FilterParamControl = ({ param, value, onChange, onSlide, onPickFile
           </span>
           <Slider
             hasReadout
-            {...{ label, min, max }}
+            label={label}
+            min={min}
+            max={max}
             value={Number(value)}
             format={(number) => `${number}${unit}`}
             restsAt={param.default}

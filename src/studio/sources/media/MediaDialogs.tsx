@@ -28,7 +28,9 @@ export const MediaLibrary = ({ kind }: { kind: MediaKind }) => {
       forgetFile={forgetMediaFile}
       onPick={({ filePath, settings, crop, box }) =>
         setUpMedia({
-          ...{ kind, filePath, settings },
+          kind,
+          filePath,
+          settings,
           crop: isBox(crop) ? crop : undefined,
           // A sound has been given a place without a size.
           box: isBox(box) && box.w > 0 ? box : undefined,

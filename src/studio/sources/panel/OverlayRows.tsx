@@ -29,7 +29,8 @@ export const OverlayRows = ({ overlays, selected, onSelect, onDelete }: OverlayR
   return (
     <ul aria-label="Overlays">
       {overlays.map((key) => {
-        const [name, isVisible] = [OVERLAY_NAMES[key], isBuiltInShown({ sources }, key)];
+        const name = OVERLAY_NAMES[key];
+        const isVisible = isBuiltInShown({ sources }, key);
         const isOnVero = isBuiltInShown(vero, key);
         return (
           <Row

@@ -18,8 +18,12 @@ type WebOverlayDialogProps = {
 };
 
 const EMPTY: WebOverlayDraft = {
-  ...{ url: '', width: 1920, height: 1080, refreshSeconds: 0 },
-  ...{ reloadOnSceneActivation: false, interactive: false },
+  url: '',
+  width: 1920,
+  height: 1080,
+  refreshSeconds: 0,
+  reloadOnSceneActivation: false,
+  interactive: false,
 };
 
 const valuesOf = (source: WebSource): WebOverlayDraft => ({

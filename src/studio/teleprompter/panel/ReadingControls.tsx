@@ -32,7 +32,16 @@ const SliderPod = ({ icon, label, setting, step, sliderLabel, note }: SliderPodP
   const set = (next: number) => setSettings({ [setting]: next });
   const { buttonProps, popover } = usePopover(label, () => (
     <>
-      <Slider label={sliderLabel} {...{ min, max, step, value }} hasReadout onSlide={set} onChange={set} />
+      <Slider
+        label={sliderLabel}
+        min={min}
+        max={max}
+        step={step}
+        value={value}
+        hasReadout
+        onSlide={set}
+        onChange={set}
+      />
       <p className="note">{note}</p>
     </>
   ));

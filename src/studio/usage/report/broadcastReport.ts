@@ -14,8 +14,14 @@ const FILTERS = ['backgroundBlur', 'chromaKey', 'colorCorrection', 'sharpen', 'l
 const OVERLAYS = { chatBox: 'chatBox', alertBox: 'alertBox', logo: 'logoOverlay' } as const;
 
 const ADDED_TO: Partial<Record<SourceKind, Feature>> = {
-  ...{ camera: 'cameras', screenShare: 'screenShares', gameCapture: 'screenShares', image: 'images' },
-  ...{ video: 'videos', audio: 'audioFiles', webOverlay: 'webOverlays', text: 'texts' },
+  camera: 'cameras',
+  screenShare: 'screenShares',
+  gameCapture: 'screenShares',
+  image: 'images',
+  video: 'videos',
+  audio: 'audioFiles',
+  webOverlay: 'webOverlays',
+  text: 'texts',
 };
 
 /** Sums by name; a name that was never added to is 0. */
@@ -33,7 +39,10 @@ type Sample = { at: number; program: ProgramUsage; state: StudioState; sound: Re
 
 /** What one stream has shown and how the operator worked meanwhile. Sampled once a second. */
 export const createBroadcastReport = (quality: StudioState['quality'], hasLoadedPreset: boolean) => {
-  const [times, counts, most, hotkeys] = [createSums(), createSums(), createSums(), createSums()];
+  const times = createSums();
+  const counts = createSums();
+  const most = createSums();
+  const hotkeys = createSums();
   const guests = new Set<string>();
   const platforms = new Set<string>();
   let isPresetLoaded = hasLoadedPreset;
@@ -131,8 +140,11 @@ export const createBroadcastReport = (quality: StudioState['quality'], hasLoaded
       restarted: counts.of('vero.restarted'),
     },
     quality: {
-      ...{ resolution: quality.resolution, fps: quality.fps, videoBitrate: quality.videoBitrate },
-      ...{ encoder: quality.encoder, orientation: quality.orientation },
+      resolution: quality.resolution,
+      fps: quality.fps,
+      videoBitrate: quality.videoBitrate,
+      encoder: quality.encoder,
+      orientation: quality.orientation,
     },
     comments: { sent: counts.of('comment.sent') },
     hotkeys: Object.fromEntries(hotkeys.names().map((id) => [id, hotkeys.of(id)])),

@@ -57,8 +57,15 @@ export const toOverlayWheelEvent = (
 });
 
 const KEY_NAMES: Record<string, string> = {
-  ...{ ' ': 'Space', Spacebar: 'Space', Esc: 'Escape', Del: 'Delete', Control: 'Ctrl' },
-  ...{ ArrowUp: 'Up', ArrowDown: 'Down', ArrowLeft: 'Left', ArrowRight: 'Right' },
+  ' ': 'Space',
+  Spacebar: 'Space',
+  Esc: 'Escape',
+  Del: 'Delete',
+  Control: 'Ctrl',
+  ArrowUp: 'Up',
+  ArrowDown: 'Down',
+  ArrowLeft: 'Left',
+  ArrowRight: 'Right',
 };
 
 /** One keystroke. A key that writes is a character, too, unless it is part of a shortcut. */

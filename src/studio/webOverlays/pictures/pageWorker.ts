@@ -40,9 +40,13 @@ const showPicture = async (message: ArrayBuffer) => {
   if (copy.length !== part.w * part.h) copy = new Uint32Array(part.w * part.h);
   copyStraight(pixels, size.width, part, copy, isExact);
   const frame = new VideoFrame(copy, {
-    ...{ format: 'RGBA', codedWidth: part.w, codedHeight: part.h },
-    ...{ displayWidth: page.width, displayHeight: page.height },
-    ...{ timestamp: Math.round(now * 1000), duration: durationOfPart(part, size) },
+    format: 'RGBA',
+    codedWidth: part.w,
+    codedHeight: part.h,
+    displayWidth: page.width,
+    displayHeight: page.height,
+    timestamp: Math.round(now * 1000),
+    duration: durationOfPart(part, size),
   });
   await writer?.write(frame);
 };

@@ -2,7 +2,10 @@ import type { Box, Size } from '../../composition';
 
 /** The smallest box around everything that is not wholly transparent. */
 export const seenPart = (words: Uint32Array, { width, height }: Size): Box | undefined => {
-  let [left, right, top, bottom] = [width, -1, -1, -1];
+  let left = width;
+  let right = -1;
+  let top = -1;
+  let bottom = -1;
   for (let y = 0; y < height; y += 1) {
     const row = y * width;
     let first = 0;
@@ -24,7 +27,8 @@ const REMEMBERED_MS = 1000;
 
 const around = (one: Box | undefined, other: Box | undefined): Box | undefined => {
   if (!one || !other) return one ?? other;
-  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  const x = Math.min(one.x, other.x);
+  const y = Math.min(one.y, other.y);
   return { x, y, w: Math.max(one.x + one.w, other.x + other.w) - x, h: Math.max(one.y + one.h, other.y + other.h) - y };
 };
 
@@ -39,8 +43,10 @@ export const createSteadyPart = () => {
     }
     now = around(now, seen);
     const { x, y, w, h } = around(before, now) ?? { x: 0, y: 0, w: 1, h: 1 };
-    const [left, top] = [x - (x % GRID), y - (y % GRID)];
-    const [right, bottom] = [Math.ceil((x + w) / GRID) * GRID, Math.ceil((y + h) / GRID) * GRID];
+    const left = x - (x % GRID);
+    const top = y - (y % GRID);
+    const right = Math.ceil((x + w) / GRID) * GRID;
+    const bottom = Math.ceil((y + h) / GRID) * GRID;
     return { x: left, y: top, w: Math.min(width, right) - left, h: Math.min(height, bottom) - top };
   };
 };
@@ -66,7 +72,9 @@ export const copyStraight = (
         copy[to] = 0;
         continue;
       }
-      let [red, green, blue] = [(word >>> 16) & 255, (word >>> 8) & 255, word & 255];
+      let red = (word >>> 16) & 255;
+      let green = (word >>> 8) & 255;
+      let blue = word & 255;
       if (alpha < 255 && !isExact) {
         const strength = 255 / alpha;
         red = Math.min(255, Math.round(red * strength));

@@ -31,7 +31,12 @@ export type Talk = {
   lastComment: ChatItem | undefined;
 };
 const SILENCE: Talk = {
-  ...{ view: 'chat', messages: [], questions: [], reactionCounts: {}, floats: [], lastSeenId: null },
+  view: 'chat',
+  messages: [],
+  questions: [],
+  reactionCounts: {},
+  floats: [],
+  lastSeenId: null,
   lastComment: undefined,
 };
 

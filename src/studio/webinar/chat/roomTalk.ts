@@ -38,7 +38,9 @@ const ROOM_REACTIONS = {
 /** What the room has sent: the usual ones, also without a count, then others, the most frequent first. */
 export const roomReactionRows = (counts: Readonly<Record<string, number>>) => [
   ...Object.entries(ROOM_REACTIONS).map(([name, label]) => ({
-    ...{ name, label, emoji: roomReactionEmoji(name) },
+    name,
+    label,
+    emoji: roomReactionEmoji(name),
     count: counts[name] ?? 0,
   })),
   ...Object.entries(counts)

@@ -190,8 +190,10 @@ const search = (people: PeopleGroups, text: string): PeopleGroups => {
   const { raisedHands, attendees, waiting, blocked } = people;
   return {
     ...people,
-    ...{ raisedHands: among(raisedHands), attendees: among(attendees) },
-    ...{ waiting: among(waiting), blocked: among(blocked) },
+    raisedHands: among(raisedHands),
+    attendees: among(attendees),
+    waiting: among(waiting),
+    blocked: among(blocked),
   };
 };
 

@@ -10,7 +10,9 @@ export const useHost = () => {
   const { updateChannel } = useSound().actions;
   const { toggleHostCamera } = useWebinar().actions;
   return {
-    ...{ isMicOn, isCameraOn, toggleCamera: toggleHostCamera },
+    isMicOn,
+    isCameraOn,
+    toggleCamera: toggleHostCamera,
     micLabel: isMicOn ? 'Mute your microphone' : 'Unmute your microphone',
     cameraLabel: isCameraOn ? 'Turn off your camera' : 'Turn on your camera',
     toggleMic: () => updateChannel(MICROPHONE_CHANNEL, { muted: isMicOn }),

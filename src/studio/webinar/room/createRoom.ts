@@ -99,8 +99,13 @@ export const createRoom = (given: Given) => {
     // A link works for a day: that of yesterday's room would end in the middle of today's.
     if (hasLeft() || (wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
     await actions.createRemoteCameraSlot({
-      ...{ name: 'Webinar', role: 'guest', webinarRole: 'attendee', maxUses: MOST_GUESTS },
-      ...{ requireVarNeloAuth: false, allowBackstageChat: true, reserveSeats: false },
+      name: 'Webinar',
+      role: 'guest',
+      webinarRole: 'attendee',
+      maxUses: MOST_GUESTS,
+      requireVarNeloAuth: false,
+      allowBackstageChat: true,
+      reserveSeats: false,
     });
   };
   /** One opening, however often it is asked for. */

@@ -103,7 +103,8 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
   const [main, ...further] = screens.filter((id) => cast.some((item) => item.id === id));
   const stacked = before?.stacked.filter((id) => isThere(id) && id !== main) ?? [];
   const fresh: StagePlan = {
-    ...{ mode, orientation },
+    mode,
+    orientation,
     items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
     screens: [...new Set([...(before?.screens.filter(isThere) ?? []), ...screens])],
     stacked: [...new Set([...stacked, ...further])],
@@ -116,7 +117,8 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
   const tilesBefore = known && tilesOf(known);
 
   const isMoved = (item: StageItem): boolean => {
-    const [was, tile] = [tilesBefore?.get(item.id), tiles.get(item.id)];
+    const was = tilesBefore?.get(item.id);
+    const tile = tiles.get(item.id);
     const isAsBefore = was && tile && isSameBox(was, tile) && known?.items.includes(item);
     const isLeftToOperator = further.includes(item.id) && stacked.includes(item.id);
     return tile !== undefined && !isAsBefore && !isLeftToOperator;
@@ -134,7 +136,8 @@ export const arrangeStage = (given: StudioState, present: Present, wishes: Wishe
 
   const arranged = <Each extends Layer>(layers: Each[]): Each[] => {
     const changed = layers.map((layer) => {
-      const [tile, item] = [tiles.get(layer.id), moved.find(({ id }) => id === layer.id)];
+      const tile = tiles.get(layer.id);
+      const item = moved.find(({ id }) => id === layer.id);
       const wasFilled = tilesBefore?.get(layer.id)?.isCovered ?? false;
       const placed = tile && item ? inTile(layer, tile, item, wasFilled) : layer;
       return (placed.offStage ?? false) === !tile ? placed : { ...placed, offStage: !tile };

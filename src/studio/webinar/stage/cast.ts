@@ -87,11 +87,17 @@ export const castStage = (present: readonly StagePerson[], screens: readonly Sha
   const seen = spotlit.length > 0 ? spotlit : everyone;
 
   const cast = (mode: StageMode, items: readonly StageItem[], big?: StagePerson): Cast => ({
-    ...{ mode, items },
+    mode,
+    items,
     onStage: {
-      ...{ peopleCount: seen.length, everyoneCount: everyone.length, isScreenShared: screens.length > 0 },
-      ...{ bigPersonId: big?.id ?? null, mainSpeakerName: big && !big.isHost ? big.name : '' },
-      ...{ openCameras: open.length, galleryPages, galleryPage },
+      peopleCount: seen.length,
+      everyoneCount: everyone.length,
+      isScreenShared: screens.length > 0,
+      bigPersonId: big?.id ?? null,
+      mainSpeakerName: big && !big.isHost ? big.name : '',
+      openCameras: open.length,
+      galleryPages,
+      galleryPage,
     },
   });
 

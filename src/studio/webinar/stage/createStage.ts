@@ -20,8 +20,14 @@ const FIELDS = [
 ] as const;
 
 const EMPTY_STAGE: OnStage = {
-  ...{ peopleCount: 0, everyoneCount: 0, isScreenShared: false, bigPersonId: null, mainSpeakerName: '' },
-  ...{ openCameras: 0, galleryPages: 1, galleryPage: 0 },
+  peopleCount: 0,
+  everyoneCount: 0,
+  isScreenShared: false,
+  bigPersonId: null,
+  mainSpeakerName: '',
+  openCameras: 0,
+  galleryPages: 1,
+  galleryPage: 0,
 };
 
 /** Somebody of the audience comes onto the canvas for as long as the spotlight is on them. */

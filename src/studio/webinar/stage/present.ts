@@ -92,8 +92,11 @@ const guestsOf = (state: StudioState): Present => {
     if (item.kind === 'guest-screen') screens.push({ ...item, ownerId: relayId.replace(/:share$/, '') });
     else
       people.set(relayId, {
-        ...{ id: relayId, name: (relay?.guestName || relay?.name || name).trim(), isHost: false },
-        ...{ isCameraOn: !isCameraOff, isAttendee: relay !== undefined && !isSpeaker(relay) },
+        id: relayId,
+        name: (relay?.guestName || relay?.name || name).trim(),
+        isHost: false,
+        isCameraOn: !isCameraOff,
+        isAttendee: relay !== undefined && !isSpeaker(relay),
         // Somebody may be on the canvas more than once.
         items: [...(people.get(relayId)?.items ?? []), item],
       });

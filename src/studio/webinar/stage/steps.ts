@@ -6,7 +6,10 @@ const LISTS = ['cameraSources', 'remoteSources', 'screenShares'] as const;
 
 type Placed = SourceBox & { fillFrame?: boolean };
 const placeOf = ({ x, y, w, h, crop, fillFrame }: Placed): Placed => ({
-  ...{ x, y, w, h },
+  x,
+  y,
+  w,
+  h,
   ...(crop && { crop }),
   ...(fillFrame !== undefined && { fillFrame }),
 });

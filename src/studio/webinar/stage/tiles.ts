@@ -15,8 +15,10 @@ const NEARLY = 0.08;
 
 const isScreen = ({ kind }: StageItem): boolean => kind === 'screen' || kind === 'guest-screen';
 const rounded = ({ x, y, w, h }: Box): Box => ({
-  ...{ x: Math.round(x), y: Math.round(y) },
-  ...{ w: Math.round(w), h: Math.round(h) },
+  x: Math.round(x),
+  y: Math.round(y),
+  w: Math.round(w),
+  h: Math.round(h),
 });
 const covered = (box: Box): Tile => ({ ...rounded(box), isCovered: true });
 const fitted = (room: Box, shape: number): Tile =>
@@ -120,8 +122,10 @@ const inCorner = (screen: Tile, count: number, gap: number): Tile[] => {
 const uponScreen = (screen: Tile, shape: number, index: number): Tile => {
   const offset = Math.round(screen.w * 0.04) * index;
   const room = {
-    ...{ x: screen.x + screen.w / 4 + offset, y: screen.y + screen.h / 4 + offset },
-    ...{ w: screen.w / 2, h: screen.h / 2 },
+    x: screen.x + screen.w / 4 + offset,
+    y: screen.y + screen.h / 4 + offset,
+    w: screen.w / 2,
+    h: screen.h / 2,
   };
   const tile = fitted(room, shape);
   const held = (position: number, size: number, from: number, length: number) =>

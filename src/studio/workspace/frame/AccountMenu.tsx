@@ -34,7 +34,10 @@ const useMakerEntries = (): MenuEntry[] => {
   // No update is looked at during a show: it could only end it.
   const isBusy = useStudio(isAtWork);
   const updateEntry: MenuEntry = {
-    ...{ label: 'Updates', icon: Download, onSelect: actions.openUpdates, isDisabled: isBusy },
+    label: 'Updates',
+    icon: Download,
+    onSelect: actions.openUpdates,
+    isDisabled: isBusy,
     ...(isNew && { hint: 'New', hintText: 'A new version is available' }),
   };
   return [

@@ -40,7 +40,8 @@ export const StageTab = ({ bus }: { bus: Bus }) => {
 const formatOf = (bus: Bus, state: StudioState): string => {
   const { resolution, orientation, fps } = state.quality;
   const sides = resolution.split('x').map(Number);
-  const [long, short] = [Math.max(...sides), Math.min(...sides)];
+  const long = Math.max(...sides);
+  const short = Math.min(...sides);
   const size = orientation === 'portrait' ? `${short} × ${long}` : `${long} × ${short}`;
   return showsVero(bus, state) ? `${size} · ${fps} fps` : size;
 };

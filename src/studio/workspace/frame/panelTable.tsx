@@ -86,11 +86,9 @@ const inAnothersShow = (panels: DockPanelDescriptor[]): DockPanelDescriptor[] =>
       panel.id === 'program'
         ? {
             ...panel,
-            ...{
-              tab: <StageTab bus="preview" />,
-              toolbar: <StageLegend bus="preview" />,
-              content: <ContributorStage />,
-            },
+            tab: <StageTab bus="preview" />,
+            toolbar: <StageLegend bus="preview" />,
+            content: <ContributorStage />,
           }
         : panel,
     );

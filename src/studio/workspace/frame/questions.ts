@@ -95,7 +95,8 @@ const deletableGuestOf = (
   const isEncoder = findRtmpInput(relays)?.id === relayId;
   const isLast = !remoteSources.some((other) => other.relayId === relayId && other.id !== id);
   return {
-    ...{ name, undoable: false },
+    name,
+    undoable: false,
     alsoEnds:
       isLast &&
       (isEncoder

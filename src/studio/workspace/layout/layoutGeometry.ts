@@ -40,8 +40,10 @@ export const layoutStackRects = (tree: DockNode, within = WHOLE): StackRect[] =>
 };
 
 export const describeLayoutRegion = ({ x, y, width, height }: FloatingRect): string => {
-  const [left, right] = [x < 0.01, x + width > 0.99];
-  const [top, bottom] = [y < 0.01, y + height > 0.99];
+  const left = x < 0.01;
+  const right = x + width > 0.99;
+  const top = y < 0.01;
+  const bottom = y + height > 0.99;
   if (left && right) {
     if (top && bottom) return 'The whole workspace';
     return top ? 'Across the top' : 'Across the bottom';

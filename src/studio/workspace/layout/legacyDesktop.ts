@@ -82,7 +82,8 @@ export const legacyFloatingRect = (
 ): FloatingRect => {
   const [usualWidth, usualHeight] = USUAL_SIZES[panelId];
   const shownHeight = panelId === 'chat' && chatHeight !== undefined ? Math.max(120, chatHeight) : usualHeight;
-  const [width, height] = [finiteOr(entry.width, usualWidth), finiteOr(entry.height, shownHeight)];
+  const width = finiteOr(entry.width, usualWidth);
+  const height = finiteOr(entry.height, shownHeight);
   const areFractions = [width, height, finiteOr(entry.x, 0), finiteOr(entry.y, 0)].every((length) => length <= 1);
   if (areFractions)
     return normalizeFloatingRect({ x: finiteOr(entry.x, 0.1), y: finiteOr(entry.y, 0.1), width, height });
@@ -133,7 +134,9 @@ export const buildLegacyLayoutTree = (
       ])
     : stack('stage', ['preview', 'program']);
 
-  const [left, below, right] = [stacksIn('left'), stacksIn('center', 'bottom'), stacksIn('right')];
+  const left = stacksIn('left');
+  const below = stacksIn('center', 'bottom');
+  const right = stacksIn('right');
   const center = split('center', 'vertical', [
     [0.7, stage],
     ...below.map((node): [number, DockNode] => [0.3 / below.length, node]),

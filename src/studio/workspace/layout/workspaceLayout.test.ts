@@ -75,7 +75,8 @@ const shown = ({ state }: Workspace) => state.getState().layout;
 const presetNames = ({ state }: Workspace) => state.getState().userPresets.map(({ name }) => name);
 
 test('an arrangement comes back after a restart, and another account sees the default', async () => {
-  const [storage, service] = [createStorage(), createService()];
+  const storage = createStorage();
+  const service = createService();
   const workspace = await start({ storage, service });
   workspace.movePanel({ panelId: 'chat', toStackId: 'balanced-audio', edge: 'right' });
   workspace.resizeSplit('balanced-root', [1, 2, 1]);
@@ -91,7 +92,8 @@ test('an arrangement comes back after a restart, and another account sees the de
 });
 
 test('a preset saved while the service is down is there after a start with its older copy, and is sent then', async () => {
-  const [storage, service] = [createStorage(), createService()];
+  const storage = createStorage();
+  const service = createService();
   const first = await start({ storage, service });
   first.saveUserPreset('Morning show');
   await settle();
@@ -151,7 +153,8 @@ test('what was arranged under a clock that ran ahead can be arranged anew', asyn
 });
 
 test('a copy that was restored from an older one deletes nothing', async () => {
-  const [storage, service] = [createStorage(), createService()];
+  const storage = createStorage();
+  const service = createService();
   const workspace = await start({ storage, service });
   const before = { layout: { schemaVersion: 2, accounts: {} }, writtenAt: new Date(500).toISOString() };
   workspace.saveUserPreset('Mine');
@@ -177,7 +180,8 @@ test('each arrangement of displays keeps its layout', async () => {
     const bounds = { x, y: 0, width: 1920, height: 1080 };
     return { id, label: id, bounds, workArea: bounds, scaleFactor: 1, rotation: 0, internal: false, primary: x === 0 };
   };
-  const [one, two] = [[display('a', 0)], [display('a', 0), display('b', 1920)]];
+  const one = [display('a', 0)];
+  const two = [display('a', 0), display('b', 1920)];
   let plug = (_registry: StudioWindowRegistry): void => {};
   const windows = {
     listDisplays: async () => ({ ok: true, displays: one }) as const,
@@ -200,7 +204,8 @@ test('each arrangement of displays keeps its layout', async () => {
 });
 
 test('nothing is kept for nobody', async () => {
-  const [storage, service] = [createStorage(), createService()];
+  const storage = createStorage();
+  const service = createService();
   const workspace = await start({ userId: '', storage, service });
   workspace.removePanel('chat');
   workspace.saveUserPreset('Mine');

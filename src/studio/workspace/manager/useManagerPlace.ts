@@ -17,7 +17,8 @@ export const clampManagerPosition = ({ x, y }: Place, { width, height }: Size, p
 const readPlace = (): Place | undefined => {
   try {
     const stored = fieldsOf(JSON.parse(localStorage.getItem(KEY) ?? ''));
-    const [x, y] = [finiteOr(stored.x, undefined), finiteOr(stored.y, undefined)];
+    const x = finiteOr(stored.x, undefined);
+    const y = finiteOr(stored.y, undefined);
     return x === undefined || y === undefined ? undefined : { x, y };
   } catch {
     return undefined;

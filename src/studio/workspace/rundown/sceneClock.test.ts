@@ -20,7 +20,9 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   for (const name of ['a', 'b', 'c']) actions.createScene(name);
   const screenShares = [{ id: 'screen', name: 'Screen', x: 0, y: 0, w: 960, h: 540, visible: true }];
   const scenes = store.getState().scenes.map(({ composition, ...scene }) => ({
-    ...{ ...scene, id: scene.name, durationSec: 5 },
+    ...scene,
+    id: scene.name,
+    durationSec: 5,
     composition: { ...composition, screenShares },
   }));
   patch(store, { scenes, screenShares, activeScene: 'a', ...fields });

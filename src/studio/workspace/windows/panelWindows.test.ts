@@ -10,7 +10,8 @@ const display = (id: string, x: number) => {
   const bounds = { x, y: 0, width: 1920, height: 1080 };
   return { id, label: id, bounds, workArea: bounds, scaleFactor: 1, rotation: 0, internal: false, primary: x === 0 };
 };
-const [one, two] = [[display('a', 0)], [display('a', 0), display('b', 1920)]];
+const one = [display('a', 0)];
+const two = [display('a', 0), display('b', 1920)];
 
 test('a panel stays in its window while a display is gone, and leaves it when the operator docks it', async () => {
   vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });

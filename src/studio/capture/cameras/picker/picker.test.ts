@@ -25,7 +25,8 @@ test.each([
 });
 
 test('a preview that answers after it was closed is stopped, and never shown', async () => {
-  const [stop, show] = [vi.fn(), vi.fn()];
+  const stop = vi.fn();
+  const show = vi.fn();
   const mediaDevices = { getUserMedia: async () => ({ getTracks: () => [{ stop }] }) } as unknown as MediaDevices;
   await openCameraPreview(mediaDevices, 'table', show)();
   expect([stop.mock.calls.length, show.mock.calls.length]).toEqual([1, 0]);
