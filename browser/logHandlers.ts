@@ -1,5 +1,5 @@
+import { fileStamp } from '../bridge/media/recording';
 import { messageOf } from '../bridge/reading';
-import { fileStamp } from '../bridge/recording';
 import { redactLogLines } from '../host/logging/redaction';
 import type { Shared } from '../host/shared';
 import { download } from './downloads/download';

@@ -1,4 +1,4 @@
-import type { VeroMemory } from '../bridge/stream';
+import type { VeroMemory } from '../bridge/broadcast/stream';
 import type { OnAirKeeper, OnAirRecord } from '../host/streaming/onAirMemory';
 import { createTable } from './database';
 

@@ -1,4 +1,4 @@
-import type { StoredItem, StoredItemPlace } from '../bridge/pageStorage';
+import type { StoredItem, StoredItemPlace } from '../bridge/app/pageStorage';
 import { normalizeAxiosError } from '../host/api/failures';
 import type { Shared } from '../host/shared';
 import { createTable, type Table } from './database';

@@ -1,5 +1,5 @@
+import type { UpdateState } from '../bridge/app/updates';
 import { messageOf } from '../bridge/reading';
-import type { UpdateState } from '../bridge/updates';
 import type { Shared } from '../host/shared';
 import { readServerPolicy, type ServerPolicy } from '../host/updates/serverPolicy';
 

@@ -54,7 +54,7 @@ const programs = () =>
           'host/captureHelper': 'shell/desktop/helper.ts',
           'host/processAudioHost': 'host/sound/processAudioHost.ts',
           'host/dawAudioHost': 'host/daw/dawAudioHost.ts',
-          'host/secretService': 'shell/secretService.ts',
+          'host/secretService': 'shell/system/secretService.ts',
           'host/serveBrowser': 'host/pages/serveBrowser.ts',
           'host/webPagesHelper': 'shell/webPages/helper.ts',
           'service/main': 'service/main.ts',
@@ -87,7 +87,7 @@ const buildAll = async () => {
   await programs();
   await Promise.all([
     build({ configFile: join(appFolder, 'browser', 'vite.config.ts'), logLevel: 'warn', define }),
-    injectedScript('shell/page/start.ts', 'shellPage', 'page.js'),
+    injectedScript('shell/injected/start.ts', 'shellPage', 'page.js'),
     injectedScript('host/bridgeScripts/mainWindow.ts', 'bridgeScript', 'mainWindowBridge.js'),
     injectedScript('host/bridgeScripts/studioWindow.ts', 'bridgeScript', 'studioWindowBridge.js'),
     pages,

@@ -3,23 +3,16 @@ import { type Application, createApplication } from './application';
 import { type BrowserSwitches, createBrowser, killGroup } from './chromium/browser';
 import { otherComputer, removeMark } from './chromium/profileMark';
 import { createDesktop, type Desktop } from './desktop/desktop';
-import { createInstanceLock, type InstanceLock } from './instanceLock';
-import { createPageServer, newSecret, type PageServer } from './pageServer';
+import { createPageServer, newSecret, type PageServer } from './pages/pageServer';
+import { createInstanceLock, type InstanceLock } from './processes/instanceLock';
 import { createWindows, type StudioWindows } from './windows';
 import { connectToDisplay } from './x11/connection';
 import { type Displays, watchDisplays } from './x11/displays';
 import { watchNativeWindows } from './x11/nativeWindows';
 
 export type { Application } from './application';
-export {
-  /** @internal */
-  findProgram,
-  startChild,
-} from './children';
-export { type Clipboard, systemClipboard } from './clipboard';
 export { createDeferred, type Deferred } from './deferred';
 export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
-export { listDeviceUsers } from './deviceUsers';
 export {
   chooseFile,
   chooseFileToSave,
@@ -27,23 +20,30 @@ export {
   type FileChoice,
   type FileToSave,
   type FolderChoice,
-} from './fileDialog';
-export { showItemInFolder } from './fileManager';
-export { systemFolders } from './folders';
-export { type LinkState, openInDefaultBrowser, registerLinkScheme } from './links';
-export { askQuestion, type Message, type Question, showError } from './messageDialog';
-export type { PageTransport } from './messages';
-export { createNotifications, type Notifications } from './notifications';
-export { ABORTED, BROWSER_ENDED, type Page } from './page';
-export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
-export { blockPowerSaving, descendsFrom, setOwnPriority } from './processes';
-export { createProcessLoad, type ProcessKind, type ProcessLoad } from './processLoad';
-export { createSecrets, type Secrets } from './secrets';
+} from './dialogs/fileDialog';
+export { askQuestion, type Message, type Question, showError } from './dialogs/messageDialog';
+export type { PageTransport } from './pages/messages';
+export { ABORTED, BROWSER_ENDED, type Page } from './pages/page';
+export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pages/pageServer';
+export {
+  /** @internal */
+  findProgram,
+  startChild,
+} from './processes/children';
+export { listDeviceUsers } from './processes/deviceUsers';
+export { blockPowerSaving, descendsFrom, setOwnPriority } from './processes/processes';
+export { createProcessLoad, type ProcessKind, type ProcessLoad } from './processes/processLoad';
+export { takeName } from './processes/takeName';
 export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';
 export { hasSoundServer } from './sound/soundServer';
-export { takeName } from './takeName';
+export { type Clipboard, systemClipboard } from './system/clipboard';
+export { showItemInFolder } from './system/fileManager';
+export { systemFolders } from './system/folders';
+export { type LinkState, openInDefaultBrowser, registerLinkScheme } from './system/links';
+export { createNotifications, type Notifications } from './system/notifications';
+export { createSecrets, type Secrets } from './system/secrets';
 export type { PageFailure, PageSize } from './webPages/messages';
 export { createWebPages, type WebPages } from './webPages/webPages';
 export type { StudioWindow, StudioWindows, WindowOptions } from './windows';

@@ -1,6 +1,6 @@
 import type { Browser, OpenedWindow } from './chromium/browser';
-import { BROWSER_ENDED, type ControlledPage, createPage, type Page, type PageBridge } from './page';
-import type { PageServer } from './pageServer';
+import { BROWSER_ENDED, type ControlledPage, createPage, type Page, type PageBridge } from './pages/page';
+import type { PageServer } from './pages/pageServer';
 import { createSignal, type Listen } from './signal';
 import type { Displays, Rectangle } from './x11/displays';
 import type { NativeWindow, WindowState } from './x11/nativeWindows';

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { WhipIngest } from '../bridge/stream';
+import type { WhipIngest } from '../bridge/broadcast/stream';
 import { startService } from './harness/service';
 import { launchBrowser, serveSources } from './harness/sourceServer';
 import { eventually } from './harness/studio';

@@ -1,5 +1,5 @@
+import { type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/media/recording';
 import { messageOf } from '../../bridge/reading';
-import { type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/recording';
 import type { Shared } from '../../host/shared';
 import type { JoinedClip } from './clipWorker';
 import { download } from './download';

@@ -8,7 +8,7 @@ import { createBridgeHandlers } from '../../host/ipc/bridgeHandlers';
 import { isCancelledLogin } from '../../host/oauth/browserSlot';
 import { registerPlatformHandlers } from '../../host/platforms/platformHandlers';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
-import { startTestService, type TestService } from '../../service/testing/service';
+import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import type { Page } from '../../shell/index';
 import type { Popup } from './popup';
 import { createPopupRoad } from './popupRoad';

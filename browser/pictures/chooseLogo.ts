@@ -1,4 +1,4 @@
-import type { WatermarkChoice } from '../../bridge/watermark';
+import type { WatermarkChoice } from '../../bridge/broadcast/watermark';
 import { validateWatermarkImage } from '../../host/watermark/watermarkImage';
 import { chooseFile } from '../chooseFile';
 import { dataAddressOf, LOGO_TYPES, readPicture } from './pictureFiles';

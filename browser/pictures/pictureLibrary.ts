@@ -1,4 +1,4 @@
-import type { LibraryImage } from '../../bridge/images';
+import type { LibraryImage } from '../../bridge/media/images';
 import type { Table } from '../database';
 
 export type KeptPicture = LibraryImage & {

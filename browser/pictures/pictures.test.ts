@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { png } from '../../host/testing/pictures';
+import { png } from '../../host/testing/pictures.fixture';
 import { IMAGE_TYPES, LOGO_TYPES, readPicture } from './pictureFiles';
 import { createPictureLibrary, type KeptPicture } from './pictureLibrary';
 

@@ -1,5 +1,5 @@
 import type { Failure, Result } from '../../bridge/declaration';
-import type { ChosenImage, FilterFileKind } from '../../bridge/images';
+import type { ChosenImage, FilterFileKind } from '../../bridge/media/images';
 import { messageOf } from '../../bridge/reading';
 import type { Shared } from '../../host/shared';
 import { chooseFile } from '../chooseFile';

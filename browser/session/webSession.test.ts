@@ -8,7 +8,7 @@ import { registerAuthHandlers } from '../../host/auth/authHandlers';
 import { serverAddresses } from '../../host/config/serverAddresses';
 import { createBridgeHandlers } from '../../host/ipc/bridgeHandlers';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the session meet here.
-import { startTestService, type TestService } from '../../service/testing/service';
+import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import type { Page } from '../../shell/index';
 import { createSignal } from '../../shell/signal';
 import { type BrowserSessionRecord, createWebSession } from './webSession';

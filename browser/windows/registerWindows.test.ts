@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StudioWindowRegistry } from '../../bridge/app/studioWindows';
 import { mainWindowBridge } from '../../bridge/mainWindow';
-import type { StudioWindowRegistry } from '../../bridge/studioWindows';
 import { createBridgeHandlers } from '../../host/ipc/bridgeHandlers';
 import { createSignal, type Page } from '../../shell/index';
 import { registerWindows } from './registerWindows';

@@ -1,4 +1,4 @@
-import type { StudioWindowDescriptor, StudioWindowRequest, WindowPlacement } from '../../bridge/studioWindows';
+import type { StudioWindowDescriptor, StudioWindowRequest, WindowPlacement } from '../../bridge/app/studioWindows';
 import { expose } from '../../host/bridgeScripts/wholeBridge';
 import type { Shared } from '../../host/shared';
 import { STUDIO_IS_BACK, type StudioPage } from './studioPage';

@@ -1,4 +1,4 @@
-import type { AdmissionAnswer } from '../../bridge/admission';
+import type { AdmissionAnswer } from '../../bridge/guests/admission';
 
 const MOST_IDS = 50;
 const ID_PATTERN = /^[A-Za-z0-9:_.-]{1,160}$/;

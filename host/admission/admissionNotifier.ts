@@ -1,4 +1,4 @@
-import type { AdmissionAnswer, AdmissionNotice } from '../../bridge/admission';
+import type { AdmissionAnswer, AdmissionNotice } from '../../bridge/guests/admission';
 import type { Notifications } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';

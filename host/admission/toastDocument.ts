@@ -1,4 +1,4 @@
-import type { AdmissionNotice } from '../../bridge/admission';
+import type { AdmissionNotice } from '../../bridge/guests/admission';
 import type { AdmissionLinks } from './admissionLinks';
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { startUserServer, type UserServer } from '../testing/userServer';
+import { startUserServer, type UserServer } from '../testing/userServer.fixture';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './failures';
 import { decodeJwtPayload } from './tokenPayload';
 

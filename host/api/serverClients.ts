@@ -1,4 +1,4 @@
-import type { ClientMetadata } from '../../bridge/app';
+import type { ClientMetadata } from '../../bridge/app/app';
 import type { ServerAddresses } from '../config/serverAddresses';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from './failures';
 import { type ApiAnswer, type ApiOptions, joinAddress, request } from './http';

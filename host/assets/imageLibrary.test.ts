@@ -6,7 +6,7 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
-import { png } from '../testing/pictures';
+import { png } from '../testing/pictures.fixture';
 import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
 import { registerStudioAssetHandlers } from './registerStudioAssetHandlers';

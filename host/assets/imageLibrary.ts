@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { copyFile, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
-import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/images';
+import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/media/images';
 import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
 import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { uniqueFilePath, writeFileAtomically, writeFileInBackground } from '../files/writing';

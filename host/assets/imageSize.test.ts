@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bytes, png } from '../testing/pictures';
+import { bytes, png } from '../testing/pictures.fixture';
 import { readImageSize } from './imageSize';
 
 const HUFFMAN_TABLE = [0xff, 0xc4, 0, 4, 0xff, 0xc0];

@@ -1,6 +1,6 @@
 import { basename, dirname, join } from 'node:path';
 import type { Failure, Result } from '../../bridge/declaration';
-import type { ChosenImage, FilterFileKind } from '../../bridge/images';
+import type { ChosenImage, FilterFileKind } from '../../bridge/media/images';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';

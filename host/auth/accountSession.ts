@@ -1,4 +1,10 @@
-import type { AuthAnswer, ClearedSession, DesktopUser, LegacyMigration, SessionTokens } from '../../bridge/auth';
+import type {
+  AuthAnswer,
+  ClearedSession,
+  DesktopUser,
+  LegacyMigration,
+  SessionTokens,
+} from '../../bridge/account/auth';
 import { fieldsOf, firstText } from '../../bridge/reading';
 import { createSignal } from '../../shell/signal';
 import { isOwnAnswer, normalizeAxiosError } from '../api/failures';

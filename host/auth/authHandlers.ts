@@ -1,4 +1,4 @@
-import type { AuthAnswer, RestoredSession } from '../../bridge/auth';
+import type { AuthAnswer, RestoredSession } from '../../bridge/account/auth';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { createPasswordSignIn } from './passwordSignIn';

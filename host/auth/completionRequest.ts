@@ -1,4 +1,4 @@
-import type { ClientMetadata } from '../../bridge/app';
+import type { ClientMetadata } from '../../bridge/app/app';
 import { type Fields, fieldsOf, textOf } from '../../bridge/reading';
 import { SESSION_EXPIRED } from '../api/failures';
 

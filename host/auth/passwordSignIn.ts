@@ -1,4 +1,4 @@
-import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
+import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/account/auth';
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, SESSION_EXPIRED } from '../api/failures';
 import { encryptForService } from './passwordCipher';

@@ -1,4 +1,4 @@
-import type { AuthAnswer, Registration, RegistrationCompletion, SessionTokens } from '../../bridge/auth';
+import type { AuthAnswer, Registration, RegistrationCompletion, SessionTokens } from '../../bridge/account/auth';
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { normalizeAxiosError } from '../api/failures';
 import { decodeJwtPayload } from '../api/tokenPayload';

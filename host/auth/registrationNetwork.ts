@@ -1,4 +1,4 @@
-import type { CountryGuess, FieldAvailability } from '../../bridge/auth';
+import type { CountryGuess, FieldAvailability } from '../../bridge/account/auth';
 import { fieldsOf, textOf } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 import { isSuccess } from './services';

@@ -1,4 +1,4 @@
-import type { AuthFailure } from '../../bridge/auth';
+import type { AuthFailure } from '../../bridge/account/auth';
 import { fieldsOf, firstText } from '../../bridge/reading';
 import type { Page } from '../../shell/index';
 import { SESSION_EXPIRED } from '../api/failures';

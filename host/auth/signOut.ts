@@ -1,4 +1,4 @@
-import type { AuthAnswer, ClearedSession } from '../../bridge/auth';
+import type { AuthAnswer, ClearedSession } from '../../bridge/account/auth';
 import type { AuthServices } from './services';
 
 export type Departures = {

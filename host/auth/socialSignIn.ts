@@ -1,4 +1,4 @@
-import type { AuthAnswer, SignedIn } from '../../bridge/auth';
+import type { AuthAnswer, SignedIn } from '../../bridge/account/auth';
 import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError } from '../api/failures';
 import { isCancelledLogin } from '../oauth/browserSlot';

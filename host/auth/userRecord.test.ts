@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { tokenFor } from '../testing/userServer';
+import { tokenFor } from '../testing/userServer.fixture';
 import { describeAuthResponseShape, normalizeUserForDesktop, verificationChannelFromAccessToken } from './userRecord';
 
 test.each([

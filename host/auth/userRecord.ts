@@ -1,4 +1,4 @@
-import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser, type VerificationChannel } from '../../bridge/auth';
+import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser, type VerificationChannel } from '../../bridge/account/auth';
 import { type Fields, fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
 import { decodeJwtPayload } from '../api/tokenPayload';
 

@@ -1,4 +1,4 @@
-import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
+import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/account/auth';
 import { normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { type AuthServices, OVERTAKEN } from './services';
 import { accountOfToken, tokensOf } from './userRecord';

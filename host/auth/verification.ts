@@ -1,4 +1,4 @@
-import type { AuthAnswer, SessionTokens } from '../../bridge/auth';
+import type { AuthAnswer, SessionTokens } from '../../bridge/account/auth';
 import { textOf } from '../../bridge/reading';
 import { SESSION_EXPIRED } from '../api/failures';
 import { type AuthServices, isSuccess, OVERTAKEN, refusal } from './services';

@@ -1,4 +1,4 @@
-import type { CaptureRequest } from '../../bridge/desktop';
+import type { CaptureRequest } from '../../bridge/devices/desktop';
 import type { DesktopSource } from '../../shell/index';
 
 type CaptureGrant = CaptureRequest & { source: DesktopSource; expiresAt: number };

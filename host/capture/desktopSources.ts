@@ -6,7 +6,7 @@ import {
   type PreparedCapture,
   type StillRequest,
   sourceTypeOf,
-} from '../../bridge/desktop';
+} from '../../bridge/devices/desktop';
 import { messageOf } from '../../bridge/reading';
 import type { Desktop, DesktopQuestion, DesktopSource } from '../../shell/index';
 import type { CaptureGrantStore } from './captureGrants';

@@ -1,4 +1,4 @@
-import type { DisplayMedia } from '../../bridge/desktop';
+import type { DisplayMedia } from '../../bridge/devices/desktop';
 import { messageOf } from '../../bridge/reading';
 import type { Desktop, DesktopSource } from '../../shell/index';
 import { type CaptureGrantStore, routeDisplayMediaRequest } from './captureGrants';

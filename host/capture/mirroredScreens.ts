@@ -1,4 +1,4 @@
-import { isScreenId, type MirroredScreens } from '../../bridge/desktop';
+import { isScreenId, type MirroredScreens } from '../../bridge/devices/desktop';
 import type { Display, Rectangle } from '../../shell/index';
 import type { CaptureLog } from './lookups';
 

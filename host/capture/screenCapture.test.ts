@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { MirroredScreens } from '../../bridge/desktop';
+import type { MirroredScreens } from '../../bridge/devices/desktop';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import {
   createSignal,

@@ -6,7 +6,7 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { DawInstance } from '../../bridge/dawAudio';
+import type { DawInstance } from '../../bridge/devices/dawAudio';
 import { messageOf } from '../../bridge/reading';
 import { openSoundSocket } from '../sound/soundSocket';
 import { betweenBlocks } from './betweenBlocks';

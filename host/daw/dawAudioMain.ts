@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
-import type { DawInstance } from '../../bridge/dawAudio';
 import type { Result } from '../../bridge/declaration';
+import type { DawInstance } from '../../bridge/devices/dawAudio';
 import { createSignal, startChild } from '../../shell/index';
 import type { Shared } from '../shared';
 

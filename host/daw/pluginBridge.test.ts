@@ -7,7 +7,7 @@ import type { Fields } from '../../bridge/reading';
 import { createAccountSession } from '../auth/accountSession';
 import { createKeptCredential } from '../auth/keptCredential';
 import { createProductionLog } from '../logging/productionLog';
-import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
+import { startUserServer, tokenFor, type UserServer } from '../testing/userServer.fixture';
 import { createDesktopStatus, encodeDesktopStatus } from './desktopStatus';
 import { createPluginBridge } from './pluginBridge';
 

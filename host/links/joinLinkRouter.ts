@@ -1,4 +1,4 @@
-import { codeInLink, readInviteCode } from '../../bridge/inviteCode';
+import { codeInLink, readInviteCode } from '../../bridge/guests/inviteCode';
 
 type Given = {
   scheme: string;

@@ -1,4 +1,4 @@
-import type { LoadSample } from '../../bridge/perf';
+import type { LoadSample } from '../../bridge/app/perf';
 import type { ProcessKind, ProcessLoad } from '../../shell/index';
 
 const NOT_MEASURED = -1;

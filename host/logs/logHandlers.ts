@@ -1,6 +1,5 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { Failure } from '../../bridge/declaration';
 import type {
   HandedOnLog,
   LogRefusal,
@@ -8,8 +7,9 @@ import type {
   SavedLogBundle,
   SavedSessionLog,
   SessionLogList,
-} from '../../bridge/logs';
-import { fileStamp } from '../../bridge/recording';
+} from '../../bridge/app/logs';
+import type { Failure } from '../../bridge/declaration';
+import { fileStamp } from '../../bridge/media/recording';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
 import { redactLogLines } from '../logging/redaction';

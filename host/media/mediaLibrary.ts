@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/media';
+import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/media/media';
 import { type Fields, isRecord, textOf } from '../../bridge/reading';
 import { regularFile } from '../files/ordinaryFiles';
 import { createRecentItems } from '../files/recentItems';

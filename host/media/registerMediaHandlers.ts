@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { Result } from '../../bridge/declaration';
-import type { ChosenMediaFile, MediaKind } from '../../bridge/media';
+import type { ChosenMediaFile, MediaKind } from '../../bridge/media/media';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { MEDIA_FILE_EXTENSIONS } from '../files/localMedia';

@@ -1,5 +1,5 @@
 import { networkInterfaces } from 'node:os';
-import type { NetworkHealthAnswer } from '../../bridge/network';
+import type { NetworkHealthAnswer } from '../../bridge/app/network';
 import type { ServerUrls } from '../config/URL';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';

@@ -1,6 +1,6 @@
 import { connect as connectTcp, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
-import type { RtmpProbeResult } from '../../bridge/network';
+import type { RtmpProbeResult } from '../../bridge/app/network';
 import { connectionFailureText } from './connectionFailure';
 
 type Endpoint = { host: string; port: number; secure: boolean };

@@ -2,10 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import type { DesktopUser } from '../../bridge/auth';
+import type { DesktopUser } from '../../bridge/account/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
-import { startTestService, type TestService } from '../../service/testing/service';
+import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import { createSignal, type LinkState, type Page } from '../../shell/index';
 import { introduceDesktop } from '../api/introduction';
 import { createServerClients } from '../api/serverClients';
@@ -17,7 +17,7 @@ import { resolveUrls } from '../config/URL';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
 import { registerPlatformHandlers } from '../platforms/platformHandlers';
-import { startTestBrowser } from '../testing/browser';
+import { startTestBrowser } from '../testing/browser.fixture';
 
 type Fields = Record<string, unknown>;
 type Person = { fullName?: string; email?: string };

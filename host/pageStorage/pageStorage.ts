@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { StoredItem, StoredItemPlace } from '../../bridge/pageStorage';
+import type { StoredItem, StoredItemPlace } from '../../bridge/app/pageStorage';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
 import type { Shared } from '../shared';

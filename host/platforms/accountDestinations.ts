@@ -1,4 +1,4 @@
-import type { DestinationType, PlatformDestination } from '../../bridge/platforms';
+import type { DestinationType, PlatformDestination } from '../../bridge/broadcast/platforms';
 import { type Fields, isRecord } from '../../bridge/reading';
 import { textOfFields } from './accountCandidates';
 import { bestDisplayText, firstImageValue, normalizedUsername, valueAt } from './readableText';

@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount } from '../../bridge/platforms';
+import type { ConnectedPlatformAccount } from '../../bridge/broadcast/platforms';
 import { isRecord } from '../../bridge/reading';
 import { statusOf, unreadableAnswer } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';

@@ -1,4 +1,4 @@
-import type { PlatformAccountsAnswer } from '../../bridge/platforms';
+import type { PlatformAccountsAnswer } from '../../bridge/broadcast/platforms';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import type { AccountSession } from '../auth/accountSession';
 import type { Shared } from '../shared';

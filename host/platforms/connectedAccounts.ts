@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount } from '../../bridge/platforms';
+import type { ConnectedPlatformAccount } from '../../bridge/broadcast/platforms';
 import type { Fields } from '../../bridge/reading';
 import {
   explicitPlatformOf,

@@ -1,4 +1,4 @@
-import type { DestinationRecord } from '../../bridge/platforms';
+import type { DestinationRecord } from '../../bridge/broadcast/platforms';
 import { desktopPlatformToMobilePlatform, normalizePlatformKey } from './platformKeys';
 import { bestDisplayText } from './readableText';
 

@@ -1,4 +1,4 @@
-import type { PlatformConnectRequest, PlatformConnectResult } from '../../bridge/platforms';
+import type { PlatformConnectRequest, PlatformConnectResult } from '../../bridge/broadcast/platforms';
 import { fieldsOf, textOf } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';

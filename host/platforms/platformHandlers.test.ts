@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { startTestBrowser } from '../testing/browser';
-import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
+import { startTestBrowser } from '../testing/browser.fixture';
+import { type Reply, startUserServer, type UserServer } from '../testing/userServer.fixture';
 import { registerPlatformHandlers } from './platformHandlers';
 
 let server: UserServer;

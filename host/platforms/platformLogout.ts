@@ -1,4 +1,8 @@
-import type { ConnectedPlatformAccount, PlatformLogoutAnswer, PlatformLogoutRequest } from '../../bridge/platforms';
+import type {
+  ConnectedPlatformAccount,
+  PlatformLogoutAnswer,
+  PlatformLogoutRequest,
+} from '../../bridge/broadcast/platforms';
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { normalizeAxiosError } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';

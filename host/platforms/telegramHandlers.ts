@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../bridge/platforms';
+import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../bridge/broadcast/platforms';
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';

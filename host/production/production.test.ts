@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import { createSignal, type Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
+import { type Reply, startUserServer, type UserServer } from '../testing/userServer.fixture';
 import { registerInviteSettingsHandlers } from '../user/inviteSettingsHandlers';
 import { registerProductionHandlers } from './productionHandlers';
 

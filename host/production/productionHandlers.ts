@@ -1,5 +1,5 @@
-import type { PendingInvitation } from '../../bridge/invitations';
-import type { ProductionRecord } from '../../bridge/production';
+import type { PendingInvitation } from '../../bridge/guests/invitations';
+import type { ProductionRecord } from '../../bridge/guests/production';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';

@@ -1,4 +1,4 @@
-import type { BackstageMessage, Invitee, ListedInvite } from '../../bridge/production';
+import type { BackstageMessage, Invitee, ListedInvite } from '../../bridge/guests/production';
 import { fieldsOf, isRecord, textOf } from '../../bridge/reading';
 
 const INVITE_STATUSES = ['active', 'used', 'expired', 'revoked'] as const;

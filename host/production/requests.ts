@@ -1,4 +1,4 @@
-import type { ClientMetadata } from '../../bridge/app';
+import type { ClientMetadata } from '../../bridge/app/app';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite, WEBINAR_ROLES } from './records';
 

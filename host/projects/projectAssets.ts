@@ -1,6 +1,11 @@
 import { createHash } from 'node:crypto';
 import { extname } from 'node:path';
-import { isSafeAssetPath, type PlannedAsset, type ProjectAssetEntry, type WantedAsset } from '../../bridge/projects';
+import {
+  isSafeAssetPath,
+  type PlannedAsset,
+  type ProjectAssetEntry,
+  type WantedAsset,
+} from '../../bridge/media/projects';
 import { type ImageLibrary, isKept, LARGEST_IMAGE_BYTES } from '../assets/imageLibrary';
 import { hasTooManyPixels } from '../assets/imageSize';
 import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';

@@ -1,6 +1,6 @@
 import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { ProjectTrouble } from '../../bridge/projects';
+import type { ProjectTrouble } from '../../bridge/media/projects';
 import { fileFailure } from '../files/failures';
 import { withOrdinaryFile } from '../files/ordinaryFiles';
 import { isUnfinished, unfinishedFor, writeFileInBackground } from '../files/writing';

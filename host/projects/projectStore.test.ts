@@ -15,7 +15,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createImageLibrary } from '../assets/imageLibrary';
-import { png } from '../testing/pictures';
+import { png } from '../testing/pictures.fixture';
 import { createProjectStore } from './projectStore';
 
 let home = '';

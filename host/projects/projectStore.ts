@@ -11,7 +11,7 @@ import {
   type ReadProject,
   type SavedPreset,
   type WantedAsset,
-} from '../../bridge/projects';
+} from '../../bridge/media/projects';
 import { type Fields, isRecord } from '../../bridge/reading';
 import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';

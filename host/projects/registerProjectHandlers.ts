@@ -1,4 +1,4 @@
-import type { ProjectResult } from '../../bridge/projects';
+import type { ProjectResult } from '../../bridge/media/projects';
 import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';
 import type { Shared } from '../shared';

@@ -1,7 +1,7 @@
 import { io, type Socket } from 'socket.io-client';
 import type { Failure, Result } from '../../bridge/declaration';
+import type { AccountNotice, RoomChange, RoomLiveness, RoomTarget, TicketReply } from '../../bridge/guests/roomEvents';
 import { fieldsOf, isObjectId, textOf } from '../../bridge/reading';
-import type { AccountNotice, RoomChange, RoomLiveness, RoomTarget, TicketReply } from '../../bridge/roomEvents';
 import { signedOut } from '../api/refusals';
 
 /** Studios of one room do not all read at the same moment. */

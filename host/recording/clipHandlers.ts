@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { type Clip, type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/media/recording';
 import { messageOf } from '../../bridge/reading';
-import { type Clip, type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/recording';
 import type { StudioFiles } from '../files/studioFiles';
 import type { Shared } from '../shared';
 import { answering } from './failures';

@@ -1,6 +1,6 @@
 import { access, open, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
-import type { RecordingFormat } from '../../bridge/recording';
+import type { RecordingFormat } from '../../bridge/media/recording';
 
 const withoutExtension = (path: string): string => path.slice(0, path.length - extname(path).length);
 

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
+import type { RecordingEnd } from '../../bridge/media/recording';
 import { messageOf } from '../../bridge/reading';
-import type { RecordingEnd } from '../../bridge/recording';
 import { reasonOf } from '../files/failures';
 import { discard, fileExists, recordingPartPath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording, NO_ROOM } from './finalize/finalize';

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import type { RecordingStorage, WholeRecording } from '../../bridge/recording';
+import type { RecordingStorage, WholeRecording } from '../../bridge/media/recording';
 import type { AccountSettings } from '../files/accountSettings';
 import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';

@@ -1,7 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { ReplayRun } from '../../bridge/recording';
+import type { ReplayRun } from '../../bridge/media/recording';
 import { failureDetail, runProcess } from '../ffmpeg/runProcess';
 import { STRETCH_TO_THE_CLOCK, USUAL_SOUND_KBPS } from './finalize/remux';
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { RecordingFormat } from '../../bridge/media/recording';
 import { messageOf } from '../../bridge/reading';
-import type { RecordingFormat } from '../../bridge/recording';
 import { writeFileAtomically } from '../files/writing';
 import type { RecordingLog } from './failures';
 import type { RecordingMetadata } from './metadata';

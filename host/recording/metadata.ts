@@ -1,4 +1,4 @@
-import { MAKER_LABEL, type RecordingDescription } from '../../bridge/recording';
+import { MAKER_LABEL, type RecordingDescription } from '../../bridge/media/recording';
 
 /** An empty text and a 0 mean "not given". */
 export type RecordingMetadata = Required<RecordingDescription> & { comment: string; encodedBy: string };

@@ -1,5 +1,5 @@
-import { createMp4Splitter } from '../../bridge/mp4Pieces';
-import type { RecordingFormat } from '../../bridge/recording';
+import { createMp4Splitter } from '../../bridge/media/mp4Pieces';
+import type { RecordingFormat } from '../../bridge/media/recording';
 import { codeOf } from '../files/failures';
 import type { PartFile } from './partFile';
 

@@ -1,4 +1,4 @@
-import { fileStamp } from '../../bridge/recording';
+import { fileStamp } from '../../bridge/media/recording';
 import type { StudioFiles } from '../files/studioFiles';
 import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';

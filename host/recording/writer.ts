@@ -1,14 +1,14 @@
 import { basename } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Result } from '../../bridge/declaration';
-import { messageOf } from '../../bridge/reading';
 import type {
   RecordingEnd,
   RecordingEnds,
   RecordingFormat,
   RecordingRequest,
   RecordingStart,
-} from '../../bridge/recording';
+} from '../../bridge/media/recording';
+import { messageOf } from '../../bridge/reading';
 import { reasonOf } from '../files/failures';
 import { isFull } from './failures';
 import { recordingPartPath, safeFileName, uniqueRecordingFilePath } from './fileNames';

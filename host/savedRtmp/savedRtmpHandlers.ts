@@ -1,6 +1,6 @@
 import { join } from 'node:path';
+import type { SavedRtmpDestination } from '../../bridge/broadcast/savedRtmp';
 import type { Failure, Result } from '../../bridge/declaration';
-import type { SavedRtmpDestination } from '../../bridge/savedRtmp';
 import type { Page } from '../../shell/index';
 import type { Shared } from '../shared';
 import { createSavedRtmpStore, refuseSave } from './savedRtmpStore';

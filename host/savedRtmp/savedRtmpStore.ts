@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync, renameSync } from 'node:fs';
-import { type Fields, fieldsOf, isRecord, messageOf, textOf } from '../../bridge/reading';
 import type {
   SavedRtmpDestination,
   SavedRtmpItem,
   SavedRtmpPlatform,
   SavedRtmpRefusal,
   SavedRtmpSaved,
-} from '../../bridge/savedRtmp';
+} from '../../bridge/broadcast/savedRtmp';
+import { type Fields, fieldsOf, isRecord, messageOf, textOf } from '../../bridge/reading';
 import type { SecretCipher } from '../auth/credentialStore';
 import { writeFileAtomically } from '../files/writing';
 

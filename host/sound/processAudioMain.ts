@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
-import { type OpenedProcessAudio, WHOLE_COMPUTER } from '../../bridge/processAudio';
+import { type OpenedProcessAudio, WHOLE_COMPUTER } from '../../bridge/devices/processAudio';
 import { descendsFrom, hasSoundServer, startChild } from '../../shell/index';
 import type { Shared } from '../shared';
 

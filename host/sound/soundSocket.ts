@@ -1,6 +1,6 @@
 import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
-import { writeSound } from '../../bridge/soundMessages';
+import { writeSound } from '../../bridge/devices/soundMessages';
 import { newSecret } from '../../shell/index';
 
 const READER_WITHIN_MS = 30_000;

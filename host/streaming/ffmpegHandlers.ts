@@ -1,4 +1,9 @@
-import type { PipeWriteResult, StreamChunk, StreamStartConfig, StreamStartResult } from '../../bridge/ffmpegStream';
+import type {
+  PipeWriteResult,
+  StreamChunk,
+  StreamStartConfig,
+  StreamStartResult,
+} from '../../bridge/broadcast/ffmpegStream';
 import type { Page } from '../../shell/index';
 import type { FfmpegStream } from '../ffmpeg/stream/ffmpegStream';
 import type { Inputs } from '../ffmpeg/stream/inputs/inputs';

@@ -1,4 +1,4 @@
-import type { StreamStartConfig, StreamStartResult } from '../../bridge/ffmpegStream';
+import type { StreamStartConfig, StreamStartResult } from '../../bridge/broadcast/ffmpegStream';
 import type { Encoders } from '../ffmpeg/encoders/encoders';
 import { SOFTWARE_ENCODER } from '../ffmpeg/stream/encoderArguments';
 import { createFfmpegStream } from '../ffmpeg/stream/ffmpegStream';

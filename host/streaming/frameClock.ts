@@ -1,4 +1,4 @@
-import type { FrameClockTick } from '../../bridge/ffmpegStream';
+import type { FrameClockTick } from '../../bridge/broadcast/ffmpegStream';
 
 const USUAL_FPS = 60;
 const HIGHEST_FPS = 120;

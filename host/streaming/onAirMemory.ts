@@ -1,4 +1,4 @@
-import type { InterruptedVero, VeroMemory } from '../../bridge/stream';
+import type { InterruptedVero, VeroMemory } from '../../bridge/broadcast/stream';
 
 /** For how long the death of a page counts when the next one decides whether to go on by itself. */
 const RECENT_MS = 120_000;

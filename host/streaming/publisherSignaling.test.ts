@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import type { PublisherSignal } from '../../bridge/stream';
+import type { PublisherSignal } from '../../bridge/broadcast/stream';
 import { createPublisherSignaling } from './publisherSignaling';
 
 const OFFER = { url: '/webrtc/whip/1?a=b', authorization: { token: 'secret' }, sdp: 'v=0' };

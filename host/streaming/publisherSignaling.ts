@@ -1,5 +1,5 @@
+import type { PublisherSignal, PublisherSignalResult } from '../../bridge/broadcast/stream';
 import { fieldsOf, textOf } from '../../bridge/reading';
-import type { PublisherSignal, PublisherSignalResult } from '../../bridge/stream';
 
 const MAX_SDP_BYTES = 4 * 1024 * 1024;
 const DEFAULT_TIMEOUT_MS = 20_000;

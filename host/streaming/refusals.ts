@@ -1,6 +1,6 @@
+import type { OwnerIngestRefusal } from '../../bridge/broadcast/stream';
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import { fieldsOf, firstText } from '../../bridge/reading';
-import type { OwnerIngestRefusal } from '../../bridge/stream';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import type { ProductionLog } from '../logging/productionLog';
 

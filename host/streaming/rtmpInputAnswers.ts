@@ -1,6 +1,6 @@
 /** What the media API says about an input for an outside encoder. Its versions differ in names and in depth. */
 
-import type { RtmpInput } from '../../bridge/media';
+import type { RtmpInput } from '../../bridge/media/media';
 import { type Fields, fieldsOf, firstText, trimmed, trimmedText } from '../../bridge/reading';
 import type { ApiAnswer } from '../api/http';
 

@@ -1,5 +1,5 @@
 import { maskSensitiveLogLine } from '../../bridge/masking';
-import type { KeptRtmpInput, RtmpInput } from '../../bridge/media';
+import type { KeptRtmpInput, RtmpInput } from '../../bridge/media/media';
 import type { Page } from '../../shell/index';
 import { ApiFailure, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import type { Shared } from '../shared';

@@ -1,7 +1,7 @@
 /** What the media API has answered. Its versions differ in what they call things, and in how deep they put them. */
 
+import type { ActiveVero, WebrtcOwnerIngestSession, WhipIngest } from '../../bridge/broadcast/stream';
 import { type Fields, fieldsOf, firstText, trimmedText } from '../../bridge/reading';
-import type { ActiveVero, WebrtcOwnerIngestSession, WhipIngest } from '../../bridge/stream';
 import type { ApiAnswer } from '../api/http';
 
 export const INGEST_NOT_STARTED = "Your WebRTC live stream couldn't be started. Please try again";

@@ -1,6 +1,11 @@
-import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcastSetup';
+import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcast/broadcastSetup';
+import type {
+  ActiveVero,
+  ActiveVeroRequest,
+  DestinationSyncRequest,
+  OwnerIngestRequest,
+} from '../../bridge/broadcast/stream';
 import { textOf } from '../../bridge/reading';
-import type { ActiveVero, ActiveVeroRequest, DestinationSyncRequest, OwnerIngestRequest } from '../../bridge/stream';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { ProductionLog } from '../logging/productionLog';

@@ -1,8 +1,8 @@
 /** What the media API is asked, from what a page has given. A missing piece is refused before anything is sent. */
 
-import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcastSetup';
+import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcast/broadcastSetup';
+import type { OwnerIngestRequest } from '../../bridge/broadcast/stream';
 import { firstText, isRecord, textOf } from '../../bridge/reading';
-import type { OwnerIngestRequest } from '../../bridge/stream';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
 
 const LONGEST_TITLE = 100;

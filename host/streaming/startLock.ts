@@ -1,4 +1,4 @@
-import type { StartRefusalCode } from '../../bridge/stream';
+import type { StartRefusalCode } from '../../bridge/broadcast/stream';
 
 const REFUSALS: Record<StartRefusalCode, string> = {
   STREAM_ALREADY_ACTIVE: 'A live stream is already active.',

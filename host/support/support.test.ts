@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Notifications, Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { startUserServer, type UserServer } from '../testing/userServer';
+import { startUserServer, type UserServer } from '../testing/userServer.fixture';
 import { readAttachments } from './attachments';
 import { registerReplyNotifier } from './replyNotifier';
 import { registerTicketHandlers } from './ticketHandlers';

@@ -1,4 +1,4 @@
-import type { TicketList } from '../../bridge/contactTickets';
+import type { TicketList } from '../../bridge/account/contactTickets';
 import type { Failure, Result } from '../../bridge/declaration';
 import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';

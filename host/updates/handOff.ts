@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { cp, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { UpdateAnswer } from '../../bridge/app/updates';
 import { messageOf } from '../../bridge/reading';
-import type { UpdateAnswer } from '../../bridge/updates';
 import type { ProductionLog } from '../logging/productionLog';
 
 const PROGRAM = 'VarNeloSetupUI.exe';

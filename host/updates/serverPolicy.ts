@@ -1,5 +1,5 @@
+import type { Compatibility } from '../../bridge/app/updates';
 import { fieldsOf, trimmedText } from '../../bridge/reading';
-import type { Compatibility } from '../../bridge/updates';
 import { type Feed, feedAt, resolveChannel, withoutEndSlash } from './releaseFeed';
 
 /** What the servers say about updates for this version. */

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { UpdateAnswer } from '../../bridge/updates';
+import type { UpdateAnswer } from '../../bridge/app/updates';
 
 const QUOTE = /^['"]|['"]$/g;
 const unquoted = (text: string): string => text.trim().replace(QUOTE, '').trim();

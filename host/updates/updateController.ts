@@ -1,5 +1,5 @@
+import type { UpdateAnswer, UpdateFailure, UpdateOffer, UpdateState } from '../../bridge/app/updates';
 import { messageOf } from '../../bridge/reading';
-import type { UpdateAnswer, UpdateFailure, UpdateOffer, UpdateState } from '../../bridge/updates';
 import type { ProductionLog } from '../logging/productionLog';
 import type { HandOff } from './handOff';
 import { findInstaller } from './installer';

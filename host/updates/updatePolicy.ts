@@ -1,5 +1,5 @@
+import type { UpdateAnswer, UpdateFailure, UpdateState } from '../../bridge/app/updates';
 import { fieldsOf, textOf } from '../../bridge/reading';
-import type { UpdateAnswer, UpdateFailure, UpdateState } from '../../bridge/updates';
 
 type PolicyState = Pick<
   UpdateState,

@@ -1,4 +1,4 @@
-import type { BroadcastReport, UsageEvent, UsageSession, UsageTree, UsageValue } from '../../bridge/analytics';
+import type { BroadcastReport, UsageEvent, UsageSession, UsageTree, UsageValue } from '../../bridge/app/analytics';
 import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
 
 /**

@@ -1,4 +1,4 @@
-import type { BroadcastReport, UsageSession } from '../../bridge/analytics';
+import type { BroadcastReport, UsageSession } from '../../bridge/app/analytics';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';
 import { pause } from '../pause';

@@ -3,7 +3,7 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Fields } from '../../bridge/reading';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
+import { startUserServer, tokenFor, type UserServer } from '../testing/userServer.fixture';
 import { registerAccountHandlers } from './accountHandlers';
 
 const renewed = tokenFor({ user: { _id: 'ines', email: 'ines@example.com' } });

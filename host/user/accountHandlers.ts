@@ -1,5 +1,5 @@
-import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account';
-import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
+import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account/account';
+import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/account/auth';
 import { fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import type { Announcement } from '../../bridge/announcements';
+import type { Announcement } from '../../bridge/app/announcements';
 import { fieldsOf, textOf } from '../../bridge/reading';
 import type { Shared } from '../shared';
 import type { UserRecords } from './userApi';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { startUserServer, type UserServer } from '../testing/userServer';
+import { startUserServer, type UserServer } from '../testing/userServer.fixture';
 import { registerAnnouncementHandlers } from './announcementHandlers';
 
 let server: UserServer;

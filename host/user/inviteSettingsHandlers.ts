@@ -1,5 +1,5 @@
 import type { Failure } from '../../bridge/declaration';
-import type { InviteSettingsAnswer } from '../../bridge/inviteSettings';
+import type { InviteSettingsAnswer } from '../../bridge/guests/inviteSettings';
 import { isObjectId } from '../../bridge/reading';
 import { askUserApi, signInAgain, type UserRecords } from './userApi';
 

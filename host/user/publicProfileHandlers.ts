@@ -1,4 +1,4 @@
-import type { PublicProfile } from '../../bridge/publicProfile';
+import type { PublicProfile } from '../../bridge/account/publicProfile';
 import { fieldsOf, isRecord } from '../../bridge/reading';
 import { askUserApi, signInAgain, type UserRecords } from './userApi';
 

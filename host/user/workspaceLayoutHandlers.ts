@@ -1,6 +1,6 @@
+import type { StoredWorkspaceLayout } from '../../bridge/app/workspaceLayout';
 import type { Failure, Result } from '../../bridge/declaration';
 import { isRecord } from '../../bridge/reading';
-import type { StoredWorkspaceLayout } from '../../bridge/workspaceLayout';
 import { unreadableAnswer } from '../api/failures';
 import { askUserApi, signInAgain, type UserRecords } from './userApi';
 

@@ -1,4 +1,4 @@
-import type { AuthAnswer, SignedIn } from '../../bridge/auth';
+import type { AuthAnswer, SignedIn } from '../../bridge/account/auth';
 import { fieldsOf, firstText } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';

@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import type { WatermarkChoice } from '../../bridge/watermark';
+import type { WatermarkChoice } from '../../bridge/broadcast/watermark';
 import type { FileChoice } from '../../shell/index';
 import { dataAddress, extensionOf } from '../assets/imageLibrary';
 import { hasTooManyPixels, TOO_MANY_PIXELS } from '../assets/imageSize';

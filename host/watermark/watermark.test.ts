@@ -6,8 +6,8 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Fields } from '../../bridge/reading';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { bytes, png } from '../testing/pictures';
-import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
+import { bytes, png } from '../testing/pictures.fixture';
+import { startUserServer, tokenFor, type UserServer } from '../testing/userServer.fixture';
 import { registerWatermarkHandlers } from './registerWatermarkHandlers';
 
 let folder = '';

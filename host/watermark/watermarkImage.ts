@@ -1,4 +1,4 @@
-import type { WatermarkRefusal } from '../../bridge/watermark';
+import type { WatermarkRefusal } from '../../bridge/broadcast/watermark';
 import { type PixelSize, readImageSize } from '../assets/imageSize';
 
 export const WATERMARK_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp'] as const;

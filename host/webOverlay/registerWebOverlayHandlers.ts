@@ -1,5 +1,5 @@
 import type { Result } from '../../bridge/declaration';
-import { normalizeWebOverlayUrl } from '../../bridge/webOverlayRules';
+import { normalizeWebOverlayUrl } from '../../bridge/media/webOverlayRules';
 import { createWebPages } from '../../shell/index';
 import type { Shared } from '../shared';
 import { createWebLibrary } from './webLibrary';

@@ -1,5 +1,5 @@
+import type { WebLibraryItem } from '../../bridge/media/webOverlay';
 import { type Fields, firstText, textOf } from '../../bridge/reading';
-import type { WebLibraryItem } from '../../bridge/webOverlay';
 import { createRecentItems } from '../files/recentItems';
 
 const MAX_WEB_LIBRARY_ENTRIES = 40;

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { normalizeWebOverlayUrl } from '../../bridge/webOverlayRules';
+import { normalizeWebOverlayUrl } from '../../bridge/media/webOverlayRules';
 import type { createWebPages } from '../../shell/index';
 import { createWebLibrary } from './webLibrary';
 import { createWebOverlayHost } from './webOverlayHost';

@@ -1,7 +1,7 @@
 import type { Failure, Result } from '../../bridge/declaration';
+import type { OpenedWebOverlay, WebOverlayInputEvent, WebOverlayRequest } from '../../bridge/media/webOverlay';
+import { normalizeWebOverlayUrl, pageSizeOf, refreshSecondsOf } from '../../bridge/media/webOverlayRules';
 import { isRecord } from '../../bridge/reading';
-import type { OpenedWebOverlay, WebOverlayInputEvent, WebOverlayRequest } from '../../bridge/webOverlay';
-import { normalizeWebOverlayUrl, pageSizeOf, refreshSecondsOf } from '../../bridge/webOverlayRules';
 import type { createWebPages, PageFailure, PageSize, WebPages } from '../../shell/index';
 
 type Overlay = PageSize & {

@@ -1,4 +1,4 @@
-import type { StudioDisplay } from '../../bridge/studioWindows';
+import type { StudioDisplay } from '../../bridge/app/studioWindows';
 import type { Display } from '../../shell/index';
 
 export const describeDisplays = (displays: readonly Display[]): StudioDisplay[] =>

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { OpenedStudioWindow, StudioWindowDescriptor, StudioWindowRequest } from '../../bridge/studioWindows';
+import type { OpenedStudioWindow, StudioWindowDescriptor, StudioWindowRequest } from '../../bridge/app/studioWindows';
 import {
   BROWSER_ENDED,
   createDeferred,

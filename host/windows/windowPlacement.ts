@@ -1,4 +1,4 @@
-import type { Rectangle, StudioDisplay, WindowMode, WindowPlacement } from '../../bridge/studioWindows';
+import type { Rectangle, StudioDisplay, WindowMode, WindowPlacement } from '../../bridge/app/studioWindows';
 
 /** Where a window stands: its own rectangle, also while it fills the display. */
 export type PlacedWindow = { displayId: string; bounds: Rectangle; mode: WindowMode; alwaysOnTop: boolean };

@@ -1,4 +1,4 @@
-import type { StudioDisplay, StudioWindowRequest, WindowMode, WindowPlacement } from '../../bridge/studioWindows';
+import type { StudioDisplay, StudioWindowRequest, WindowMode, WindowPlacement } from '../../bridge/app/studioWindows';
 import type { Displays, StudioWindow } from '../../shell/index';
 import { moveWindow } from './moveWindow';
 import type { PlacementStore } from './placementStore';

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { asFields, asList, asText, type Fields } from '../http/fields';
 import { createMediaServer } from '../media';
 import type { Kind } from '../media/peers';
-import { startTestService, type TestService } from '../testing/service';
+import { startTestService, type TestService } from '../testing/service.fixture';
 import { type Address, publishTo, receiveFrom } from './connections';
 import { createRecording } from './recording';
 import { drawClip, startCamera, startMicrophone } from './sources';

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestService, type TestService } from '../testing/service';
+import { startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asFields, type Fields } from '../http/fields';
-import { nextEvent, startTestService, type TestService } from '../testing/service';
+import { nextEvent, startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 let owner: Fields;

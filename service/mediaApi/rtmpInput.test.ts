@@ -4,8 +4,8 @@ import { type AddressInfo, createServer } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asFields, type Fields } from '../http/fields';
 import { createMediaServer } from '../media';
-import { isListening } from '../testing/listening';
-import { startTestService, type TestService } from '../testing/service';
+import { isListening } from '../testing/listening.fixture';
+import { startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 let token: string;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { nextEvent, startTestService, type TestService } from '../testing/service';
+import { nextEvent, startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 beforeEach(async () => {

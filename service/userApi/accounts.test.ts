@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { asFields } from '../http/fields';
-import { claimsOf, startTestService, type TestService } from '../testing/service';
+import { claimsOf, startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 beforeEach(async () => {

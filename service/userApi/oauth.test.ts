@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestService, type TestService } from '../testing/service';
+import { startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 beforeAll(async () => {

@@ -3,7 +3,7 @@ import { createSignIns } from '../accounts/signIns';
 import { signInTeam } from '../accounts/team';
 import { asFields, asList } from '../http/fields';
 import { openData } from '../service';
-import { nextEvent, startTestService, type TestService } from '../testing/service';
+import { nextEvent, startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 let token: string;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openData } from '../service';
-import { startTestService, type TestService } from '../testing/service';
+import { startTestService, type TestService } from '../testing/service.fixture';
 import { openUsage } from './usage';
 
 let service: TestService;

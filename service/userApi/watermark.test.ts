@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { asFields } from '../http/fields';
-import { claimsOf, startTestService, type TestService } from '../testing/service';
+import { claimsOf, startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
 beforeEach(async () => {

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { ownProcesses } from '../processes';
+import { ownProcesses } from '../processes/processes';
 
 const isAudioService = (id: number): boolean => {
   try {

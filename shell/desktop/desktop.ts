@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
-import { startChild } from '../children';
-import { newSecret } from '../pageServer';
+import { newSecret } from '../pages/pageServer';
+import { startChild } from '../processes/children';
 import type { XConnection } from '../x11/connection';
 import type { Display, Displays } from '../x11/displays';
 import type { AreaChange, Size, Still, StillsAnswer, StillsJob, StreamAnswer, StreamJob, Target } from './jobs';

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import { startChild } from '../children';
+import { startChild } from '../processes/children';
 import { parseServed, processOf } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
 

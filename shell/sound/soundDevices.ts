@@ -1,5 +1,5 @@
 import { endAudioService } from '../chromium/audioService';
-import { descendsFrom } from '../processes';
+import { descendsFrom } from '../processes/processes';
 import { isMonitor, parseServed, processOf, type Served } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
 import { createStrayFinder } from './strayStreams';

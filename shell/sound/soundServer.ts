@@ -2,7 +2,7 @@
 
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { startChild } from '../children';
+import { startChild } from '../processes/children';
 
 const ANSWER_WITHIN_MS = 3000;
 /** One that is started again is back within a second. One that is not there may come at any time. */

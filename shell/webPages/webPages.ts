@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
-import { startChild } from '../children';
-import { newSecret } from '../pageServer';
+import { newSecret } from '../pages/pageServer';
+import { startChild } from '../processes/children';
 import type { HelperNews, HelperStart, PageFailure, PageInput, PageOrder, PageSize } from './messages';
 
 export type WebPages = {

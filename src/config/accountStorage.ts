@@ -1,4 +1,4 @@
-import type { StoredItemPlace } from '../../bridge/pageStorage';
+import type { StoredItemPlace } from '../../bridge/app/pageStorage';
 import { createStore } from '../store';
 import { browserStorageOf, createKeptStorage, type KeptStorage } from './keptStorage';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StoredItem, StoredItemPlace } from '../../bridge/pageStorage';
+import type { StoredItem, StoredItemPlace } from '../../bridge/app/pageStorage';
 import { createStore } from '../store';
 import { createKeptStorage } from './keptStorage';
 

@@ -1,5 +1,5 @@
+import type { StoredItemPlace } from '../../bridge/app/pageStorage';
 import type { VarNeloBridge } from '../../bridge/mainWindow';
-import type { StoredItemPlace } from '../../bridge/pageStorage';
 import type { Store } from '../store';
 
 type BrowserStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> & { names: () => string[] };

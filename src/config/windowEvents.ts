@@ -1,4 +1,4 @@
-import type { ProductionRecord } from '../../bridge/production';
+import type { ProductionRecord } from '../../bridge/guests/production';
 
 /** What is asked of those who cannot be reached from here. The name is the whole contract. */
 type StudioRequest =

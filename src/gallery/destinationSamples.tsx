@@ -4,7 +4,7 @@ import {
   connectedAccount,
   platformDestination,
   rtmpDestination,
-} from '../studio/destinations/testRecords';
+} from '../studio/destinations/records.fixture';
 import type { StudioState } from '../studio/runtime';
 import { Button } from '../ui';
 import { SampleStudio } from './sampleStudio';

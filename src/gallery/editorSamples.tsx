@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { patch } from '../store';
 import { CAMERA_RECONNECT_MESSAGE } from '../studio/composition';
 import type { RunningStudio } from '../studio/createStudioRuntime';
-import { StudioUiProvider, useStudioUi } from '../studio/desk';
 import { StudioRuntimeProvider, useStudio } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
+import { StudioUiProvider, useStudioUi } from '../studio/selection';
 import { StudioShell } from '../studio/workspace';
 import { createProduction } from './workspaceSamples';
 

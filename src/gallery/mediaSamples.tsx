@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { MediaLibraryItem } from '../../bridge/media';
+import type { MediaLibraryItem } from '../../bridge/media/media';
 import { createStore } from '../store';
 import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from '../studio/composition';
 import { MediaLibraryDialog, MediaSourceDialog, useMedia } from '../studio/media';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { Announcement } from '../../bridge/announcements';
-import type { UpdateState } from '../../bridge/updates';
+import type { Announcement } from '../../bridge/app/announcements';
+import type { UpdateState } from '../../bridge/app/updates';
 import { createStore } from '../store';
 import { News, useNews } from '../studio/news';
 import type { ShownNews } from '../studio/news/chooseNews';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ProjectListEntry } from '../../bridge/projects';
+import type { ProjectListEntry } from '../../bridge/media/projects';
 import { createStore } from '../store';
 import { Projects, useProjects } from '../studio/projects';
 import type { ProjectsState } from '../studio/projects/createProjects';

@@ -1,4 +1,4 @@
-import type { PickerSource } from '../../bridge/desktop';
+import type { PickerSource } from '../../bridge/devices/desktop';
 import { ScreenShareDialog } from '../studio/capture';
 
 const pictureOf = (width: number, height: number, hue: number): string =>

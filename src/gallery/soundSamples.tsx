@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import type { DawInstance } from '../../bridge/dawAudio';
+import type { DawInstance } from '../../bridge/devices/dawAudio';
 import { createStore } from '../store';
 import { useCapture } from '../studio/capture';
 import { StudioRuntimeProvider, type StudioState, useStudio } from '../studio/runtime';

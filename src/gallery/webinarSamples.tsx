@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { PlannedWebinar, WebinarMessage } from '../../bridge/production';
+import type { PlannedWebinar, WebinarMessage } from '../../bridge/guests/production';
 import { patch, type Store } from '../store';
 import type { RelayRecord } from '../studio/remote';
 import { type StudioRuntime, StudioRuntimeProvider } from '../studio/runtime';

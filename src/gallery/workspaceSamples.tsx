@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { StudioWindowDescriptor } from '../../bridge/studioWindows';
+import type { StudioWindowDescriptor } from '../../bridge/app/studioWindows';
 import { createSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
 import { createStudioRuntime, type RunningStudio } from '../studio/createStudioRuntime';
-import { StudioUiProvider } from '../studio/desk';
 import { useProgram } from '../studio/program';
 import { StudioRuntimeProvider } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
+import { StudioUiProvider } from '../studio/selection';
 import { useTeleprompter } from '../studio/teleprompter';
 import { StudioShell, useStudioWindows, useWorkspaceLayout } from '../studio/workspace';
 import { StudioWindowsManager } from '../studio/workspace/windows/manager/StudioWindowsManager';

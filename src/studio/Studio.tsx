@@ -19,7 +19,6 @@ import {
 import { InvitationRequest } from './contributor';
 import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
 import { Dialogs } from './Dialogs';
-import { StudioUiProvider, useStudioUi } from './desk';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
 import { BackstageNotice, CameraOffNotice, JoinRequest, ShareRequest } from './guests';
@@ -27,6 +26,7 @@ import { HandleModal } from './handle';
 import { News } from './news';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
+import { StudioUiProvider, useStudioUi } from './selection';
 import { SettingsDialog } from './settings';
 import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';

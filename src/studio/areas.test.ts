@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 /** From the bottom to the top: an area imports those before it, and only through their `index.ts`. */
 const AREAS = [
-  ...['filters', 'composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
+  ...['filters', 'composition', 'drawing', 'runtime', 'selection', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
   ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'systems', 'persistence', 'webrtc'],
   ...['destinations', 'chat', 'broadcast', 'recording', 'guests', 'contributor', 'sources', 'teleprompter'],
   ...['editor', 'webinar', 'projects', 'support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle', 'usage'],
@@ -11,7 +11,7 @@ const AREAS = [
 const files = import.meta.glob<string>('./*/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true });
 const IMPORT = /(?:\bfrom |\bimport |\bimport\(|\bnew URL\()'(\.[^']+)'/g;
 /** Tests and their helpers stand up a whole state, which is put together above all areas. */
-const isForTests = (file: string): boolean => /\.test\.tsx?$|\/test[A-Z]\w*\.ts$/.test(file);
+const isForTests = (file: string): boolean => /\.(test|fixture)\.tsx?$/.test(file);
 
 const faultOf = (file: string, specifier: string): string | undefined => {
   const partsOf = (path: string) => new URL(path, 'file:///src/studio/').pathname.split('/').slice(1);

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 
 /** The lint knows exports only. What a `create…` gives back is an export's member, and needs a caller as well. */
 const files = import.meta.glob<string>(
-  ['/{bridge,host,service,shell,src}/**/*.{ts,tsx}', '!**/*.{test,assembly,d}.*', '!**/test{ing,[A-Z]*}{/**,.ts,.tsx}'],
+  ['/{bridge,host,service,shell,src}/**/*.{ts,tsx}', '!**/*.{test,fixture,assembly,d}.*'],
   { query: '?raw', import: 'default', eager: true },
 );
 

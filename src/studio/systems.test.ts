@@ -4,7 +4,7 @@ import type { ScreenSource } from './composition';
 import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
 import { changeEveryCanvas } from './scenes';
-import { canvasWith } from './scenes/testCanvas';
+import { canvasWith } from './scenes/canvas.fixture';
 import { guestChannelId, type StudioAudioChannel } from './sound';
 import { createSystems } from './systems';
 

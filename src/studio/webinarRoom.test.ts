@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { PlannedWebinar } from '../../bridge/production';
+import type { PlannedWebinar } from '../../bridge/guests/production';
 import { patch } from '../store';
-import { createTestProduction } from './guests/testProduction';
+import { createTestProduction } from './guests/production.fixture';
 import type { StudioSystem } from './runtime';
 import { withSystem } from './systems';
 import { groupParticipants } from './webinar/people/participants';

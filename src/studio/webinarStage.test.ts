@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../store';
 import { type CameraSource, isLayerSeen, orderedLayerIds, type ScreenSource } from './composition';
-import { createTestProduction } from './guests/testProduction';
+import { createTestProduction } from './guests/production.fixture';
 import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
 import type { RelayRecord } from './remote';
 import type { StudioState } from './runtime';

@@ -1,6 +1,6 @@
 import { MonitorUp, VideoOff } from 'lucide-react';
 import { useState } from 'react';
-import { readInviteCode } from '../../bridge/inviteCode';
+import { readInviteCode } from '../../bridge/guests/inviteCode';
 import { Icon } from '../ui';
 import { VisitorPage } from './VisitorPage';
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type * as Library from 'mediabunny';
 import type { Page } from 'playwright-core';
-import type { StreamStartResult } from '../../bridge/ffmpegStream';
+import type { StreamStartResult } from '../../bridge/broadcast/ffmpegStream';
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 
 const LIBRARY = 'node_modules/mediabunny/dist/bundles/mediabunny.min.cjs';

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import type { WindowPlacement } from '../../bridge/studioWindows';
+import type { WindowPlacement } from '../../bridge/app/studioWindows';
 import type { DetachableSurface } from '../../src/studio/workspace/layout/surfaces';
 import { runtimeOf } from './program';
 import { eventually } from './studio';

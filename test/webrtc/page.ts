@@ -1,4 +1,4 @@
-import type { IngestAuthorization, WhipIngest } from '../../bridge/stream';
+import type { IngestAuthorization, WhipIngest } from '../../bridge/broadcast/stream';
 import { publishWhip, startWhepPreview } from '../../src/studio/webrtc';
 
 export const heard: string[] = [];

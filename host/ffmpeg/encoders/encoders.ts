@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import type { StreamStartConfig } from '../../../bridge/ffmpegStream';
-import type { EncoderPreparation, HardwareStatus } from '../../../bridge/hardware';
+import type { StreamStartConfig } from '../../../bridge/broadcast/ffmpegStream';
+import type { EncoderPreparation, HardwareStatus } from '../../../bridge/devices/hardware';
 import { messageOf } from '../../../bridge/reading';
 import { createDeferred } from '../../../shell/index';
 import type { Shared } from '../../shared';
@@ -9,10 +9,10 @@ import type { ChosenEncoder } from '../stream/prepare';
 import { parseResolution } from '../stream/streamArguments';
 import { compareWithSoftware } from './acceptance';
 import { createKeptVerdicts, readCards } from './keptVerdicts';
-import { candidatesLine, passedOf, type Selection, type Verdict } from './selection';
 import { PIXEL_VARIANTS } from './testArguments';
 import { linesOf, testEncoder } from './testEncoder';
 import { createTestRuns, type RunTest } from './testRun';
+import { candidatesLine, passedOf, type Selection, type Verdict } from './verdicts';
 
 /** A test that is over sooner is not worth a screen of its own. */
 const WORTH_TELLING_MS = 1000;

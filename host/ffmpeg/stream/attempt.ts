@@ -1,4 +1,4 @@
-import type { FfmpegMetrics, StartedStream, StreamStateEvent } from '../../../bridge/ffmpegStream';
+import type { FfmpegMetrics, StartedStream, StreamStateEvent } from '../../../bridge/broadcast/ffmpegStream';
 import { maskSensitiveLogLine } from '../../../bridge/masking';
 import { createDeferred } from '../../../shell/index';
 import { type Diagnostics, firstPictureLines } from './diagnostics';

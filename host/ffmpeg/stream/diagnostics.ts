@@ -1,4 +1,4 @@
-import type { StreamDiagnostics } from '../../../bridge/ffmpegStream';
+import type { StreamDiagnostics } from '../../../bridge/broadcast/ffmpegStream';
 import { isHardwareEncoder } from './encoderArguments';
 
 const OF_ONE_START = {

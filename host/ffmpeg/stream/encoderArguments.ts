@@ -1,4 +1,4 @@
-import type { EncoderQuality } from '../../../bridge/ffmpegStream';
+import type { EncoderQuality } from '../../../bridge/broadcast/ffmpegStream';
 
 /** The form in which a hardware encoder takes its pictures. Which one works is found out by trying. */
 export type HwPixel = { preInput: string[]; filter: string[]; pixFmt?: string };

@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StreamStartConfig, StreamStateEvent } from '../../../bridge/ffmpegStream';
-import { isListening } from '../../testing/listening';
+import type { StreamStartConfig, StreamStateEvent } from '../../../bridge/broadcast/ffmpegStream';
+import { isListening } from '../../testing/listening.fixture';
 import { createFfmpegStream, type FfmpegStream } from './ffmpegStream';
 
 const KEY = 'hall-key-7f3a9';

@@ -4,7 +4,7 @@ import type {
   StartedStream,
   StreamStartConfig,
   StreamStateEvent,
-} from '../../../bridge/ffmpegStream';
+} from '../../../bridge/broadcast/ffmpegStream';
 import { messageOf } from '../../../bridge/reading';
 import type { ProductionLog } from '../../logging/productionLog';
 import type { MediaTools } from '../search';

@@ -1,4 +1,4 @@
-import { PICTURE_INPUTS, type StreamStartConfig } from '../../../bridge/ffmpegStream';
+import { PICTURE_INPUTS, type StreamStartConfig } from '../../../bridge/broadcast/ffmpegStream';
 import { preRtmpMuxPath } from './capture';
 import type { HwPixel } from './encoderArguments';
 import { readOutputAddress } from './outputAddress';

@@ -1,4 +1,4 @@
-import { type FfmpegProgress, secondsSent } from '../../../bridge/ffmpegStream';
+import { type FfmpegProgress, secondsSent } from '../../../bridge/broadcast/ffmpegStream';
 
 export const NO_PROGRESS: FfmpegProgress = {
   frame: 0,

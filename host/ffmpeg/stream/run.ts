@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
-import type { FfmpegProgress } from '../../../bridge/ffmpegStream';
+import type { FfmpegProgress } from '../../../bridge/broadcast/ffmpegStream';
 import { startChild } from '../../../shell/index';
 import { keepCapture } from './capture';
 import { createInputs } from './inputs/inputs';

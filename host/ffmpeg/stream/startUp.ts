@@ -1,4 +1,4 @@
-import type { PictureInput } from '../../../bridge/ffmpegStream';
+import type { PictureInput } from '../../../bridge/broadcast/ffmpegStream';
 
 /** FFmpeg says nothing while it waits for a picture, and the page must know that it may send. */
 const WAITING_AFTER_MS: Record<PictureInput, number> = {

@@ -1,4 +1,4 @@
-import type { EncoderQuality, StreamStartConfig } from '../../../bridge/ffmpegStream';
+import type { EncoderQuality, StreamStartConfig } from '../../../bridge/broadcast/ffmpegStream';
 import { encoderArguments, type HwPixel, isHardwareEncoder } from './encoderArguments';
 import type { OutputAddress } from './outputAddress';
 

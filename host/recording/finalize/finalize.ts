@@ -1,5 +1,5 @@
 import { open, stat, statfs } from 'node:fs/promises';
-import type { FinishedRecording } from '../../../bridge/recording';
+import type { FinishedRecording } from '../../../bridge/media/recording';
 import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
 import type { MediaTools } from '../../ffmpeg/search';
 import { codeOf } from '../../files/failures';

@@ -1,4 +1,4 @@
-import type { RecordingFormat } from '../../../bridge/recording';
+import type { RecordingFormat } from '../../../bridge/media/recording';
 import { metadataTags, type RecordingMetadata } from '../metadata';
 
 const FINALIZE_TIMEOUT_MS = 120_000;

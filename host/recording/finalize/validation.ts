@@ -1,4 +1,4 @@
-import type { RecordingFormat } from '../../../bridge/recording';
+import type { RecordingFormat } from '../../../bridge/media/recording';
 import { metadataTags, type RecordingMetadata } from '../metadata';
 import { mediaDuration, mediaStartTime, type ProbedStream, type ProbeReport, streamOf, streamSeconds } from './probe';
 

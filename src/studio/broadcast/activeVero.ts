@@ -1,6 +1,6 @@
 /** Asking the service what it has on air. */
 
-import type { ActiveVeroAnswer } from '../../../bridge/stream';
+import type { ActiveVeroAnswer } from '../../../bridge/broadcast/stream';
 import {
   extractFailedDestinationIds,
   extractVeroDestinationIds,

@@ -2,9 +2,9 @@ import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
 import { isBroadcasting } from '../runtime';
+import { createTestBroadcast, type TestBroadcast } from './broadcast.fixture';
 import { type GoVeroAction, type GoVeroState, isAtRest, reduceGoVeroState } from './goVeroMachine';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
-import { createTestBroadcast, type TestBroadcast } from './testBroadcast';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

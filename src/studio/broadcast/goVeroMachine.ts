@@ -1,4 +1,4 @@
-import type { StartRefusalCode } from '../../../bridge/stream';
+import type { StartRefusalCode } from '../../../bridge/broadcast/stream';
 import { createStore } from '../../store';
 
 type VeroState =

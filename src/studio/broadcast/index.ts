@@ -6,7 +6,7 @@ export { StreamWarning } from './alerts/StreamWarning';
 export { VeroFailureModal } from './alerts/VeroFailureModal';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
-export type { StreamHistory } from './monitors/healthHistory';
+export type { StreamHistory } from './health/healthHistory';
 export type { SentSettings } from './publisher/ingestSettings';
 export { describeSentPicture, outboundEntries } from './publisher/outboundStats';
 export { type ProgramOutput, startProgramPublisher } from './publisher/programPublisher';

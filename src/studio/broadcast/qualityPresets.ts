@@ -1,6 +1,6 @@
 /** The two sizes in which a program goes out, and what each may cost. */
 
-import type { StreamQuality } from '../../../bridge/broadcastSetup';
+import type { StreamQuality } from '../../../bridge/broadcast/broadcastSetup';
 
 /** From low to high. */
 export const STREAM_RESOLUTIONS = ['1280x720', '1920x1080'] as const;

@@ -1,4 +1,4 @@
-import type { PickerSource } from '../../../bridge/desktop';
+import type { PickerSource } from '../../../bridge/devices/desktop';
 import type { CaptureKind } from '../composition';
 import {
   loadMonitoringEnabled,

@@ -1,4 +1,4 @@
-import type { VeroComment } from '../../../bridge/production';
+import type { VeroComment } from '../../../bridge/guests/production';
 import type { ChatItem } from '../program';
 
 const TYPES = ['comment', 'gift', 'reaction', 'share'] as const;

@@ -8,7 +8,7 @@ import {
   orderedLayerIds,
   visualLayerCount,
 } from '.';
-import { compositionWith } from './testComposition';
+import { compositionWith } from './composition.fixture';
 
 const at = { x: 0, y: 0, w: 10, h: 10 };
 const screen = { id: 'screen', name: 'Screen', ...at };

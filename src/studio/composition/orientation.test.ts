@@ -11,7 +11,7 @@ import {
   offFrameEdge,
   turnComposition,
 } from '.';
-import { compositionWith } from './testComposition';
+import { compositionWith } from './composition.fixture';
 
 const blank = compositionWith();
 const crop = { x: 0.1, y: 0, w: 0.5, h: 1 };

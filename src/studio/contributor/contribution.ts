@@ -1,5 +1,5 @@
-import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
-import type { WhipIngest } from '../../../bridge/stream';
+import type { WhipIngest } from '../../../bridge/broadcast/stream';
+import type { ContributionRecord, ProductionRecord } from '../../../bridge/guests/production';
 import type { AskProduction, Guests } from '../guests';
 import { patch, type RunningAttempt, type Store, type StudioState } from '../runtime';
 import type { EndReason } from './endReason';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { PendingInvitation } from '../../../bridge/invitations';
-import type { ContributionRecord } from '../../../bridge/production';
+import type { PendingInvitation } from '../../../bridge/guests/invitations';
+import type { ContributionRecord } from '../../../bridge/guests/production';
 import { createStore, patch } from '../../store';
 import { emptyComposition } from '../composition';
 import { createDialogs, createNotices, type StudioState } from '../runtime';

@@ -1,4 +1,4 @@
-import type { ContributionRecord } from '../../../bridge/production';
+import type { ContributionRecord } from '../../../bridge/guests/production';
 import { RefusedCall } from '../guests';
 
 const ENDED = 'The live you joined has ended.';

@@ -1,5 +1,5 @@
+import type { ProductionRecord } from '../../../bridge/guests/production';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { ProductionRecord } from '../../../bridge/production';
 import { displayNameOf } from '../account';
 import { type AskProduction, asksForNickname, type InviteNeeds, wordsOf } from '../guests';
 import { isBroadcasting, isContributing, type RunningAttempt, type Store, type StudioState } from '../runtime';

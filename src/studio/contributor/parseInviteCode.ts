@@ -1,4 +1,4 @@
-import { codeInLink, readInviteCode } from '../../../bridge/inviteCode';
+import { codeInLink, readInviteCode } from '../../../bridge/guests/inviteCode';
 
 const IS_LINK = /^[a-z][a-z0-9+.-]*:\/\//i;
 const SCHEMES = ['http:', 'https:', 'varnelo:', 'varnelo-studio:'];

@@ -1,4 +1,4 @@
-import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
+import type { ContributionRecord, ProductionRecord } from '../../../bridge/guests/production';
 import { within } from '../broadcast';
 import { type AskProduction, wordsOf } from '../guests';
 import type { RunningAttempt, Store, StudioState } from '../runtime';

@@ -1,5 +1,5 @@
+import type { WhipIngest } from '../../../bridge/broadcast/stream';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { WhipIngest } from '../../../bridge/stream';
 import type { ProgramOutput, PublisherSample, startProgramPublisher } from '../broadcast';
 import { keepConnected } from '../guests';
 import { createAttempt } from '../runtime';

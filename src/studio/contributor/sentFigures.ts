@@ -1,4 +1,4 @@
-import type { WhipIngest } from '../../../bridge/stream';
+import type { WhipIngest } from '../../../bridge/broadcast/stream';
 import type { PublisherSample, SentSettings } from '../broadcast';
 import type { ContributorMetrics } from '../runtime';
 import type { OutputQuality } from '../scenes';

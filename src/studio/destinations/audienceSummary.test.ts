@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { summarizeAudience } from './audienceSummary';
-import { platformDestination } from './testRecords';
+import { platformDestination } from './records.fixture';
 
 const summarize = (given: Partial<Parameters<typeof summarizeAudience>[0]>) =>
   summarizeAudience({

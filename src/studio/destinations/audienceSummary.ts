@@ -1,4 +1,4 @@
-import type { DestinationRecord } from '../../../bridge/platforms';
+import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
 import { PLATFORM_CATALOGUE } from './platforms/catalogue';
 import { firstPresent } from './records/texts';
 import type { ViewerSample } from './state';

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { PlatformAccountsAnswer } from '../../../bridge/broadcast/platforms';
+import type { SavedRtmpItem } from '../../../bridge/broadcast/savedRtmp';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { PlatformAccountsAnswer } from '../../../bridge/platforms';
-import type { SavedRtmpItem } from '../../../bridge/savedRtmp';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { createStore, patch } from '../../store';
 import { createNotices, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { createDestinations } from './createDestinations';
+import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from './records.fixture';
 import { setupOfSaved } from './savedRtmp';
-import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from './testRecords';
 
 const KEY = 'varnelo-desktop-destinations-v1:u1';
 const draft = { name: 'Hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', streamKey: 'hall-key', accountId: '' };

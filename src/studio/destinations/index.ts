@@ -2,7 +2,7 @@ export type {
   DestinationRecord,
   DestinationStatus,
   DestinationVeroStatus,
-} from '../../../bridge/platforms';
+} from '../../../bridge/broadcast/platforms';
 export * from './audienceSummary';
 export { createDestinations, type Destinations, useDestinations } from './createDestinations';
 export { BroadcastHub } from './hub/BroadcastHub';

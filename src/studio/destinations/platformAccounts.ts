@@ -1,5 +1,5 @@
+import type { PlatformAccountsAnswer, PlatformLogoutAnswer } from '../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { PlatformAccountsAnswer, PlatformLogoutAnswer } from '../../../bridge/platforms';
 import { patch, type Store, watch } from '../../store';
 import { isBroadcasting, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { offersById } from './accounts/offers';

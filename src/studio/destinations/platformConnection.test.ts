@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import type { PlatformConnectResult } from '../../../bridge/platforms';
+import type { PlatformConnectResult } from '../../../bridge/broadcast/platforms';
 import { createStore } from '../../store';
 import { createNotices, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { createPlatformConnection } from './platformConnection';
-import { connectedAccount } from './testRecords';
+import { connectedAccount } from './records.fixture';
 
 type Heard = (step: { provider: string }) => void;
 

@@ -1,5 +1,5 @@
+import type { ConnectedPlatformAccount } from '../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { ConnectedPlatformAccount } from '../../../bridge/platforms';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import { patch, type Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';

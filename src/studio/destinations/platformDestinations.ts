@@ -1,4 +1,4 @@
-import type { DestinationRecord } from '../../../bridge/platforms';
+import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../bridge/reading';
 import type { Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';

@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/platforms';
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../bridge/reading';
 import { patch, type Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';

@@ -1,7 +1,7 @@
+import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
+import type { SavedRtmpItem, SavedRtmpPlatform } from '../../../bridge/broadcast/savedRtmp';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { DestinationRecord } from '../../../bridge/platforms';
 import { trimmed } from '../../../bridge/reading';
-import type { SavedRtmpItem, SavedRtmpPlatform } from '../../../bridge/savedRtmp';
 import type { Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
 import { platformLabel } from './platforms/catalogue';

@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/platforms';
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/broadcast/platforms';
 import type { StatePart } from '../runtime';
 
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };

@@ -1,4 +1,4 @@
-import { useStudioUiState } from '../desk';
+import { useStudioUiState } from '../selection';
 
 const LINES = ['v', 'h', 'left', 'right', 'top', 'bottom'] as const;
 const CORNERS = [

@@ -9,9 +9,9 @@ import {
   orderedLayerIds,
   visualLayerCount,
 } from '../composition';
-import { useStudioUi, useStudioUiState } from '../desk';
 import { useStudio } from '../runtime';
 import { parseSelectionKey } from '../scenes';
+import { useStudioUi, useStudioUiState } from '../selection';
 import { CenterGuides } from './CenterGuides';
 import { SelectionChrome } from './chrome/SelectionChrome';
 import { DrawingLayer } from './drawing/DrawingLayer';

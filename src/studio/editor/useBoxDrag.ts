@@ -1,8 +1,8 @@
 import { type PointerEvent as Press, useEffect, useRef } from 'react';
 import type { SourceBox } from '../composition';
-import { useStudioUi } from '../desk';
 import { useStudioStore, watch } from '../runtime';
 import { type LayerPreview, type SelectionKey, useCanvas, useSourceTransform } from '../scenes';
+import { useStudioUi } from '../selection';
 import { NO_GUIDES, snapGuidesFor } from './guides';
 import { usePane } from './pane';
 import type { SelectionTarget } from './selectionTarget';

@@ -1,7 +1,8 @@
 import { freeBuffer } from '../../freeBuffer';
+import { createPictureCache } from '../../pictureCache';
 import { type Box, type Crop, fullCrop, intersectBoxes, normalizeCrop, type Size } from '../composition';
 import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, partOfFrame } from '../drawing';
-import { createRounds, type FilterRunner, filtersNeedTransparency, type SourceFilter } from '../filters';
+import { type FilterRunner, filtersNeedTransparency, type SourceFilter } from '../filters';
 
 /** A phone that is held upright sends its frames lying, and says how they must be turned. */
 type TurnedFrame = VideoFrame & { rotation?: number };
@@ -94,7 +95,7 @@ export const createHeldPicture = (filters: FilterRunner) => {
   const own = openEntry();
   /** A hand on a slider makes another chain many times a second. The canvases go from one to the next. */
   let spare: ReturnType<typeof openEntry> | undefined;
-  const filtered = createRounds<ReturnType<typeof openEntry>>(1, (unused) => {
+  const filtered = createPictureCache<ReturnType<typeof openEntry>>(1, (unused) => {
     spare = unused;
   });
   let pixels = new ImageData(1, 1);

@@ -1,8 +1,8 @@
+import { createPictureCache } from '../../pictureCache';
 import { type FilterFile, readFilterFile } from './files/filterFile';
 import type { PersonFinder } from './person/personFinder';
 import { type PersonMask, passOf } from './pixels/passes';
 import { openPixelMemory, type Pass, type PixelMemory } from './pixels/pixelMemory';
-import { createRounds } from './rounds';
 import { activeSourceFilters, filterAsset, type SourceFilter } from './sourceFilters';
 
 type Given = {
@@ -23,11 +23,11 @@ type NeededFile = { file?: FilterFile; isFailed?: true };
 
 /** Runs the chains of one source, in a worker. All chains share its picture. */
 export const createFilterRunner = ({ person, readFile = readFilterFile, onReady, onFailure }: Given) => {
-  const files = createRounds<NeededFile>(PICTURES_WITHOUT.file);
-  const passes = createRounds<Pass | undefined>(PICTURES_WITHOUT.pass);
+  const files = createPictureCache<NeededFile>(PICTURES_WITHOUT.file);
+  const passes = createPictureCache<Pass | undefined>(PICTURES_WITHOUT.pass);
   const failed = new Set<string>();
   /** By size. It is large, and goes with the last chain. */
-  const memories = createRounds<PixelMemory>(PICTURES_WITHOUT.pass);
+  const memories = createPictureCache<PixelMemory>(PICTURES_WITHOUT.pass);
   let loadedInto: PixelMemory | undefined;
   let mask: PersonMask | undefined;
 

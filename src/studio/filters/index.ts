@@ -4,5 +4,4 @@ export { checkFilterFile } from './files/checkFilterFile';
 export { runnableFilters } from './files/fileAddress';
 export { createPersonModel, type PersonModel } from './person/createPersonModel';
 export { createPersonFinder } from './person/personFinder';
-export { createRounds } from './rounds';
 export * from './sourceFilters';

@@ -1,4 +1,4 @@
-import type { BackstageMessage } from '../../../bridge/production';
+import type { BackstageMessage } from '../../../bridge/guests/production';
 import { createStore, patch, type Store, watch } from '../../store';
 import { keepUnchanged } from '../remote';
 import { isContributing, type StudioState } from '../runtime';

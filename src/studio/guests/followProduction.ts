@@ -1,4 +1,4 @@
-import type { RoomTarget } from '../../../bridge/roomEvents';
+import type { RoomTarget } from '../../../bridge/guests/roomEvents';
 import { type Store, watchFields } from '../../store';
 import { hasEnded, isContributor, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';

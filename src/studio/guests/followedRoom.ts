@@ -1,4 +1,4 @@
-import type { RoomTarget } from '../../../bridge/roomEvents';
+import type { RoomTarget } from '../../../bridge/guests/roomEvents';
 import { isContributing, type StudioState } from '../runtime';
 import { isProductionOpen } from './state';
 

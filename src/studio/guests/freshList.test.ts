@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
+import type { ContributionRecord, ListedInvite } from '../../../bridge/guests/production';
 import { contributionToRelay, inviteToRelay, mediaOriginOf, type RelayRecord, shareScreenRelay } from '../remote';
 import { type ChannelMap, soundPart } from '../sound';
 import { type FreshList, withFreshList } from './freshList';

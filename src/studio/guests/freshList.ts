@@ -1,4 +1,9 @@
-import type { ContributionRecord, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/production';
+import type {
+  ContributionRecord,
+  ListedInvite,
+  PicturePublish,
+  ProductionRecord,
+} from '../../../bridge/guests/production';
 import {
   asHeardHere,
   contributionRelayId,

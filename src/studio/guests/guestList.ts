@@ -1,4 +1,4 @@
-import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/guests/production';
 import type { Store } from '../../store';
 import {
   asHeardHere,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isRemoteCameraOff } from '../remote';
 import { invitationNotices } from './invitationNotices';
-import { createTestProduction, invited } from './testProduction';
+import { createTestProduction, invited } from './production.fixture';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-05-01') });

@@ -1,4 +1,4 @@
-import type { ListedInvite } from '../../../bridge/production';
+import type { ListedInvite } from '../../../bridge/guests/production';
 
 /** An older answer is no news. */
 const IS_NEWS_FOR_MS = 5 * 60_000;

@@ -1,4 +1,4 @@
-import type { CreatedInvite } from '../../../bridge/production';
+import type { CreatedInvite } from '../../../bridge/guests/production';
 import type { InviteLinks } from '../remote';
 
 const KEY = 'varnelo:invite-links:v1';

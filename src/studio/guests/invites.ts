@@ -1,4 +1,4 @@
-import type { CreatedInvite, InviteRole, WebinarRole } from '../../../bridge/production';
+import type { CreatedInvite, InviteRole, WebinarRole } from '../../../bridge/guests/production';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';

@@ -1,4 +1,4 @@
-import type { ProductionRecord } from '../../../bridge/production';
+import type { ProductionRecord } from '../../../bridge/guests/production';
 import { patch, type Store, watchFields } from '../../store';
 import { isBroadcasting, isContributing, type Notices, type StudioState } from '../runtime';
 import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';

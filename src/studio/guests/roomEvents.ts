@@ -1,5 +1,5 @@
+import type { RoomTarget } from '../../../bridge/guests/roomEvents';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { RoomTarget } from '../../../bridge/roomEvents';
 
 type Host = VarNeloBridge['roomEvents'];
 type Liveness = { vero: boolean; presence: boolean };

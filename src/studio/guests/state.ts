@@ -1,4 +1,4 @@
-import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/production';
+import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
 import type { InviteLinks } from '../remote';
 import { entriesLike, type StatePart, type StudioState } from '../runtime';
 

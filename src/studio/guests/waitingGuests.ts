@@ -1,4 +1,4 @@
-import type { AdmissionNotice } from '../../../bridge/admission';
+import type { AdmissionNotice } from '../../../bridge/guests/admission';
 import { hasEnded, isContributor, isGuestGone, isSharedScreen, type RelayRecord } from '../remote';
 
 const NAMED_AT_MOST = 3;

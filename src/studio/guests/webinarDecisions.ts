@@ -1,4 +1,9 @@
-import type { ParticipantChange, ProductionRecord, WebinarState, WebinarSwitches } from '../../../bridge/production';
+import type {
+  ParticipantChange,
+  ProductionRecord,
+  WebinarState,
+  WebinarSwitches,
+} from '../../../bridge/guests/production';
 import { patch, type Store } from '../../store';
 import { isContributor, isGuestGone, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';

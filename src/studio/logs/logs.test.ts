@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SavedSessionLog } from '../../../bridge/logs';
+import type { SavedSessionLog } from '../../../bridge/app/logs';
 import { filterLines, type LogCategory } from './filterLines';
 import { createSavedLogs } from './savedLogs';
 import { logSessionTitle } from './sessionTitle';

@@ -1,4 +1,4 @@
-import type { SessionLogEntry } from '../../../bridge/logs';
+import type { SessionLogEntry } from '../../../bridge/app/logs';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { messageOf } from '../../../bridge/reading';
 import { createStore, patch } from '../../store';

@@ -1,4 +1,4 @@
-import type { SessionLogEntry } from '../../../bridge/logs';
+import type { SessionLogEntry } from '../../../bridge/app/logs';
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
 

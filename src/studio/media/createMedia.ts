@@ -1,6 +1,6 @@
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { MediaKind, MediaLibraryItem } from '../../../bridge/media';
+import type { MediaKind, MediaLibraryItem } from '../../../bridge/media/media';
 import { type Store, watchFields } from '../../store';
 import { fullCrop, type MediaPlaybackSettings, type MediaSource, type Orientation } from '../composition';
 import type { Feeds } from '../feeds';

@@ -1,4 +1,4 @@
-import type { Announcement } from '../../../bridge/announcements';
+import type { Announcement } from '../../../bridge/app/announcements';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch, type Store, watch } from '../../store';
 import { MODAL_DIALOG } from '../../ui';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { UpdateState } from '../../../bridge/updates';
+import type { UpdateState } from '../../../bridge/app/updates';
 import { createStore, patch } from '../../store';
 import type { StudioState } from '../runtime';
 import { chooseNews } from './chooseNews';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { PlannedAsset } from '../../../bridge/projects';
+import type { PlannedAsset } from '../../../bridge/media/projects';
 import { localMediaUrl } from '../../config/localMedia';
 import { createStore, patch } from '../../store';
 import { defaultTextStyle, orderedLayerIds } from '../composition';

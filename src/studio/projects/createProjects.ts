@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/projects';
+import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/media/projects';
 import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { type Composition, orderedLayerIds, type UnknownRecord } from '../composition';

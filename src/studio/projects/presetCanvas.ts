@@ -1,4 +1,4 @@
-import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/projects';
+import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/media/projects';
 import { isRecord } from '../../../bridge/reading';
 import { localMediaUrl, localPathOf } from '../../config/localMedia';
 import { fnv1aHash } from '../../fnv1aHash';

@@ -6,7 +6,7 @@ import {
   type PresetEntry,
   type ProjectAssetEntry,
   type ProjectManifest,
-} from '../../../bridge/projects';
+} from '../../../bridge/media/projects';
 import { isRecord } from '../../../bridge/reading';
 import { finiteOr, listOf, type UnknownRecord } from '../composition';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/recording';
+import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/media/recording';
 import { createNotices, createStore, patch, type StudioState } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createRecording } from './createRecording';

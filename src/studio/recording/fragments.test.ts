@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createMp4Splitter } from '../../../bridge/mp4Pieces';
+import { createMp4Splitter } from '../../../bridge/media/mp4Pieces';
 import { type Head, readReplaySeconds, selectClipFragments, selectClipRuns, withFragment } from './fragments';
 
 const box = (type: string) => `\0\0\0\x0c${type}moov`;

@@ -1,5 +1,5 @@
-import { BOX_HEADER_BYTES, wholeBoxAt } from '../../../bridge/mp4Pieces';
-import type { ReplayRun } from '../../../bridge/recording';
+import { BOX_HEADER_BYTES, wholeBoxAt } from '../../../bridge/media/mp4Pieces';
+import type { ReplayRun } from '../../../bridge/media/recording';
 
 export const REPLAY_LENGTHS = [15, 30] as const;
 type ReplayLength = (typeof REPLAY_LENGTHS)[number];

@@ -1,4 +1,4 @@
-import { createMp4Splitter } from '../../../bridge/mp4Pieces';
+import { createMp4Splitter } from '../../../bridge/media/mp4Pieces';
 import { createStore } from '../runtime';
 import { type FedFragment, fragmentSeconds, type Head } from './fragments';
 

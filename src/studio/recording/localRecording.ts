@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { fileStamp, MAKER_LABEL, type RecordingEnds, type RecordingRequest } from '../../../bridge/media/recording';
 import { messageOf } from '../../../bridge/reading';
-import { fileStamp, MAKER_LABEL, type RecordingEnds, type RecordingRequest } from '../../../bridge/recording';
 import { isBroadcasting, type Notices, patch, type Store, type StudioState } from '../runtime';
 import type { OutputQuality } from '../scenes';
 import { type ChunkSender, createChunkSender } from './chunkSender';

@@ -1,4 +1,4 @@
-import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/recording';
+import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/media/recording';
 import type { StudioNotice } from '../runtime';
 
 const KILOBYTE = 1024;

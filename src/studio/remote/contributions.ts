@@ -1,4 +1,4 @@
-import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
+import type { ContributionRecord, ProductionRecord } from '../../../bridge/guests/production';
 import { trimmedText } from '../../../bridge/reading';
 import { isPictureOfTheWeb } from '../../strangersPictures';
 import { type GuestProfile, type RelayRecord, shareSlotId } from './relay';

@@ -4,7 +4,7 @@ import type {
   ListedInvite,
   ProductionRecord,
   WebinarRole,
-} from '../../../bridge/production';
+} from '../../../bridge/guests/production';
 import { inviteSlotId, type RelayRecord } from './relay';
 
 /** The service gives them once, when an invitation is made. */

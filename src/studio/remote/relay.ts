@@ -1,4 +1,4 @@
-import type { AdmissionStatus, Authorization, TallyState } from '../../../bridge/production';
+import type { AdmissionStatus, Authorization, TallyState } from '../../../bridge/guests/production';
 
 /** What a guest's own decision or the operator's has led to, and what is on its way to the service. */
 type Decisions = {

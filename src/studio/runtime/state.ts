@@ -1,4 +1,4 @@
-import type { ProductionRecord, TallyState } from '../../../bridge/production';
+import type { ProductionRecord, TallyState } from '../../../bridge/guests/production';
 import type { StudioUser } from '../../features/auth/session/studioSession';
 import type { UnknownRecord } from '../composition';
 

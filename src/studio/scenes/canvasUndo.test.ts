@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CameraSource, Composition, RemoteSource, ScreenSource } from '../composition';
 import { applyQualityPatch, fitToPicture, visualLayerCount } from '../composition';
+import { canvasWith } from './canvas.fixture';
 import { changeLayer } from './layerLists';
-import { canvasWith } from './testCanvas';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { orderedLayerIds } from '../composition';
+import { canvasWith } from './canvas.fixture';
 import { withPreviews } from './canvasPreviews';
 import { isLayerAtEdge, moveLayerBefore, moveLayerToEdge } from './layerOrder';
 import { toggledFill } from './screenShares';
-import { canvasWith } from './testCanvas';
 
 test.each([
   { how: 'before, downwards', moved: moveLayerBefore(['a', 'b', 'c'], 'a', 'c'), expected: 'bca' },

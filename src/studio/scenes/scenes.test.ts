@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { applyQualityPatch, defaultTextStyle, type TextSource } from '../composition';
 import type { StudioState } from '../runtime';
+import { canvasWith } from './canvas.fixture';
 import { freeSceneName } from './scenes';
-import { canvasWith } from './testCanvas';
 
 const text = (id: string, x = 0): TextSource => ({
   id,

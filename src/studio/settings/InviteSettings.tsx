@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
-import type { InviteSettingsAnswer } from '../../../bridge/inviteSettings';
+import type { InviteSettingsAnswer } from '../../../bridge/guests/inviteSettings';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { Button, IconButton, PickList, Row, RowKeys, Setting, Switch, TextField } from '../../ui';
 import { joinsPhoneFromHere, setJoinsPhoneFromHere } from '../contributor';

@@ -1,5 +1,5 @@
 import { type FormEvent, useCallback, useEffect, useState } from 'react';
-import type { PublicProfile } from '../../../bridge/publicProfile';
+import type { PublicProfile } from '../../../bridge/account/publicProfile';
 import { Button, TextArea, TextField } from '../../ui';
 import { FormStatus, failedWith, NOTHING } from './account/FormStatus';
 

@@ -1,4 +1,4 @@
-import { UNITY_FADER } from '../../ui/unityFader';
+import { UNITY_FADER } from '../../ui/controls/unityFader';
 
 export { UNITY_FADER };
 

@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { MediaKind } from '../../../bridge/media';
+import type { MediaKind } from '../../../bridge/media/media';
 import { createStore, type Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import { closeWithLayer, editedLayerOf } from './dialogs/editedLayer';

@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../bridge/media';
+import type { MediaKind } from '../../../bridge/media/media';
 import type { SourceBox, TextSource } from '../composition';
 import type { FilteredSource } from '../scenes';
 import type { WebOverlaySettings } from '../webOverlays';

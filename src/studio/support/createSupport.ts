@@ -1,5 +1,5 @@
+import type { TicketReply } from '../../../bridge/guests/roomEvents';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { TicketReply } from '../../../bridge/roomEvents';
 import type { StudioRuntime } from '../../config/studioRuntime';
 import { accountEventHub } from '../../features/auth/session/accountEvents';
 import { createStore, patch, type Store } from '../../store';

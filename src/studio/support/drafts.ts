@@ -1,4 +1,4 @@
-import type { TicketAttachment } from '../../../bridge/contactTickets';
+import type { TicketAttachment } from '../../../bridge/account/contactTickets';
 import { createStore, patch, watch } from '../../store';
 import { type AcceptedFile, acceptScreenshots, type TicketErrors, type TicketProduct } from './ticketRules';
 

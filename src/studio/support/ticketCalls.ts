@@ -1,4 +1,4 @@
-import type { SupportTicketRequest, TicketAttachment } from '../../../bridge/contactTickets';
+import type { SupportTicketRequest, TicketAttachment } from '../../../bridge/account/contactTickets';
 import type { Failure, Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import {

@@ -1,4 +1,4 @@
-import type { BroadcastReport } from '../../../bridge/analytics';
+import type { BroadcastReport } from '../../../bridge/app/analytics';
 import type { Composition } from '../composition';
 import type { Store, StudioState } from '../runtime';
 import type { UsageHappening } from './events';

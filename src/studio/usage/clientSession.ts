@@ -1,4 +1,4 @@
-import type { UsageSession } from '../../../bridge/analytics';
+import type { UsageSession } from '../../../bridge/app/analytics';
 import type { UsageHappening } from './events';
 
 const HEARTBEAT_EVERY_MS = 15 * 60_000;

@@ -1,4 +1,4 @@
-import type { UsageEvent } from '../../../bridge/analytics';
+import type { UsageEvent } from '../../../bridge/app/analytics';
 
 const FLUSHES_AT = 50;
 const FLUSH_EVERY_MS = 15_000;

@@ -1,4 +1,4 @@
-import type { ParticipantChange, WebinarSwitches } from '../../../bridge/production';
+import type { ParticipantChange, WebinarSwitches } from '../../../bridge/guests/production';
 
 export type SourceKind =
   | ('camera' | 'screenShare' | 'gameCapture' | 'image' | 'video' | 'audio' | 'webOverlay' | 'text')

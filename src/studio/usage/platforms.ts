@@ -1,4 +1,4 @@
-import type { DestinationRecord } from '../../../bridge/platforms';
+import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
 import { hostOf } from './events';
 
 const HOSTS = [

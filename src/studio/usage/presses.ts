@@ -1,4 +1,4 @@
-import type { ParticipantChange } from '../../../bridge/production';
+import type { ParticipantChange } from '../../../bridge/guests/production';
 import { useBroadcast } from '../broadcast';
 import { useCapture } from '../capture';
 import { useChat } from '../chat';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { BroadcastReport, UsageEvent, UsageSession } from '../../../bridge/analytics';
+import type { BroadcastReport, UsageEvent, UsageSession } from '../../../bridge/app/analytics';
 import type { TextSource } from '../composition';
 import { createStore, patch, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';

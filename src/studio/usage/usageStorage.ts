@@ -1,4 +1,4 @@
-import type { BroadcastReport, UsageEvent, UsageSession } from '../../../bridge/analytics';
+import type { BroadcastReport, UsageEvent, UsageSession } from '../../../bridge/app/analytics';
 import { fieldsOf, isRecord, textOf } from '../../../bridge/reading';
 import { listOf } from '../composition';
 

@@ -1,4 +1,4 @@
-import type { AuthAnswer, SignedIn } from '../../../bridge/auth';
+import type { AuthAnswer, SignedIn } from '../../../bridge/account/auth';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';

@@ -1,4 +1,4 @@
-import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/auth';
+import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/account/auth';
 import type { StatePart, StudioUser } from '../runtime';
 
 export type WatermarkDraft = {

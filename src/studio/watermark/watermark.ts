@@ -1,4 +1,4 @@
-import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/auth';
+import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/account/auth';
 import type { OutputQuality } from '../scenes';
 import type { WatermarkDraft } from './state';
 

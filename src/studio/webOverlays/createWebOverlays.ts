@@ -4,7 +4,7 @@ import type {
   WebLibraryItem,
   WebOverlayInputEvent,
   WebOverlayRequest,
-} from '../../../bridge/webOverlay';
+} from '../../../bridge/media/webOverlay';
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WebOverlayRequest } from '../../../bridge/webOverlay';
+import type { WebOverlayRequest } from '../../../bridge/media/webOverlay';
 import { createStore } from '../../store';
 import { createLayerCaptures, heldLayerIds } from '../capture';
 import { type Composition, cloneComposition, emptyComposition } from '../composition';

@@ -4,7 +4,7 @@ import {
   pageHeightOf,
   pageWidthOf,
   refreshSecondsOf,
-} from '../../../bridge/webOverlayRules';
+} from '../../../bridge/media/webOverlayRules';
 import { type Box, clampWebBox, fitBoxToPicture, type Size, solidSize, type WebSource } from '../composition';
 
 export type WebOverlaySettings = {

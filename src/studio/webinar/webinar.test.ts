@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PlannedWebinar, RoomReaction, WebinarMessage } from '../../../bridge/production';
+import type { PlannedWebinar, RoomReaction, WebinarMessage } from '../../../bridge/guests/production';
 import { createStore } from '../../store';
 import type { ChatItem } from '../program';
 import type { RelayRecord } from '../remote';

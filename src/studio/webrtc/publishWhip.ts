@@ -1,4 +1,4 @@
-import type { WhipIngest } from '../../../bridge/stream';
+import type { WhipIngest } from '../../../bridge/broadcast/stream';
 import { waitForIceGathering } from './iceGathering';
 import { addStartBitrateHint, tuneOpusFmtp } from './sdp';
 import { applySenderEncodingLimits, preferBaselineH264Codecs } from './senders';

@@ -1,6 +1,6 @@
 /** What sending and receiving share: an offer is posted, its answer names a resource, and deleting that ends it. */
 
-import type { IngestAuthorization } from '../../../bridge/stream';
+import type { IngestAuthorization } from '../../../bridge/broadcast/stream';
 import { SERVER_COMPAT_APP_VERSION } from '../../config/serverEnvironment';
 
 type SignalingRequest = {

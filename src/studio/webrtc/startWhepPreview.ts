@@ -1,4 +1,4 @@
-import type { IngestAuthorization } from '../../../bridge/stream';
+import type { IngestAuthorization } from '../../../bridge/broadcast/stream';
 import { waitForIceGathering } from './iceGathering';
 import { type PreviewExpectations, type StallReason, watchPreview } from './previewWatch';
 import { describeSections, repairWhepAnswerMedia } from './sdp';

@@ -1,7 +1,7 @@
 import './log.css';
 import { memo, type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { Button } from '../Button';
-import { EmptyState } from '../EmptyState';
+import { Button } from '../controls/Button';
+import { EmptyState } from '../panels/EmptyState';
 import { type LogLine, logLineLevel } from './logLines';
 
 /** A hand that has nearly reached the end means the end. */

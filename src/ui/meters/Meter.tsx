@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { classes } from '../classes';
-import { useTicks } from '../ticks';
+import { useTicks } from '../time/ticks';
 import { paintMeter } from './meterPainter';
 import type { Level } from './sheet';
 

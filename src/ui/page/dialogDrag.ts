@@ -1,4 +1,4 @@
-import { followPointer } from '../followPointer';
+import { followPointer } from '../controls/followPointer';
 import { MODAL_DIALOG } from './modalDialogs';
 import { once } from './once';
 

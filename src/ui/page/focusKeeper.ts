@@ -1,4 +1,4 @@
-import { type FocusPlace, focusPlace, placeOf, watchTheHand } from '../focusPlace';
+import { type FocusPlace, focusPlace, placeOf, watchTheHand } from './focusPlace';
 import { once } from './once';
 
 /** These give the focus back themselves when they close. */

@@ -2,7 +2,7 @@ import { type ChildProcess, fork, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
-import { isListening } from '../../../host/testing/listening';
+import { isListening } from '../../../host/testing/listening.fixture';
 import type { MediaEvent, MediaServer, RtmpDestination } from '../../../service/media';
 import { eventually } from '../studio';
 import { surroundings } from '../surroundings';

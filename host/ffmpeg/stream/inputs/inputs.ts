@@ -1,5 +1,5 @@
 import type { Writable } from 'node:stream';
-import type { DeliveredInput, PipeWriteResult } from '../../../../bridge/ffmpegStream';
+import type { DeliveredInput, PipeWriteResult } from '../../../../bridge/broadcast/ffmpegStream';
 import { messageOf } from '../../../../bridge/reading';
 import { pictureRate, type StreamRequest, soundFormat } from '../streamArguments';
 import { createFragmentReader, type Fragment } from './fragments';

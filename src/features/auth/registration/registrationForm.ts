@@ -1,4 +1,4 @@
-import type { Registration } from '../../../../bridge/auth';
+import type { Registration } from '../../../../bridge/account/auth';
 import { birthdayIsoToBackend } from './birthday';
 import type { FieldCheck } from './fieldRules';
 import { composeInternationalPhone, countryForPhoneNumber } from './phoneNumber';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { VerificationChannel } from '../../../../bridge/auth';
+import type { VerificationChannel } from '../../../../bridge/account/auth';
 import { Button } from '../../../ui';
 import { CodeBoxes } from '../form/CodeBoxes';
 import { FormActions } from '../form/FormActions';

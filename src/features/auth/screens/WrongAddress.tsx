@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { VerificationChannel } from '../../../../bridge/auth';
+import type { VerificationChannel } from '../../../../bridge/account/auth';
 import { Button, TextField } from '../../../ui';
 import { FormActions } from '../form/FormActions';
 import { PhoneRegistrationField } from '../form/PhoneRegistrationField';

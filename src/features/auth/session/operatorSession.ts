@@ -1,4 +1,4 @@
-import type { AuthAnswer, RestoredSession } from '../../../../bridge/auth';
+import type { AuthAnswer, RestoredSession } from '../../../../bridge/account/auth';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createStore, patch } from '../../../store';
 import { resolveRegistrationGate } from './registrationGate';

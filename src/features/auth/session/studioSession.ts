@@ -1,4 +1,4 @@
-import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser } from '../../../../bridge/auth';
+import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser } from '../../../../bridge/account/auth';
 import { decodeRawJwtUser, readJwtPayload } from './accessToken';
 
 type AnyRecord = Record<string, unknown>;

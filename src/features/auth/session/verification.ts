@@ -1,4 +1,4 @@
-import type { VerificationChannel } from '../../../../bridge/auth';
+import type { VerificationChannel } from '../../../../bridge/account/auth';
 import { trimmed } from '../../../../bridge/reading';
 
 export const OTP_EXPIRY_SECONDS = 300;

@@ -1,4 +1,4 @@
-import { secondsSent } from '../../../../bridge/ffmpegStream';
+import { secondsSent } from '../../../../bridge/broadcast/ffmpegStream';
 
 const WARN_SPEED = 0.993;
 const CRITICAL_SPEED = 0.975;

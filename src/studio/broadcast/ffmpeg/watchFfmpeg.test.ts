@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { FfmpegMetrics, StreamStateEvent } from '../../../../bridge/ffmpegStream';
+import type { FfmpegMetrics, StreamStateEvent } from '../../../../bridge/broadcast/ffmpegStream';
 import { createSpeedMonitor } from './speedMonitor';
 import { watchFfmpeg } from './watchFfmpeg';
 

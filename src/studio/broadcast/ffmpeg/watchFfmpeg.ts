@@ -1,4 +1,4 @@
-import { createGraceTimers } from '../monitors/graceTimers';
+import { createGraceTimers } from '../health/graceTimers';
 import type { StudioAccess } from '../studioAccess';
 import { createSpeedMonitor } from './speedMonitor';
 

@@ -1,4 +1,4 @@
-import type { IngestAuthorization } from '../../../../bridge/stream';
+import type { IngestAuthorization } from '../../../../bridge/broadcast/stream';
 import type { SignalingTransport } from '../../webrtc';
 import type { StreamHost } from '../studioAccess';
 

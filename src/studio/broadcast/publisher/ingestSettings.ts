@@ -1,4 +1,4 @@
-import type { WhipIngest } from '../../../../bridge/stream';
+import type { WhipIngest } from '../../../../bridge/broadcast/stream';
 import type { OutputQuality } from '../../scenes';
 import {
   clampVideoBitrate,

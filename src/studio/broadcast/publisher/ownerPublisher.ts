@@ -1,5 +1,5 @@
-import type { StreamQuality } from '../../../../bridge/broadcastSetup';
-import type { WhipIngest } from '../../../../bridge/stream';
+import type { StreamQuality } from '../../../../bridge/broadcast/broadcastSetup';
+import type { WhipIngest } from '../../../../bridge/broadcast/stream';
 import type { OutputQuality } from '../../scenes';
 import { applyIngestCapabilities } from './ingestSettings';
 import { type ProgramPublisher, startProgramPublisher } from './programPublisher';

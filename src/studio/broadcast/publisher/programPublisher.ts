@@ -1,4 +1,4 @@
-import type { WhipIngest } from '../../../../bridge/stream';
+import type { WhipIngest } from '../../../../bridge/broadcast/stream';
 import type { Program } from '../../program';
 import type { Sound } from '../../sound';
 import { publishWhip, type StatsEntry, type WhipPublication } from '../../webrtc';

@@ -1,7 +1,7 @@
 import type { BroadcastFailure } from './failures';
 
 export const MAX_ATTEMPTS = 3;
-const BACKOFF_MS = [1000, 3000, 6000];
+const RESTART_AFTER_MS = [1000, 3000, 6000];
 /** A broadcast that fails again this soon after a restart has not really come back. */
 const STABILITY_WINDOW_MS = 90_000;
 
@@ -34,7 +34,7 @@ export const createBroadcastRecoverySupervisor = () => {
     return {
       type: 'recover',
       attempt: attempts,
-      delayMs: BACKOFF_MS[attempts - 1] ?? 1000,
+      delayMs: RESTART_AFTER_MS[attempts - 1] ?? 1000,
       message: `Connection interrupted - starting a fresh broadcast session (attempt ${attempts}/${MAX_ATTEMPTS}). Workspace sources, mixer, layout, and destination selection are preserved. Cause: ${failure.kind} @ ${failure.stage}.`,
     };
   };

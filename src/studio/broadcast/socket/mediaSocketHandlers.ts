@@ -1,6 +1,6 @@
 import { patch } from '../../../store';
 import type { Attempt } from '../attempts';
-import { type DestinationReports, fieldOf } from '../monitors/destinationReports';
+import { type DestinationReports, fieldOf } from '../health/destinationReports';
 import type { BroadcastFailure } from '../recovery/failures';
 import type { StudioAccess } from '../studioAccess';
 import type { VeroStreamSocketHandlers } from './veroStreamSocket';

@@ -1,5 +1,5 @@
+import type { OwnerIngestRefusal } from '../../../../bridge/broadcast/stream';
 import { messageOf } from '../../../../bridge/reading';
-import type { OwnerIngestRefusal } from '../../../../bridge/stream';
 import { patch } from '../../../store';
 import { enabledBroadcastTargets } from '../../destinations';
 import type { StudioNotice, StudioState } from '../../runtime';

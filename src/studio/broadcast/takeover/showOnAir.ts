@@ -1,5 +1,5 @@
+import type { InterruptedVero } from '../../../../bridge/broadcast/stream';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { InterruptedVero } from '../../../../bridge/stream';
 import type { ClipsOnAir } from '../../media';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';

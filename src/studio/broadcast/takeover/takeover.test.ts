@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { VeroMemory } from '../../../../bridge/stream';
+import type { VeroMemory } from '../../../../bridge/broadcast/stream';
 import { createStore, patch } from '../../../store';
 import { cloneComposition, type ScreenSource } from '../../composition';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { withSystem } from '../../systems';
+import { createTestBroadcast } from '../broadcast.fixture';
 import { createGoVeroStore } from '../goVeroMachine';
-import { createTestBroadcast } from '../testBroadcast';
 import { awaitSources } from './awaitSources';
 import { createLastShow } from './lastShow';
 import { rememberVero } from './rememberVero';

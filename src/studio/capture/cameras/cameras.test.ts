@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../../store';
 import { restoreCameraSources } from '../../composition';
 import { createDefaultStudioState } from '../../studioState';
-import { captureWith } from '../testCapture';
+import { captureWith } from '../capture.fixture';
 import { cameraConstraints } from './cameraDevices';
 
 beforeEach(() => void vi.useFakeTimers());

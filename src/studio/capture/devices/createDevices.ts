@@ -1,4 +1,4 @@
-import type { NamedDevice } from '../../../../bridge/devices';
+import type { NamedDevice } from '../../../../bridge/devices/devices';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import {
   loadSelectedCameraId,

@@ -1,4 +1,4 @@
-import type { NamedDevice } from '../../../../bridge/devices';
+import type { NamedDevice } from '../../../../bridge/devices/devices';
 import { isAtWork, type StudioState } from '../../runtime';
 import type { DeviceEntry } from '../state';
 

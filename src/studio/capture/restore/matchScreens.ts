@@ -1,4 +1,4 @@
-import { isScreenId } from '../../../../bridge/desktop';
+import { isScreenId } from '../../../../bridge/devices/desktop';
 import type { CaptureKind, ScreenSource } from '../../composition';
 
 export type ScreenMatch = { slotId: string; desktopSourceId: string; captureKind: CaptureKind };

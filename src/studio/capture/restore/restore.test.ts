@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { DesktopSourceName } from '../../../../bridge/desktop';
+import type { DesktopSourceName } from '../../../../bridge/devices/desktop';
 import { createStore, patch } from '../../../store';
 import { cloneComposition, type ScreenSource } from '../../composition';
 import { createDefaultStudioState } from '../../studioState';

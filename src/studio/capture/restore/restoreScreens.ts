@@ -1,4 +1,4 @@
-import { type DesktopSourceName, isScreenId } from '../../../../bridge/desktop';
+import { type DesktopSourceName, isScreenId } from '../../../../bridge/devices/desktop';
 import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';

@@ -1,7 +1,7 @@
 import './screens.css';
 import { AppWindow, Monitor, MonitorOff } from 'lucide-react';
 import { type ComponentProps, useId, useState } from 'react';
-import type { PickerSource } from '../../../../bridge/desktop';
+import type { PickerSource } from '../../../../bridge/devices/desktop';
 import { Button, Checkbox, EmptyState, Icon, Segments, SourceDialogShell, useForAWhile } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useCapture } from '../createCapture';

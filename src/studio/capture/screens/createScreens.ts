@@ -1,4 +1,4 @@
-import type { DesktopSourceName } from '../../../../bridge/desktop';
+import type { DesktopSourceName } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { watch } from '../../../store';
 import type { Feeds } from '../../feeds';

@@ -1,4 +1,4 @@
-import { type DesktopRectangle, isScreenId, type MirroredScreens } from '../../../../bridge/desktop';
+import { type DesktopRectangle, isScreenId, type MirroredScreens } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createStore, type Store, useStore, watch } from '../../../store';
 import type { Box } from '../../composition';

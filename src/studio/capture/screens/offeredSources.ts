@@ -1,4 +1,4 @@
-import type { PickerSource } from '../../../../bridge/desktop';
+import type { PickerSource } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { patch, watch } from '../../../store';
 import type { Store, StudioState } from '../../runtime';

@@ -1,4 +1,4 @@
-import { isScreenId } from '../../../../bridge/desktop';
+import { isScreenId } from '../../../../bridge/devices/desktop';
 import { messageOf } from '../../../../bridge/reading';
 import { watch } from '../../../store';
 import { clamp, isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type PickerSource, sourceTypeOf } from '../../../../bridge/desktop';
+import { type PickerSource, sourceTypeOf } from '../../../../bridge/devices/desktop';
 import { createStore } from '../../../store';
 import { cloneComposition, emptyComposition, type ScreenSource } from '../../composition';
 import { createNotices, type StudioState } from '../../runtime';

@@ -1,4 +1,4 @@
-import { sourceTypeOf } from '../../../../bridge/desktop';
+import { sourceTypeOf } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { messageOf } from '../../../../bridge/reading';
 import type { CaptureKind } from '../../composition';

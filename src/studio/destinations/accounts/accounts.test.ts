@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../testRecords';
+import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
 import { mergeServerSelectedDestinations } from './reconciliation';
 import { applySavedSelection, readSavedDestinations, writeSavedDestinations } from './savedDestinations';
 

@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import type { StudioState } from '../../runtime';
 import { normalized } from '../records/texts';
 

@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount, PlatformDestination } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount, PlatformDestination } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import { firstPresent } from '../records/texts';
 

@@ -1,4 +1,8 @@
-import type { ConnectedPlatformAccount, DestinationRecord, PlatformDestination } from '../../../../bridge/platforms';
+import type {
+  ConnectedPlatformAccount,
+  DestinationRecord,
+  PlatformDestination,
+} from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import { isApiPlatform } from '../platforms/catalogue';
 import { isUsableAccount } from '../records/accounts';

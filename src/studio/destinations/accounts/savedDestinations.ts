@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
 import { platformLabel } from '../platforms/catalogue';
 import { dropServerDeselectedIds, stableDestinationId } from '../records/selection';

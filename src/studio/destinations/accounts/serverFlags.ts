@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 
 /** By platform and id: whether the service has a destination selected for all devices of the account. */

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import type { FormEvent } from 'react';
-import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { Button, EmptyState, Row, TextField } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';

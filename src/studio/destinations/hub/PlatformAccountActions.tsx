@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal, Button } from '../../../ui';
 import { useStudio } from '../../runtime';

@@ -1,7 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react';
-import type { DestinationRecord } from '../../../../bridge/platforms';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
+import type { SavedRtmpItem } from '../../../../bridge/broadcast/savedRtmp';
 import { trimmed } from '../../../../bridge/reading';
-import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
 import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';

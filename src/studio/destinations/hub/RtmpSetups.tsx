@@ -1,5 +1,5 @@
-import type { DestinationRecord } from '../../../../bridge/platforms';
-import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
+import type { SavedRtmpItem } from '../../../../bridge/broadcast/savedRtmp';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { setupOfSaved } from '../savedRtmp';

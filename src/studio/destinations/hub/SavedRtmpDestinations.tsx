@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { SavedRtmpItem, SavedRtmpList } from '../../../../bridge/savedRtmp';
+import type { SavedRtmpItem, SavedRtmpList } from '../../../../bridge/broadcast/savedRtmp';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { setupOfSaved } from '../savedRtmp';

@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import { offersOf } from '../accounts/offers';
 import type { ChosenDestination } from '../platformDestinations';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../testRecords';
+import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
 import { groupDestinationsByType, listAccountDestinations } from './destinationEntries';
 import { hubPlatformTiles } from './platformTiles';
 import { accountDisplayName, accountHandle } from './readableNames';

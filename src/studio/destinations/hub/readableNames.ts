@@ -1,4 +1,4 @@
-import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
+import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import { firstPresent } from '../records/texts';
 

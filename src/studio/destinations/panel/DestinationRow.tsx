@@ -1,5 +1,5 @@
 import { Check, Lock, Pencil, Server, TriangleAlert, X } from 'lucide-react';
-import type { DestinationRecord } from '../../../../bridge/platforms';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { Chip, IconButton, Lamp, Row, RowKeys, Spinner, type Tally } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';

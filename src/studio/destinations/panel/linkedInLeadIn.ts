@@ -1,4 +1,4 @@
-import type { DestinationRecord } from '../../../../bridge/platforms';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { normalized } from '../records/texts';
 
 /** LinkedIn schedules an event before it shows a broadcast. */

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
-import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../testRecords';
+import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
 import {
   destinationPictureUrl,
   destinationRemovalLock,

@@ -1,5 +1,5 @@
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { DestinationRecord } from '../../../../bridge/platforms';
 import { type Store, watch } from '../../../store';
 import type { StudioState } from '../../runtime';
 

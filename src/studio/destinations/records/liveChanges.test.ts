@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DestinationRecord } from '../../../../bridge/platforms';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import {
   diffVeroDestinationIds,
   hasVeroDestinationChanges,

@@ -1,6 +1,6 @@
 /** How the selection differs from what a running broadcast sends to, and what has come of a change. */
 
-import type { DestinationRecord, DestinationVeroStatus } from '../../../../bridge/platforms';
+import type { DestinationRecord, DestinationVeroStatus } from '../../../../bridge/broadcast/platforms';
 import { fieldsOf } from '../../../../bridge/reading';
 import type { VeroIdReport } from './reference';
 import { selectedDestinationIds } from './selection';

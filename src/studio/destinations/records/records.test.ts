@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { platformDestination, rtmpDestination } from '../testRecords';
+import { platformDestination, rtmpDestination } from '../records.fixture';
 import { accountMatchesDestination, sameDestinationTarget } from './accounts';
 import { destinationMatchesRef, extractDestinationRef, extractVeroDestinationIds, isOwnActiveVero } from './reference';
 import { applyRtmpDestinationEdit, validateRtmpDestination } from './rtmp';

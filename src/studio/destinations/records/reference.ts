@@ -1,4 +1,4 @@
-import type { DestinationRecord, DestinationStatus } from '../../../../bridge/platforms';
+import type { DestinationRecord, DestinationStatus } from '../../../../bridge/broadcast/platforms';
 import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
 import { firstPresent, normalized } from './texts';
 

@@ -1,5 +1,5 @@
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { maskSensitiveLogLine } from '../../../../bridge/masking';
-import type { DestinationRecord } from '../../../../bridge/platforms';
 import { trimmed } from '../../../../bridge/reading';
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { TelegramAnswer } from '../../../../bridge/platforms';
+import type { TelegramAnswer } from '../../../../bridge/broadcast/platforms';
 import { createTelegramLogin } from './telegramLogin';
 
 const code = (attemptId = 'a1'): TelegramAnswer => ({ ok: true, step: { status: 'code', attemptId, codeLength: 5 } });

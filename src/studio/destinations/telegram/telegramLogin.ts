@@ -1,5 +1,5 @@
+import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../../../bridge/platforms';
 import { fieldsOf, textOf } from '../../../../bridge/reading';
 import { createStore, patch } from '../../../store';
 

@@ -1,8 +1,8 @@
 import type { PointerEvent, ReactNode } from 'react';
-import { useStudioUi } from '../../desk';
 import { tileCoversFrame } from '../../drawing';
 import { filtersNeedTransparency } from '../../filters';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
+import { useStudioUi } from '../../selection';
 import { placeOnPane, usePane } from '../pane';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';

@@ -1,6 +1,6 @@
 import { MessageSquare } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import type { BackstageMessage } from '../../../../bridge/production';
+import type { BackstageMessage } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { Button, PassingNotice, TextField } from '../../../ui';
 import { useGuests } from '../createGuests';

@@ -3,7 +3,7 @@ import { patch } from '../../../store';
 import { orderedLayerIds } from '../../composition';
 import type { RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { createTestProduction } from '../testProduction';
+import { createTestProduction } from '../production.fixture';
 import { keepConnected } from './keepConnected';
 import { getsReturn } from './returns';
 

@@ -1,4 +1,4 @@
-import type { IngestAuthorization } from '../../../../bridge/stream';
+import type { IngestAuthorization } from '../../../../bridge/broadcast/stream';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { type Store, watch } from '../../../store';
 import { clampAudioBitrate, describeSentPicture, outboundEntries } from '../../broadcast';

@@ -1,4 +1,4 @@
-import type { TallyState } from '../../../../bridge/production';
+import type { TallyState } from '../../../../bridge/guests/production';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import {

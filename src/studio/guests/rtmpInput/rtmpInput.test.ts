@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { KeptRtmpInput, RtmpInput } from '../../../../bridge/media';
+import type { KeptRtmpInput, RtmpInput } from '../../../../bridge/media/media';
 import { findRtmpInput } from '../../remote';
-import { createTestProduction } from '../testProduction';
+import { createTestProduction } from '../production.fixture';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { RtmpInput } from '../../../../bridge/media';
+import type { RtmpInput } from '../../../../bridge/media/media';
 import { type Store, watch } from '../../../store';
 import { findRtmpInput, type GuestRelay, type RelayRecord } from '../../remote';
 import { isContributing, type Notices, type StudioState } from '../../runtime';

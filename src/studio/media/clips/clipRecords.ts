@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import {
   type Box,
   defaultMediaPlaybackSettings,

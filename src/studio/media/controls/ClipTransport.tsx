@@ -3,9 +3,9 @@ import { ListVideo } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { IconButton, usePopover } from '../../../ui';
 import type { MediaSource } from '../../composition';
-import { useStudioUiState } from '../../desk';
 import { useProgram } from '../../program';
 import { useStore, useStudio } from '../../runtime';
+import { useStudioUiState } from '../../selection';
 import { MediaTransportBar } from './MediaTransportBar';
 
 /** Those on Preview. While it has none, those on Vero: nothing else could pause or stop them. */

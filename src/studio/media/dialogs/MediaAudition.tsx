@@ -1,6 +1,6 @@
 import { Play, Square } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import { IconButton } from '../../../ui';
 import { addressOf } from '../reader/readFile';
 import { useMonitorOutput } from './useMonitorOutput';

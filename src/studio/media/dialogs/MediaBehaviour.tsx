@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import { Select, Setting, Switch } from '../../../ui';
 import { clampMediaRate, type MediaPlaybackSettings } from '../../composition';
 

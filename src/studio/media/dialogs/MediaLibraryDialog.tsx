@@ -1,7 +1,7 @@
 import '../media.css';
 import { FileHeadphone, FileX, Film, Trash2, Upload } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
-import type { MediaKind, MediaLibraryItem } from '../../../../bridge/media';
+import type { MediaKind, MediaLibraryItem } from '../../../../bridge/media/media';
 import { searchable } from '../../../typedText';
 import { Button, EmptyState, Icon, IconButton, SourceDialogShell, Tabs, TextField } from '../../../ui';
 import { extensionOf, formatFileSize } from '../files/mediaFiles';

@@ -1,6 +1,6 @@
 import { Pause, Play, Square } from 'lucide-react';
 import { type RefObject, useState } from 'react';
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import { IconButton } from '../../../ui';
 import { addressOf } from '../reader/readFile';
 import { formatMediaClock } from '../transport/playback';

@@ -1,6 +1,6 @@
 import '../media.css';
 import { useRef, useState } from 'react';
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import { Button, SourceDialogShell, TextField } from '../../../ui';
 import {
   clamp,

@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import { Button, Checkbox } from '../../../ui';
 import type { MediaPlaybackSettings } from '../../composition';
 import { mediaPlaybackRange } from '../transport/playback';

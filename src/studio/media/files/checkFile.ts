@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import type { MediaMetadata } from '../../composition';
 import type { Inspection } from '../reader/inspectFile';
 import { addressOf, readFile } from '../reader/readFile';

@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 
 const KIND_BY_EXTENSION = new Map<string, MediaKind>([
   ...['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'].map((one) => [one, 'video'] as const),

@@ -1,5 +1,5 @@
 import { EncodedPacketSink, type Input, type InputTrack } from 'mediabunny';
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import type { MediaMetadata } from '../../composition';
 import { openMediaFile } from './openMediaFile';
 

@@ -1,5 +1,5 @@
 import { CanvasSink } from 'mediabunny';
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import type { Size } from '../../composition';
 import { type Inspection, inspectFile } from './inspectFile';
 import { openMediaFile } from './openMediaFile';

@@ -1,4 +1,4 @@
-import type { Announcement } from '../../../../bridge/announcements';
+import type { Announcement } from '../../../../bridge/app/announcements';
 import { Button, Dialog } from '../../../ui';
 import { useNews } from '../createNews';
 

@@ -1,5 +1,5 @@
+import type { Compatibility } from '../../../../bridge/app/updates';
 import { fieldsOf, textOf } from '../../../../bridge/reading';
-import type { Compatibility } from '../../../../bridge/updates';
 
 type Version = [major: number, minor: number, patch: number];
 

@@ -1,5 +1,5 @@
+import type { UpdateAnswer, UpdateState } from '../../../../bridge/app/updates';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { UpdateAnswer, UpdateState } from '../../../../bridge/updates';
 import { detectStudioRuntime } from '../../../config/studioRuntime';
 import { createStore, patch } from '../../../store';
 import { compatibilityNotice, evaluateVersionCompatibility, type Verdict } from './compatibility';

@@ -1,4 +1,4 @@
-import type { UpdateProgress, UpdateState } from '../../../../bridge/updates';
+import type { UpdateProgress, UpdateState } from '../../../../bridge/app/updates';
 import { compatibilityNotice, type Verdict } from './compatibility';
 
 export const PRODUCT = 'VarNelo Desktop';

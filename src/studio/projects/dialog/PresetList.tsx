@@ -1,6 +1,6 @@
 import { Copy, Download, LayoutDashboard, Pencil, Save, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import type { PresetEntry } from '../../../../bridge/projects';
+import type { PresetEntry } from '../../../../bridge/media/projects';
 import { useStore } from '../../../store';
 import { AppModal, Button, EmptyState, MenuButton, Row, RowKeys } from '../../../ui';
 import { useStudio } from '../../runtime';

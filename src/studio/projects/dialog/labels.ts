@@ -1,4 +1,4 @@
-import type { ProjectListEntry } from '../../../../bridge/projects';
+import type { ProjectListEntry } from '../../../../bridge/media/projects';
 
 const plural = (count: number): string => (count === 1 ? '' : 's');
 

@@ -1,4 +1,4 @@
-import type { Clip } from '../../../../bridge/recording';
+import type { Clip } from '../../../../bridge/media/recording';
 import { Button, EmptyState, Row, Segments } from '../../../ui';
 import { REPLAY_LENGTHS } from '../fragments';
 import { clipTitle, megabytes } from './figures';

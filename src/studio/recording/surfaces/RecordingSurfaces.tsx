@@ -1,6 +1,6 @@
 import '../recording.css';
 import { useEffect, useState } from 'react';
-import type { ClipList } from '../../../../bridge/recording';
+import type { ClipList } from '../../../../bridge/media/recording';
 import { useNotices, useStudio } from '../../runtime';
 import { useRecording } from '../createRecording';
 import { readReplaySeconds, writeReplaySeconds } from '../fragments';

@@ -1,4 +1,4 @@
-import type { AccountFields } from '../../../../bridge/account';
+import type { AccountFields } from '../../../../bridge/account/account';
 import { textOf } from '../../../../bridge/reading';
 import { birthdayBackendToIso, birthdayIsoToBackend } from '../../../features/auth/registration/birthday';
 import type { StudioUser } from '../../runtime';

@@ -1,7 +1,7 @@
 import './dialog.css';
 import { Piano, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { DawInstance } from '../../../../bridge/dawAudio';
+import type { DawInstance } from '../../../../bridge/devices/dawAudio';
 import { useStore } from '../../../store';
 import { Button, PickList, SourceDialogShell } from '../../../ui';
 import { useStudio } from '../../runtime';

@@ -1,4 +1,4 @@
-import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
+import { WHOLE_COMPUTER } from '../../../../bridge/devices/processAudio';
 import { askForDisplay } from '../../capture';
 import { type StudioSystem, saveComputerSoundChoice } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL as CHANNEL, createMixerChannelRecord } from '../channels';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { DawInstance } from '../../../../bridge/dawAudio';
+import type { DawInstance } from '../../../../bridge/devices/dawAudio';
 import { createStore, patch } from '../../../store';
 import { createNotices } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';

@@ -1,4 +1,4 @@
-import type { DawInstance } from '../../../../bridge/dawAudio';
+import type { DawInstance } from '../../../../bridge/devices/dawAudio';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createStore, watchFields } from '../../../store';
 import { AUDIO_INTERFACE_CHANNEL, createMixerChannelRecord, freeInputName, type StudioAudioChannel } from '../channels';

@@ -1,4 +1,4 @@
-import type { DawInstance } from '../../../../bridge/dawAudio';
+import type { DawInstance } from '../../../../bridge/devices/dawAudio';
 import type { ChannelMap, StudioAudioChannel } from '../channels';
 
 /** What a channel remembers of the plug-in that feeds it. */

@@ -1,5 +1,5 @@
+import { WHOLE_COMPUTER } from '../../../../bridge/devices/processAudio';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
 import type { SoundInput } from '../graph/soundInputs';
 
 /** `processId`: the program that it belongs to. */

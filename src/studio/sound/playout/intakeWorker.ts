@@ -3,7 +3,7 @@
  * leaves no buffers to the collector: a pause of this thread that outlasts the margin is a drop-out in every channel.
  */
 
-import { readSound } from '../../../../bridge/soundMessages';
+import { readSound } from '../../../../bridge/devices/soundMessages';
 import { freeBuffer } from '../../../freeBuffer';
 import type { FromIntake, ToIntake, ToProcessor } from './messages';
 import { createRingMemory, endRing, type Ring, viewRing, writeToRing } from './ring';

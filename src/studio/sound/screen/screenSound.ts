@@ -1,4 +1,4 @@
-import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
+import { WHOLE_COMPUTER } from '../../../../bridge/devices/processAudio';
 import { type Store, watch, watchFields } from '../../../store';
 import { mediaOwnerIdOf } from '../../composition';
 import type { OnAir } from '../../program';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { CameraSource } from '../../composition';
 import { addSourceFilter } from '../../filters';
 import { patch, type StudioState } from '../../runtime';
-import { canvasWith } from '../testCanvas';
+import { canvasWith } from '../canvas.fixture';
 import { createSourceClipboard } from './sourceClipboard';
 
 const box = { x: 100, y: 50.4, w: 320, h: 180 };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createNotices, type StudioState } from '../../runtime';
+import { canvasWith } from '../canvas.fixture';
 import { createSourceDialogs } from '../createSourceDialogs';
-import { canvasWith } from '../testCanvas';
 
 const box = { x: 0, y: 0, w: 960, h: 540 };
 const layers = {

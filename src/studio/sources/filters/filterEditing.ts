@@ -1,5 +1,5 @@
-import type { FilterFileKind } from '../../../../bridge/images';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { FilterFileKind } from '../../../../bridge/media/images';
 import { localMediaUrl } from '../../../config/localMedia';
 import type { Store } from '../../../store';
 import type { Notices, StudioState } from '../../runtime';

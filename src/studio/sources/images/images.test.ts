@@ -4,8 +4,8 @@ import { localMediaUrl } from '../../../config/localMedia';
 import { createStore } from '../../../store';
 import { orderedLayerIds } from '../../composition';
 import { createNotices } from '../../runtime';
+import { canvasWith } from '../canvas.fixture';
 import type { OpenSourceDialog } from '../openDialog';
-import { canvasWith } from '../testCanvas';
 import { createImageLibrary } from './imageLibrary';
 import { formatImageBytes, type ImageItem, listImageItems } from './libraryItems';
 

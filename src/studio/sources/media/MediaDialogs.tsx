@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../../bridge/media';
+import type { MediaKind } from '../../../../bridge/media/media';
 import { type MediaDraft, MediaLibraryDialog, MediaSourceDialog, useMedia } from '../../media';
 import { isBox, useNotices, useStudio } from '../../runtime';
 import { useSourceDialogs } from '../createSourceDialogs';

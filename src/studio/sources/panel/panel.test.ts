@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { canvasWith } from '../testCanvas';
+import { canvasWith } from '../canvas.fixture';
 import { removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
 import { tallyOfRow } from './rowTally';

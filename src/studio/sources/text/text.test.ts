@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
+import { canvasWith } from '../canvas.fixture';
 import { closeWithLayer } from '../dialogs/editedLayer';
 import type { OpenSourceDialog } from '../openDialog';
-import { canvasWith } from '../testCanvas';
 import { colorInputValue } from './colorInputValue';
 import { FALLBACK_FONT_FAMILIES, fontRowsInView, readFontFamilies, searchFontFamilies } from './fontFamilies';
 import { createTextEditing } from './textEditing';

@@ -1,6 +1,6 @@
 import { Globe, Plus, Trash2 } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { WebLibraryItem } from '../../../../bridge/webOverlay';
+import type { WebLibraryItem } from '../../../../bridge/media/webOverlay';
 import { searchable } from '../../../typedText';
 import { Button, EmptyState, Icon, IconButton, SourceDialogShell, TextField } from '../../../ui';
 import { urlHost } from '../../webOverlays';

@@ -1,4 +1,4 @@
-import type { UsageTree } from '../../../../bridge/analytics';
+import type { UsageTree } from '../../../../bridge/app/analytics';
 import type { Composition } from '../../composition';
 import { findRtmpInput } from '../../remote';
 import type { StudioState } from '../../runtime';

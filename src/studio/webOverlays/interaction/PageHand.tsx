@@ -1,5 +1,5 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
-import type { WebOverlayMouseEvent } from '../../../../bridge/webOverlay';
+import type { WebOverlayMouseEvent } from '../../../../bridge/media/webOverlay';
 import { toBoxAxes, type WebSource } from '../../composition';
 import { useWebOverlays } from '../createWebOverlays';
 import { mapPointToPage, toOverlayMouseEvent, toOverlayWheelEvent } from './inputEvents';

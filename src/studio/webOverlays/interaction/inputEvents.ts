@@ -1,4 +1,8 @@
-import type { WebOverlayKeyEvent, WebOverlayMouseEvent, WebOverlayWheelEvent } from '../../../../bridge/webOverlay';
+import type {
+  WebOverlayKeyEvent,
+  WebOverlayMouseEvent,
+  WebOverlayWheelEvent,
+} from '../../../../bridge/media/webOverlay';
 import { type Crop, clamp, fitCroppedSource, type Size } from '../../composition';
 
 /** What the hand does, as the page of an overlay is told. */

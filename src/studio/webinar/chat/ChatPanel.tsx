@@ -1,6 +1,6 @@
 import { MessageSquare } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { QuestionStatus, WebinarQuestion } from '../../../../bridge/production';
+import type { QuestionStatus, WebinarQuestion } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { Badge, Button, EmptyState, Segments, Tabs } from '../../../ui';
 import { ChatMessageRow, ComposeLine, chatItemKey, useDraft } from '../../chat';

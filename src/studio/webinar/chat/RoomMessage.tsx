@@ -1,6 +1,6 @@
 import { SmilePlus } from 'lucide-react';
 import { memo } from 'react';
-import type { WebinarMessage } from '../../../../bridge/production';
+import type { WebinarMessage } from '../../../../bridge/guests/production';
 import { classes, IconButton, usePopover } from '../../../ui';
 import { useWebinar } from '../createWebinar';
 import { PersonFace } from '../people/PersonFace';

@@ -1,4 +1,4 @@
-import type { QuestionStatus, WebinarMessage, WebinarQuestion } from '../../../../bridge/production';
+import type { QuestionStatus, WebinarMessage, WebinarQuestion } from '../../../../bridge/guests/production';
 import { createStore, patch, type Store, watch } from '../../../store';
 import type { Sent } from '../../chat';
 import { type Guests, isWebinarOpen, oneMore, wordsOf } from '../../guests';

@@ -1,4 +1,4 @@
-import type { MessageReaction, RoomReaction, WebinarMessage } from '../../../../bridge/production';
+import type { MessageReaction, RoomReaction, WebinarMessage } from '../../../../bridge/guests/production';
 import type { ChatItem } from '../../program';
 
 const MOST_MESSAGES = 300;

@@ -1,6 +1,6 @@
 import { CalendarDays, CalendarPlus, Check, Copy, Trash2 } from 'lucide-react';
 import { useEffect } from 'react';
-import type { PlannedWebinar } from '../../../../bridge/production';
+import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { Button, copyTextToClipboard, Dialog, EmptyState, IconButton, Row, RowKeys } from '../../../ui';
 import { isWebinarOpen } from '../../guests';

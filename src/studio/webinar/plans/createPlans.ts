@@ -1,4 +1,4 @@
-import type { PlannedWebinar } from '../../../../bridge/production';
+import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { createStore, patch } from '../../../store';
 import { asksForNickname, type Guests, type InviteNeeds, oneMore, wordsOf } from '../../guests';
 

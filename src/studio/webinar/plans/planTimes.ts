@@ -1,4 +1,4 @@
-import type { PlannedWebinar } from '../../../../bridge/production';
+import type { PlannedWebinar } from '../../../../bridge/guests/production';
 
 export const WEBINAR_LENGTHS = [30, 45, 60, 90, 120, 180];
 export const USUAL_LENGTH = 60;

@@ -1,4 +1,4 @@
-import type { PlannedWebinar } from '../../../../bridge/production';
+import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { AskDialog, Button } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';

@@ -1,4 +1,4 @@
-import type { PlannedWebinar } from '../../../../bridge/production';
+import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { createStore, patch, type Store } from '../../../store';
 import { copyTextToClipboard } from '../../../ui';
 import { type Guests, isWebinarOpen, wordsOf } from '../../guests';

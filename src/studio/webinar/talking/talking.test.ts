@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { detectTalking, NOBODY_TALKS } from './detectTalking';
-import { SPEECH } from './testSpeech';
+import { SPEECH } from './speech.fixture';
 
 const STEP_MS = 100;
 const { greeting, sales, question, agreement } = SPEECH;

@@ -1,7 +1,7 @@
 import { Columns2, Grid2x2, Monitor, PanelBottom, PictureInPicture2, Plus, SquareUser } from 'lucide-react';
 import { useStore } from '../../../store';
 import { IconButton, type IconDrawing, Segments } from '../../../ui';
-import { useStudioUi, useStudioUiState } from '../../desk';
+import { useStudioUi, useStudioUiState } from '../../selection';
 import { SourcesPanel, useSourceDialogs } from '../../sources';
 import { Agenda } from '../agenda/Agenda';
 import { useWebinar } from '../createWebinar';

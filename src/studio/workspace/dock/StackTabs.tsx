@@ -1,7 +1,7 @@
 import { Lock } from 'lucide-react';
 import type { DragEvent, KeyboardEvent } from 'react';
 import { Icon } from '../../../ui';
-import { moveFocusByKey } from '../../../ui/rovingFocus';
+import { moveFocusByKey } from '../../../ui/page/rovingFocus';
 import type { SplitEdge } from '../layout/layoutTree';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
 import { useDock } from './dockContext';

@@ -2,11 +2,11 @@ import { useEffect } from 'react';
 import { useStore } from '../../../store';
 import { AppModal } from '../../../ui';
 import { useBroadcast } from '../../broadcast';
-import { type Confirmation, useStudioUi, useStudioUiState } from '../../desk';
 import { useGuests } from '../../guests';
 import { useProgram } from '../../program';
 import { type StudioState, useNotices, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
+import { type Confirmation, useStudioUi, useStudioUiState } from '../../selection';
 import { deletableSourceOf, questionOf } from './questions';
 
 const Ask = ({ confirmation }: { confirmation: Confirmation }) => {

@@ -1,10 +1,10 @@
 import { AudioLines, ChevronDown } from 'lucide-react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Icon, type MenuEntry, useMenu } from '../../../ui';
-import { useDeselectWhile, useStudioUi } from '../../desk';
 import { useRecordingMenuEntries } from '../../recording';
 import { useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
+import { useDeselectWhile, useStudioUi } from '../../selection';
 import { useSourceDialogs } from '../../sources';
 import { floatRows } from './surfaceTable';
 

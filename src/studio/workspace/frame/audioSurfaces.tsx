@@ -1,5 +1,5 @@
 import { SurfaceControls } from '../../../ui';
-import { useStudioUi } from '../../desk';
+import { useStudioUi } from '../../selection';
 import { AudioMixerPanel, AudioMixerToolbar, FullMixer } from '../../sound';
 import { useSourceDialogs } from '../../sources';
 

@@ -1,6 +1,6 @@
 import { DestinationsMonitor, ReadyCheck, useBroadcast } from '../../broadcast';
-import { useStudioUi } from '../../desk';
 import { isBroadcasting, useStudioStore } from '../../runtime';
+import { useStudioUi } from '../../selection';
 import { ShowTime } from '../rundown/ShowTime';
 
 export const ReadyCheckSurface = () => {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { emptyComposition } from '../../composition';
-import { type Confirmation, createWorkspaceUi } from '../../desk';
 import { inviteSlotId, type RelayRecord } from '../../remote';
 import { createNotices, createStore, type StudioState } from '../../runtime';
+import { type Confirmation, createWorkspaceUi } from '../../selection';
 import { createDefaultStudioState } from '../../studioState';
 import { type CommandMeans, createStudioCommands, sceneAfterStep } from './commands';
 import { questionOf } from './questions';

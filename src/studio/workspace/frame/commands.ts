@@ -1,5 +1,4 @@
 import { useBroadcast } from '../../broadcast';
-import type { WorkspaceUi } from '../../desk';
 import { useProgram } from '../../program';
 import { useRecording } from '../../recording';
 import {
@@ -11,6 +10,7 @@ import {
   useSettingsDialog,
 } from '../../runtime';
 import { useCanvas } from '../../scenes';
+import type { WorkspaceUi } from '../../selection';
 import { MICROPHONE_CHANNEL, useSound } from '../../sound';
 import { useSourceClipboard } from '../../sources';
 import { useWebinar } from '../../webinar';

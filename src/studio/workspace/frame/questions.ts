@@ -1,11 +1,11 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { OVERLAY_NAMES } from '../../composition';
-import type { Confirmation } from '../../desk';
 import { OVERLAY_KEYS } from '../../drawing';
 import { type Guests, isWebinarOpen } from '../../guests';
 import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen } from '../../remote';
 import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
+import type { Confirmation } from '../../selection';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StudioWindowRegistry } from '../../../../bridge/studioWindows';
+import type { StudioWindowRegistry } from '../../../../bridge/app/studioWindows';
 import type { PageWindow } from './displays';
 import { layoutPanelIds, layoutStacks } from './layoutModel';
 import { createWorkspaceLayout } from './workspaceLayout';

@@ -1,4 +1,4 @@
-import { useDeselectWhile, useStudioUi, useStudioUiState } from '../../desk';
+import { useDeselectWhile, useStudioUi, useStudioUiState } from '../../selection';
 import { type FloatRow, floatOf } from '../frame/surfaceTable';
 import { SurfaceFloat } from './SurfaceFloat';
 

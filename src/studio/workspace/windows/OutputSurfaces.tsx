@@ -1,7 +1,7 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip } from '../../../ui';
-import { useStudioUi } from '../../desk';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
+import { useStudioUi } from '../../selection';
 
 const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
 const receivingCount = ({ destinations, veroDestinationIds }: StudioState): number =>

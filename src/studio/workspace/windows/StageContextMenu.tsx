@@ -1,9 +1,9 @@
 import './windows.css';
 import type { ReactNode } from 'react';
-import type { StudioDisplay } from '../../../../bridge/studioWindows';
+import type { StudioDisplay } from '../../../../bridge/app/studioWindows';
 import { type MenuEntry, useMenu } from '../../../ui';
-import { useDeselectWhile } from '../../desk';
 import { useStore, useStudio } from '../../runtime';
+import { useDeselectWhile } from '../../selection';
 import { useSourceChoices } from '../../sources';
 import { projectorButtonLabel } from '../layout/surfaces';
 import { useStudioWindows } from './studioWindows';

@@ -9,8 +9,8 @@ import {
   PanelErrorBoundary,
   SurfaceBarProvider,
 } from '../../../ui';
-import { WorkspaceUiProvider } from '../../desk';
 import { isBroadcasting, isOnAir, StudioRuntimeProvider, useStudio } from '../../runtime';
+import { WorkspaceUiProvider } from '../../selection';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
 import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';

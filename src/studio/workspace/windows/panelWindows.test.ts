@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { StudioWindowRegistry } from '../../../../bridge/studioWindows';
+import type { StudioWindowRegistry } from '../../../../bridge/app/studioWindows';
 import { createStore } from '../../runtime';
 import { createWorkspaceLayout } from '../layout/workspaceLayout';
 import { createPanelWindows } from './panelWindows';

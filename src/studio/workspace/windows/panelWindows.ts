@@ -1,5 +1,5 @@
+import type { StudioWindowDescriptor } from '../../../../bridge/app/studioWindows';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { StudioWindowDescriptor } from '../../../../bridge/studioWindows';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { createArea, watch } from '../../runtime';
 import type { WorkspaceLayout } from '../layout/layoutModel';

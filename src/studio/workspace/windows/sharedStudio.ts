@@ -1,6 +1,6 @@
 import { MODAL_DIALOG } from '../../../ui';
-import type { WorkspaceUi } from '../../desk';
 import { type StudioRuntime, watch } from '../../runtime';
+import type { WorkspaceUi } from '../../selection';
 import { useWorkspaceLayout } from '../frame/useWorkspaceLayout';
 
 /** What the Studio's page holds for the windows that it has opened. */

@@ -1,10 +1,10 @@
-import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type {
   OpenedStudioWindow,
   StudioWindowRegistry,
   StudioWindowRequest,
   WindowPlacement,
-} from '../../../../bridge/studioWindows';
+} from '../../../../bridge/app/studioWindows';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createArea, createStore, type Notices, type Store, type StudioState } from '../../runtime';
 import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces';
 

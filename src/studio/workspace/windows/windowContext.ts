@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import type { StudioWindowDescriptor, WindowPlacement } from '../../../../bridge/studioWindows';
+import type { StudioWindowDescriptor, WindowPlacement } from '../../../../bridge/app/studioWindows';
 import { useStore } from '../../runtime';
 import { useStudioWindows } from './studioWindows';
 

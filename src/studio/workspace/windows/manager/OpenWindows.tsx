@@ -1,6 +1,6 @@
 import { Focus, Maximize, Minimize, RefreshCw, X } from 'lucide-react';
 import { useState } from 'react';
-import type { StudioWindowDescriptor } from '../../../../../bridge/studioWindows';
+import type { StudioWindowDescriptor } from '../../../../../bridge/app/studioWindows';
 import { readStudioCapabilities } from '../../../../config/studioCapabilities';
 import { EmptyState, IconButton, Lamp, Row, RowKeys, Spinner } from '../../../../ui';
 import { useStore } from '../../../runtime';

@@ -1,6 +1,6 @@
 import '../windows.css';
 import { useEffect, useState } from 'react';
-import type { StudioDisplay } from '../../../../../bridge/studioWindows';
+import type { StudioDisplay } from '../../../../../bridge/app/studioWindows';
 import { readStudioCapabilities } from '../../../../config/studioCapabilities';
 import { Button, Checkbox, Dialog, Segments, Select, Tile } from '../../../../ui';
 import { useStore } from '../../../runtime';

@@ -1,4 +1,4 @@
-import type { WindowMode } from '../../../../../bridge/studioWindows';
+import type { WindowMode } from '../../../../../bridge/app/studioWindows';
 import { windowOf } from '../../frame/surfaceTable';
 import type { DetachableSurface } from '../../layout/surfaces';
 

@@ -1,0 +1,21 @@
+import { call, type Namespace } from '../declaration';
+import type { Signed } from '../guests/production';
+
+/** A message of the service for the operator. It has a button when it has both an address and a label for it. */
+export type Announcement = {
+  id: string;
+  title: string;
+  body: string;
+  imageUrl: string | null;
+  buttonLabel: string | null;
+  buttonUrl: string | null;
+};
+
+export const announcements = {
+  domain: 'announcements',
+  members: {
+    next: call<Signed, { announcement: Announcement | null }>(),
+    shown: call<Signed & { id: string }, { ok: boolean }>(),
+    clicked: call<Signed & { id: string }, { ok: boolean }>(),
+  },
+} as const satisfies Namespace;

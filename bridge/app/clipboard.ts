@@ -1,0 +1,8 @@
+import { call, type Result } from '../declaration';
+
+export const clipboard = {
+  domain: 'clipboard',
+  members: {
+    writeText: call<string, Result>(),
+  },
+};

@@ -1,0 +1,109 @@
+import { call, type Failure } from '../declaration';
+
+export type DestinationType = 'profile' | 'page' | 'organization' | 'channel' | 'event' | 'custom' | 'group';
+
+/** Where a connected account can broadcast to. */
+export type PlatformDestination = {
+  destinationId: string;
+  destinationName: string;
+  serviceName: string;
+  userNames: string;
+  destinationType: DestinationType;
+  pictureURL: string;
+  /** Missing when the service says nothing about the selection that it keeps for all devices. */
+  isSelected?: boolean;
+  isAllowedStream: boolean;
+  missingScopes: string[];
+};
+
+/** An account of a streaming platform that the operator has connected. */
+export type ConnectedPlatformAccount = {
+  accountId: string;
+  platform: string;
+  email: string;
+  accountName: string;
+  displayName: string;
+  username: string;
+  pictureURL: string;
+  destinations: PlatformDestination[];
+  isValid?: boolean;
+  revoked?: boolean;
+  needsReauth?: boolean;
+};
+
+export type PlatformAccountsRequest = { token?: string; refreshCredentials?: boolean };
+export type PlatformAccountsAnswer =
+  { ok: true; accounts: ConnectedPlatformAccount[] } | (Failure & { accounts: ConnectedPlatformAccount[] });
+
+export type PlatformConnectRequest = { token?: string; platform: string };
+export type PlatformConnectResult =
+  | {
+      ok: true;
+      /** Pending: the service has the connection, and does not list the account yet. */
+      status: 'connected' | 'pending';
+      /** Of every platform; missing when the list could not be read. */
+      accounts?: ConnectedPlatformAccount[];
+      message: string;
+    }
+  | { ok: false; status: 'error'; message: string }
+  | { ok: false; status: 'cancelled'; cancelled: true };
+
+export type PlatformLogoutAnswer =
+  | { ok: true; message: string; accounts?: ConnectedPlatformAccount[] }
+  | (Failure & { accounts?: ConnectedPlatformAccount[] });
+
+/** A refused step does not sign anybody out; only a session that has ended does. */
+export type TelegramRefusal = Failure & { authInvalid: boolean };
+export type TelegramAnswer = { ok: true; step: unknown; accounts?: ConnectedPlatformAccount[] } | TelegramRefusal;
+
+export type PlatformLogoutRequest = { token?: string; platform: string; accountId: string; userId?: string };
+
+/** One place that the program is sent to. The host makes the media server's list of these. */
+export type DestinationRecord = {
+  /** Unique in the list, new with every launch for what a platform offers: see `stableDestinationId`. */
+  id: string;
+  name: string;
+  type: 'rtmp' | 'platform';
+  platform: string;
+  rtmpUrl?: string;
+  /** In memory only: never logged, nor kept by the page. */
+  streamKey?: string;
+  accountId?: string;
+  accountName?: string;
+  destinationName?: string;
+  serviceName?: string;
+  userNames?: string;
+  accountPictureURL?: string;
+  destinationPictureURL?: string;
+  destinationType?: string;
+  /** What the platform calls it. */
+  externalId?: string;
+  enabled: boolean;
+  status: DestinationStatus;
+  /** How a change of a running broadcast is going. */
+  veroStatus?: DestinationVeroStatus;
+  veroError?: string;
+};
+export type DestinationStatus = 'Ready' | 'VERO' | 'Offline';
+export type DestinationVeroStatus = 'starting' | 'vero' | 'stopping' | 'stopped' | 'unconfirmed' | 'failed';
+
+export const platforms = {
+  domain: 'platforms',
+  members: {
+    getAccounts: call<PlatformAccountsRequest, PlatformAccountsAnswer>(),
+    connect: call<PlatformConnectRequest, PlatformConnectResult>(),
+    logout: call<PlatformLogoutRequest, PlatformLogoutAnswer>(),
+  },
+};
+
+export const telegram = {
+  domain: 'telegram',
+  members: {
+    startPhone: call<{ token?: string; phone: string }, TelegramAnswer>('telegram:login-phone'),
+    submitCode: call<{ token?: string; attemptId: string; code: string }, TelegramAnswer>('telegram:login-code'),
+    submitPassword: call<{ token?: string; attemptId: string; password: string }, TelegramAnswer>(
+      'telegram:login-password',
+    ),
+    cancel: call<{ token?: string; attemptId: string }, { ok: true } | TelegramRefusal>('telegram:login-cancel'),
+  },
+};

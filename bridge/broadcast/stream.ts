@@ -1,0 +1,145 @@
+import { acknowledged, call, event, type Failure, message, type Result } from '../declaration';
+import type { BroadcastSetup, NamedStream, Signed } from './broadcastSetup';
+import type {
+  FfmpegMetrics,
+  FfmpegStatus,
+  FrameClockTick,
+  PipeWriteResult,
+  StreamChunk,
+  StreamStartConfig,
+  StreamStartResult,
+  StreamStateEvent,
+} from './ffmpegStream';
+import type { DestinationRecord } from './platforms';
+
+export type IngestAuthorization = { scheme?: string | undefined; token: string };
+
+/** Where the media server takes a program, and how much of it. */
+export type WhipIngest = {
+  whipUrl: string;
+  authorization: IngestAuthorization;
+  iceServers?: { urls: string | string[]; username?: string; credential?: string }[];
+  video?: {
+    width?: number;
+    height?: number;
+    frameRate?: number;
+    maxBitrateKbps?: number;
+    /** For an ingest that can follow a picture which changes its size. */
+    degradationPreference?: 'balanced' | 'maintain-framerate' | 'maintain-resolution';
+  };
+  audio?: { sampleRate?: number; channels?: number; bitrateKbps?: number };
+};
+
+export type OwnerIngestRequest = BroadcastSetup & {
+  studioSystem?: string;
+  sourceType?: string;
+  ownerSourceType?: string;
+  screenShare?: boolean;
+};
+export type WebrtcOwnerIngestSession = {
+  ok: true;
+  status: number;
+  streamId: string;
+  shortUserToken: string;
+  outputUrl: string;
+  ingest: WhipIngest;
+  transport: string;
+  inputProtocol: string;
+  raw: unknown;
+};
+export type OwnerIngestRefusal = Failure & { title?: string };
+export type StartRefusalCode = 'STREAM_ALREADY_ACTIVE' | 'STREAM_START_IN_PROGRESS';
+
+export type DestinationSyncRequest = BroadcastSetup &
+  NamedStream & {
+    addedDestinations?: readonly DestinationRecord[];
+    removedDestinationIds?: readonly string[];
+    previousDestinationIds?: readonly string[];
+  };
+export type DestinationSyncResult = Result<{
+  status: number;
+  raw: unknown;
+  selectedDestinations: unknown[];
+  newSelectedDestinations: unknown[];
+}>;
+
+export type ActiveVeroRequest = Signed & { userId?: string };
+export type ActiveVero = {
+  ok: true;
+  isVero: boolean;
+  streamId: string;
+  status?: number;
+  title?: string;
+  previewUrl?: string;
+  playbackUrl?: string;
+  startedAt?: unknown;
+  broadcastSource?: string;
+  destinations?: unknown[];
+  raw?: unknown;
+  message?: string;
+};
+export type ActiveVeroAnswer = ActiveVero | (Failure & { isVero: false });
+
+export type OwnedStreamEndResult = Result<{
+  status: number;
+  streamId: string;
+  ended: boolean;
+  alreadyEnded: boolean;
+  raw: unknown;
+}>;
+
+export type PublisherSignal = { url: string; authorization?: IngestAuthorization | null; sdp?: string };
+/** Status 0: nothing was sent, or nothing came back. */
+export type PublisherSignalResult = {
+  ok: boolean;
+  status: number;
+  body: string;
+  location: string;
+  contentType: string;
+  message?: string;
+};
+
+/** What a page has on air, as only pages read it. The host keeps it in memory for as long as the broadcast runs. */
+export type VeroMemory = { userId: string; show: unknown };
+/** For the page that takes the place of one that has died on air. */
+export type InterruptedVero = {
+  show: unknown;
+  goneForMs: number;
+  /** Since the page has told what it shows. */
+  toldForMs: number;
+  /** How many pages have died on air lately, this one's predecessor included. */
+  recentDeaths: number;
+};
+
+export const stream = {
+  domain: 'stream',
+  members: {
+    start: call<StreamStartConfig, StreamStartResult>(),
+    createWebrtcOwnerIngest: call<OwnerIngestRequest, WebrtcOwnerIngestSession | OwnerIngestRefusal>(),
+    approvePlaceholder: call<undefined, StreamStartResult>(),
+    updateDestinations: call<DestinationSyncRequest, DestinationSyncResult>(),
+    getActiveVero: call<ActiveVeroRequest, ActiveVeroAnswer>('stream:get-active-live'),
+    stop: call<undefined, Result<{ message: string }>>(),
+    status: call<undefined, FfmpegStatus>(),
+    startFrameClock: call<{ fps?: number }>(),
+    stopFrameClock: call(),
+    endPreviewInput: call(),
+    endAudioInput: call(),
+    postPublisherOffer: call<PublisherSignal, PublisherSignalResult>('stream:publisher-offer'),
+    deletePublisherResource: call<PublisherSignal, PublisherSignalResult>('stream:publisher-delete'),
+    endOwnedStream: call<Signed & NamedStream, OwnedStreamEndResult>('stream:end-owned'),
+    rememberVero: message<VeroMemory | null>(),
+    interruptedVero: call<undefined, InterruptedVero | null>(),
+    writePreviewChunk: call<StreamChunk, PipeWriteResult>('stream:preview-chunk'),
+    writePreviewChunkFast: acknowledged<StreamChunk>('stream:preview-chunk-fast'),
+    writeVideoChunk: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
+    writeVideoChunkFast: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
+    writeAudioChunk: call<StreamChunk, PipeWriteResult>('stream:audio-chunk'),
+    /** How busy the whole computer is; -1 when that is not known. */
+    onSystemCpu: event<{ systemCpuPercent: number; cores: number }>('perf:system-cpu'),
+    onState: event<StreamStateEvent>(),
+    onLog: event<string>(),
+    onMetrics: event<FfmpegMetrics>(),
+    onFrameClock: event<FrameClockTick>(),
+  },
+};

@@ -1,0 +1,89 @@
+import { spawn } from 'node:child_process';
+import { chmodSync, mkdirSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { findProgram } from '../processes/children';
+
+/** Where the opener starts the browser itself, it runs as long as that. One that cannot open anything ends sooner. */
+const OPENED_AFTER_MS = 3000;
+
+/** Hands an address to the default browser as one argument, never through a command line. Fails when none has opened. */
+export const openInDefaultBrowser = (address: string): Promise<void> =>
+  new Promise((resolve, reject) => {
+    const opener = findProgram('xdg-open');
+    if (!opener) {
+      reject(new Error('Links cannot be opened on this computer. Install "xdg-utils".'));
+      return;
+    }
+    const child = spawn(opener, [address], { stdio: 'ignore', detached: true });
+    child.unref();
+    const opened = setTimeout(resolve, OPENED_AFTER_MS);
+    child.once('error', reject);
+    child.once('exit', (code) => {
+      clearTimeout(opened);
+      if (code === 0) resolve();
+      else reject(new Error('The default browser could not be opened.'));
+    });
+  });
+
+/** Desktop environments open links themselves, and read a command with its quotes. */
+const hasDesktopEnvironment = ({ XDG_CURRENT_DESKTOP, DESKTOP_SESSION, KDE_FULL_SESSION }: NodeJS.ProcessEnv) =>
+  /gnome|kde|plasma|xfce|mate|cinnamon|lxde|lxqt|deepin|enlightenment/i.test(
+    `${XDG_CURRENT_DESKTOP} ${DESKTOP_SESSION}`,
+  ) || Boolean(KDE_FULL_SESSION);
+
+/** The desktop shows the program's name and icon beside its windows, too. */
+type LinkScheme = { name: string; scheme: string; icon: string };
+
+/** Inside a desktop entry's command, quotes, backslashes, "$" and "`" need a backslash and "%" stands twice. */
+const quoted = (argument: string) =>
+  `"${argument.replace(/[\\"$`]/g, '\\$&').replace(/%/g, '%%')}"`.replace(/\\/g, '\\\\');
+
+/**
+ * Without a desktop environment, links are opened by a script that takes the first word of the command with its quotes.
+ * So the command is one word, where the folder allows it, and the words behind it stand in a file.
+ */
+export const linkStarter = (command: readonly string[]): string =>
+  `#!/bin/sh\nexec ${command.map((word) => `'${word.replaceAll("'", "'\\''")}'`).join(' ')} "$@"\n`;
+
+const isOneWord = (program: string) => /^[\w./@:+-]+$/.test(program);
+
+export const desktopEntry = ({ name, scheme, icon }: LinkScheme, program: string): string =>
+  [
+    '[Desktop Entry]',
+    'Type=Application',
+    `Name=${name}`,
+    `Icon=${icon.replaceAll('\\', '\\\\')}`,
+    `Exec=${isOneWord(program) ? program : quoted(program)} %u`,
+    `MimeType=x-scheme-handler/${scheme};`,
+    'StartupWMClass=varnelo-studio',
+    'NoDisplay=true',
+    '',
+  ].join('\n');
+
+/** `blocked`: whatever opens links here would not find the program in its folder. */
+export type LinkState = 'ready' | 'blocked' | 'failed';
+
+/** Makes this program the one that opens links of a scheme. The system starts it again with the link. */
+export const registerLinkScheme = (asked: LinkScheme, command: readonly string[]): LinkState => {
+  const { scheme } = asked;
+  try {
+    const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
+    const file = `${scheme}.desktop`;
+    const starter = join(data, scheme, 'open-link');
+    mkdirSync(join(data, 'applications'), { recursive: true });
+    mkdirSync(join(data, scheme), { recursive: true });
+    writeFileSync(starter, linkStarter(command));
+    chmodSync(starter, 0o755);
+    writeFileSync(join(data, 'applications', file), desktopEntry(asked, starter));
+    const settings = findProgram('xdg-mime');
+    if (!settings) return 'failed';
+    const given = ['default', file, `x-scheme-handler/${scheme}`];
+    spawn(settings, given, { stdio: 'ignore', detached: true })
+      .on('error', () => {})
+      .unref();
+    return isOneWord(starter) || hasDesktopEnvironment(process.env) ? 'ready' : 'blocked';
+  } catch {
+    return 'failed';
+  }
+};

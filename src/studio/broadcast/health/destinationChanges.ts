@@ -1,0 +1,197 @@
+import type { DestinationSyncResult } from '../../../../bridge/broadcast/stream';
+import { messageOf } from '../../../../bridge/reading';
+import { patch } from '../../../store';
+import {
+  type DestinationRecord,
+  type DestinationVeroStatus,
+  extractVeroDestinationIds,
+  hasVeroDestinationChanges,
+  matchVeroIdsToDestinations,
+  nextVeroDestinationIds,
+  resolveVeroDestinationStatuses,
+  splitUnsettledDestinations,
+  unchangedDestinationsStayedVero,
+  type VeroDestinationDelta,
+  type VeroIdReport,
+  waitingVeroChanges,
+  withoutStreamKeys,
+} from '../../destinations';
+import { isSilence } from '../../webrtc';
+import { askWhoReceives } from '../activeVero';
+import type { StudioAccess } from '../studioAccess';
+import { pause } from '../waiting';
+import { createChangeNotices } from './changeNotices';
+import type { DestinationSync } from './destinationSync';
+
+const CONFIRM_WITHIN_MS = 12_000;
+const CONFIRM_EVERY_MS = 1000;
+
+const REFUSED = 'The destination change could not be applied. Please try again.';
+const platformOf = ({ platform, type }: Partial<DestinationRecord> = {}) => platform || type || 'unknown';
+
+type Given = { access: StudioAccess; signal: AbortSignal; sync: DestinationSync; askWhoReceives: () => void };
+
+/**
+ * Brings a changed selection into the running broadcast. What stays is not touched, and what is added is on air only
+ * once the service says that it receives. All of it belongs to one broadcast: no answer reaches the next one.
+ */
+export const createDestinationChanges = ({ access, signal, sync, askWhoReceives: askUntilSettled }: Given) => {
+  const { store, addLog } = access;
+  const notices = createChangeNotices({ access, signal });
+  const { getState } = store;
+  const recordOf = (id: string) => getState().destinations.find((one) => one.id === id);
+  const log = (id: string, line: string) =>
+    addLog(`[destination] id=${id} platform=${platformOf(recordOf(id))} ${line}`);
+  const namesOf = (ids: string[]) => ids.map((id) => recordOf(id)?.name || platformOf(recordOf(id)));
+
+  const mark = (statusOf: (id: string) => Partial<DestinationRecord> | undefined) =>
+    getState().destinations.map((one) => ({ ...one, ...statusOf(one.id) }));
+
+  const announce = ({ added, removed, unchanged }: VeroDestinationDelta) => {
+    patch(store, {
+      destinations: mark((id) => {
+        if (added.includes(id)) return { veroStatus: 'starting' };
+        return removed.includes(id) ? { veroStatus: 'stopping' } : undefined;
+      }),
+    });
+    for (const id of added) log(id, 'action=add publish-start (starting; not Vero until confirmed)');
+    for (const id of removed) log(id, 'action=remove stop-requested (only this destination)');
+    addLog(
+      `[destination] applying live destination changes: +${added.length} -${removed.length}; unchanged=${unchanged.length} (untouched)`,
+    );
+  };
+
+  /** The service needs a moment to connect, and not every answer says who receives. */
+  const confirm = async ({ added, removed }: VeroDestinationDelta, taken: DestinationSyncResult) => {
+    const isDone = ({ veroIds, hasData }: VeroIdReport) =>
+      hasData && added.every((id) => veroIds.includes(id)) && !removed.some((id) => veroIds.includes(id));
+    const reported = extractVeroDestinationIds(Object(taken.ok && taken.raw).destinations);
+    const own = matchVeroIdsToDestinations(reported, getState().destinations);
+    if (isDone(own)) return own;
+    let report: VeroIdReport = { veroIds: [], hasData: false };
+    const until = performance.now() + CONFIRM_WITHIN_MS;
+    while (performance.now() < until) {
+      const heard = await askWhoReceives(access);
+      signal.throwIfAborted();
+      if (heard && heard !== 'unnamed') report = { ...heard, hasData: true };
+      if (isDone(report)) break;
+      await pause(CONFIRM_EVERY_MS);
+    }
+    return report;
+  };
+
+  const LINES: Partial<Record<DestinationVeroStatus, string>> = {
+    starting: 'still connecting; Vero as soon as the service confirms it',
+    vero: 'publish-confirmed status=Vero (confirmedByBackend=true)',
+    unconfirmed:
+      'publish-unconfirmed status=Offline (no per-destination confirmation before the deadline; NOT shown Vero; existing destinations unaffected)',
+    failed: 'publish-failure status=Failed (reported by the backend; existing destinations unaffected)',
+    stopped: 'stop-confirmed',
+    stopping: 'stop-requested (finalizing)',
+  };
+
+  const settle = (delta: VeroDestinationDelta, report: VeroIdReport) => {
+    const { added, removed } = delta;
+    const statuses = resolveVeroDestinationStatuses(delta, report);
+    const { veroDestinationIds } = getState();
+    // The service may have said so by itself before it was asked.
+    for (const id of added) if (veroDestinationIds.includes(id)) statuses[id] = 'vero';
+    const isStarting = (id: string) => statuses[id] === 'starting';
+    for (const id of added) if (statuses[id] === 'vero' || isStarting(id)) sync.expected.delete(id);
+    // What has been taken out of the broadcast meanwhile does not come back with this.
+    const next = nextVeroDestinationIds(delta, statuses);
+    patch(store, {
+      veroDestinationUpdating: false,
+      veroDestinationIds: next.filter((id) => added.includes(id) || veroDestinationIds.includes(id)),
+      destinations: mark((id) => {
+        const veroStatus = statuses[id];
+        if (isStarting(id)) return { veroStatus, status: 'Ready' };
+        if (added.includes(id)) return { veroStatus, status: veroStatus === 'vero' ? 'VERO' : 'Offline' };
+        if (!removed.includes(id)) return undefined;
+        return { veroStatus, ...(veroStatus === 'stopped' && { status: 'Offline' }) };
+      }),
+    });
+    for (const id of [...added, ...removed]) log(id, LINES[statuses[id] ?? 'stopped'] ?? '');
+    addLog(
+      `[destination] apply complete: existingDestinationsRemainedConnected=${unchangedDestinationsStayedVero(delta, report)} (no FFmpeg restart, no timeline reset).`,
+    );
+    const { failed, unconfirmed } = splitUnsettledDestinations(delta, statuses);
+    if (added.some(isStarting)) askUntilSettled();
+    if (failed.length + unconfirmed.length > 0) notices.tellIncomplete(namesOf(failed), namesOf(unconfirmed));
+  };
+
+  const giveUp = ({ added, removed }: VeroDestinationDelta, failure: unknown) => {
+    const message = withoutStreamKeys(
+      messageOf(failure, 'Unable to update live destinations.'),
+      getState().destinations,
+    );
+    patch(store, {
+      veroDestinationUpdating: false,
+      destinations: getState().destinations.map((one) => {
+        if (added.includes(one.id)) return { ...one, veroStatus: 'failed' };
+        if (!removed.includes(one.id)) return one;
+        const { veroStatus: _stopping, ...destination } = one;
+        return destination;
+      }),
+    });
+    notices.tellFailed(message);
+    addLog(`[destination] live destination update failed: ${message}; existing destinations remain live.`);
+  };
+
+  /** Whoever has been taken out counts as lost: that is told again until the service answers. */
+  const leaveOpen = ({ added, removed }: VeroDestinationDelta) => {
+    patch(store, {
+      veroDestinationUpdating: false,
+      destinations: mark((id) => {
+        if (added.includes(id)) return { veroStatus: 'unconfirmed', status: 'Offline' };
+        return removed.includes(id) ? { veroStatus: 'stopped', status: 'Offline' } : undefined;
+      }),
+    });
+    notices.tellUnanswered(namesOf(added), namesOf(removed));
+    addLog('[destination] no answer to the change, and nobody says who receives.');
+  };
+
+  /** The service may have made a change although its answer was lost. Only who receives tells. */
+  const settleUnanswered = (delta: VeroDestinationDelta, report: VeroIdReport, message: string) => {
+    const isReceiving = (id: string) => report.veroIds.includes(id);
+    if (!report.hasData) leaveOpen(delta);
+    else if (delta.removed.every(isReceiving) && !delta.added.some(isReceiving)) giveUp(delta, new Error(message));
+    else settle(delta, report);
+  };
+
+  return async (): Promise<void> => {
+    const { isVero, isStartingVero, veroDestinationUpdating, veroStreamId } = getState();
+    if (!isVero || isStartingVero || veroDestinationUpdating) return;
+    if (!veroStreamId) {
+      addLog('[destination] cannot update live destinations because the live stream id is missing.');
+      return;
+    }
+    patch(store, { veroDestinationUpdating: true });
+    let delta: VeroDestinationDelta = { added: [], removed: [], unchanged: [] };
+    try {
+      const answer = await sync.inTurn(async () => {
+        signal.throwIfAborted();
+        delta = waitingVeroChanges(getState());
+        // Without any the broadcast would go nowhere; ending it is another button.
+        if (!hasVeroDestinationChanges(delta) || delta.added.length + delta.unchanged.length === 0) return undefined;
+        announce(delta);
+        const taken = await sync.send(delta);
+        signal.throwIfAborted();
+        if (!taken || (!taken.ok && !isSilence(taken.status))) throw new Error(taken?.message || REFUSED);
+        for (const id of delta.added) sync.expected.add(id);
+        return taken;
+      });
+      if (!answer) {
+        patch(store, { veroDestinationUpdating: false });
+        addLog('[destination] live destinations are already up to date.');
+        return;
+      }
+      const report = await confirm(delta, answer);
+      signal.throwIfAborted();
+      if (answer.ok) settle(delta, report);
+      else settleUnanswered(delta, report, answer.message);
+    } catch (failure) {
+      if (!signal.aborted) giveUp(delta, failure);
+    }
+  };
+};

@@ -1,0 +1,21 @@
+import { useRef } from 'react';
+import { classes } from '../classes';
+import { type RangeProps, useRange } from './range';
+
+type SliderProps = RangeProps & {
+  /** Shows the value beside the slider, in a place of its own, so that nothing moves. */
+  hasReadout?: boolean;
+  className?: string | undefined;
+};
+
+export const Slider = ({ hasReadout = false, className, ...range }: SliderProps) => {
+  const readout = useRef<HTMLOutputElement>(null);
+  const slider = <input {...useRange(range, readout)} className={classes('slider', className)} />;
+  if (!hasReadout) return slider;
+  return (
+    <span className="dial">
+      {slider}
+      <output ref={readout} aria-hidden />
+    </span>
+  );
+};
