@@ -58,7 +58,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
     await panel.getByRole('button', { name: 'Manage Ben' }).click();
     await page.getByRole('menuitemradio', { name: role }).click();
   };
-  await giveBen('On stage');
+  await giveBen('Speaker');
   await ben.change({ hasCamera: true });
   const frames = await program.until(({ right }) => isBlue(right));
   expect(frames.filter(({ right, above }) => isBlue(above) || (isBlue(right) && isRed(above)))).toEqual([]);
@@ -66,7 +66,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await giveBen('Guest');
   await panel.getByText('On stage · 2').waitFor();
   await program.until(({ right }) => isRed(right));
-  await giveBen('On stage');
+  await giveBen('Speaker');
   const returned = await program.until(({ right }) => isBlue(right));
   expect(returned.filter(({ right }) => Math.max(...right) < 40)).toEqual([]);
 

@@ -12,7 +12,7 @@ const LEAVE = {
 };
 const RECONNECTING = 'Connection interrupted. Studio is reconnecting to the production.';
 
-/** Beside the canvas of a Studio that works for another show: what is sent there, and how it does. */
+/** Beside the canvas while Studio is a guest in another show: the connection and its figures. */
 export const ContributorRail = () => {
   const session = useStudio((state) => state.contributorSession);
   const { retryProductionContribution } = useContributor().actions;

@@ -13,7 +13,7 @@ const Request = ({ invitation }: { invitation: Invitation }) => {
   const missing = useRefusal(isOwnPhone);
   const shared = {
     mark: <Icon of={isOwnPhone ? Smartphone : UserRoundPlus} />,
-    // What is sent to another show is chosen after the approval.
+    // For another show, the operator can still prepare the picture after approving.
     ...(isOwnPhone && { error: missing, cannotApprove: missing !== '' }),
     onDecline: () => actions.declineInvitation(invitation),
     onApprove: () => void actions.approveInvitation(invitation, { remembers }),
@@ -55,7 +55,7 @@ const Request = ({ invitation }: { invitation: Invitation }) => {
   );
 };
 
-/** The invitation that waits for an answer. */
+/** Asks the operator about an invitation to another show. */
 export const InvitationRequest = () => {
   const invitation = useStore(useContributor().invitation, (waiting) => waiting);
   return invitation && <Request key={invitation.id} invitation={invitation} />;

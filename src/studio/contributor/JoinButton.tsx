@@ -4,7 +4,7 @@ import { Chip, IconButton } from '../../ui';
 import { isBroadcasting, isContributing, useStudio } from '../runtime';
 import { useContributor } from './createContributor';
 
-/** The way into somebody else's show, and the word for being there. */
+/** Opens the dialog for joining another show. While Studio is a guest there, it says so instead. */
 export const JoinButton = () => {
   const { openContributionJoin } = useContributor().actions;
   const { phase, isOwnPhone } = useStudio((state) => state.contributorSession);

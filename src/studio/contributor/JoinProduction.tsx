@@ -23,7 +23,7 @@ const leadsTo = (typed: string, inviteCode: string): boolean => {
   }
 };
 
-/** Whose show it is, and by which name the host will know the picture. */
+/** The dialog for joining another show: finds it by its code, then asks for a name for the picture. */
 export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   const session = useStudio((state) => state.contributorSession);
   const { actions } = useContributor();
@@ -34,7 +34,7 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   const { updateChannel } = useSound().actions;
   const [isCancelling, setCancelling] = useState(false);
   const { phase, message, inviteCode, production } = session;
-  // A link that is opened meanwhile brings its own code.
+  // A link that is opened while the dialog is open brings its own code.
   const [knownCode, setKnownCode] = useState(inviteCode);
   if (inviteCode && inviteCode !== knownCode) {
     setKnownCode(inviteCode);
@@ -42,9 +42,9 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   }
   const refusal = useRefusal(session.isOwnPhone);
   const isBusy = phase === 'resolving' || phase === 'joining';
-  // What was asked about one step is no question about the next.
+  // The question is only about the step during which it was asked.
   if (isCancelling && !isBusy) setCancelling(false);
-  // Who has typed another code since does not want to join by the one before.
+  // After the code has been changed, the production that was found no longer counts.
   const isFound = production !== null && (phase === 'ready' || phase === 'joining') && leadsTo(invite, inviteCode);
 
   const look = () => {

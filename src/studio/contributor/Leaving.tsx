@@ -9,7 +9,7 @@ type LeaveButtonProps = {
   isWide?: boolean;
 };
 
-/** Ends the part in the show, after a question. */
+/** Asks first, then leaves the show. */
 export const LeaveButton = ({ children, question, isWide = false }: LeaveButtonProps) => {
   const isLeaving = useStudio(({ contributorSession }) => contributorSession.phase === 'disconnecting');
   const { disconnectProductionContribution } = useContributor().actions;

@@ -19,7 +19,7 @@ const headlineOf = ({ phase, message }: ContributorSession): string => {
   return "Connecting to your phone's live";
 };
 
-/** Over the own workspace, which stays while Vero goes to the operator's phone. */
+/** A strip above the workspace while Studio sends Vero to the operator's own phone. */
 export const OwnPhoneStrip = () => {
   const session = useStudio((state) => state.contributorSession);
   const isShown = useStudio((state) => isContributing(state) && state.contributorSession.isOwnPhone);

@@ -18,7 +18,7 @@ type Given = {
   means: SendingMeans;
   token: () => string;
   followRoom: Guests['followRoom'];
-  /** The service has ended it. */
+  /** Called when the service has ended Studio's part in the show. */
   onEnded: (reason: EndReason) => void;
   addLog: (line: string) => void;
 };
@@ -27,8 +27,8 @@ const isMutedByHost = ({ remoteAudioMuted, controls }: ContributionRecord): bool
   remoteAudioMuted ?? controls?.audioMuted ?? false;
 
 /**
- * Sends to the production, and tells it every two seconds how that goes. The answers, and nothing else, say what the host
- * does with it: whether it is shown or muted, and when it is over.
+ * Sends the program to a production, and reports the figures every two seconds. Only the answers to these reports say
+ * whether the host shows or mutes it, and when it has ended.
  */
 export const runContribution = (given: Given, attempt: RunningAttempt, { contribution, ingest }: Joined) => {
   const { store, ask, addLog } = given;
@@ -83,7 +83,7 @@ export const runContribution = (given: Given, attempt: RunningAttempt, { contrib
       },
       onLost: (reason, retryAttempt) => {
         patchSession(store, { phase: 'recovering', retryAttempt, message: `${reason} Reconnecting automatically.` });
-        // The rail and the host would go on reading what nobody gets any more.
+        // The old figures no longer apply, neither for the operator nor for the host.
         patch(store, { contributorMetrics: null });
       },
       onGivenUp: (reason) => {

@@ -26,7 +26,7 @@ import { joinRefusal } from './joinRefusal';
 import type { SendingMeans } from './sending';
 import { patchSession, resetSession } from './session';
 
-/** Whoever leaves is back at their own show then, whatever the service does. */
+/** After this time, the operator is back in their own workspace even if the service has not answered. */
 const GOODBYE_WITHIN_MS = 2000;
 
 type Given = Pick<InviteNeeds, 'askForNickname'> & {
@@ -39,7 +39,7 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   feeds: Pick<Feeds, 'sources'>;
   guests: Pick<Guests, 'followRoom'>;
   dialogs: DialogActions;
-  /** Nothing of the own broadcast can be managed meanwhile. */
+  /** Closes the dialog for destinations, which cannot be changed while Studio is a guest. */
   closeBroadcastHub: () => void;
   notices: Pick<Notices, 'showNoticeModal'>;
   token: () => string;
@@ -48,14 +48,14 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   addLog: (line: string) => void;
 };
 
-/** This Studio as a guest in somebody else's show. */
+/** Studio as a guest in another show. */
 export const createContributor = (given: Given) => {
   const { store, bridge, program, sound, feeds, dialogs, notices, token, addLog } = given;
   const ask = createProductionCalls({ host: bridge.production, token, onTokenRefused: given.onTokenRefused });
   const { createBroadcastRenderer } = program;
   const output = { createBroadcastRenderer, tapMaster: sound.tapMaster, carriesSound: sound.carriesSound };
   const session = () => store.getState().contributorSession;
-  /** A look at an invite, or a part in a show. There is one at a time. */
+  /** The current attempt to look up an invite or to take part in a show. There is only one at a time. */
   let running: RunningAttempt | undefined;
   let contribution: Contribution | undefined;
 
@@ -119,11 +119,11 @@ export const createContributor = (given: Given) => {
       await ask('disconnectContribution', { contributionId });
       addLog('[contributor] left the production.');
     } catch (failure) {
-      // The service notices the silence.
+      // The service ends the part by itself when no more reports arrive.
       addLog(`[contributor] disconnect failed after local WHIP teardown: ${(failure as Error).message}`);
     }
   };
-  /** Nothing leaves from the moment of the press. */
+  /** Stops sending at once, then tells the service. */
   const leave = async () => {
     const { contributionId } = session();
     if (session().phase === 'disconnecting') return;

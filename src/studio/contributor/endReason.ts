@@ -14,7 +14,7 @@ export type EndReason = keyof typeof REASONS;
 const FORBIDDEN = 403;
 const isReason = (given: unknown): given is EndReason => typeof given === 'string' && Object.hasOwn(REASONS, given);
 
-/** Why the host's production no longer has this contribution, if that is what the service has said. */
+/** The reason if the service says that Studio's part in the show has ended. */
 export const reasonInAnswer = ({ status, endedReason }: ContributionRecord): EndReason | undefined => {
   if (status === 'revoked') return 'revoked';
   return status === 'disconnected' && isReason(endedReason) ? endedReason : undefined;

@@ -10,7 +10,7 @@ export const titleOf = ({ production }: ContributorSession): string =>
   production?.title?.trim() || 'Untitled production';
 export const hostOf = ({ owner }: ContributorSession): string => owner?.name?.trim() || 'Host unavailable';
 
-/** What the host has decided, in words. Whoever is not in the picture may be heard all the same: the service does not tell. */
+/** What the host does with this guest. It says "may be heard", because the service does not report who is heard. */
 export const hostDecisionOf = (session: ContributorSession): string => {
   const { phase, tallyState, isWaitingAtDoor, isMutedByHost, isCameraHeld } = session;
   if (phase !== 'vero') return '';
@@ -49,7 +49,7 @@ const networkOf = (metrics: Metrics): string => {
   return parts.join(' / ') || NOT_REPORTED;
 };
 
-/** What is sent, and what the host makes of it. */
+/** The figures of the connection, with the host's tally. */
 export const outputFigures = (
   { tallyState, isHostLive }: Pick<ContributorSession, 'tallyState' | 'isHostLive'>,
   metrics: Metrics,

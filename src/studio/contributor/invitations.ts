@@ -19,16 +19,16 @@ const AFTER_DEADLINE_MS = 1000;
 const NOT_REACHED = 'The service did not answer. The invitation is still open: approve it again.';
 const UNANSWERED = 'This invitation is no longer available.';
 
-/** Somebody wants this account in their show. */
+/** An invitation of this account to another show. */
 export type Invitation = {
   id: string;
   title: string;
   ownerName: string;
-  /** Until when it can be answered; 0 when nobody has said so. */
+  /** The deadline for an answer, or 0 if there is none. */
   respondBy: number;
-  /** The account's own phone is live, and asks for this computer. */
+  /** The operator's own phone is live and invites this computer. */
   isOwnPhone: boolean;
-  /** The operator has said once that the phone need not ask. */
+  /** The operator has chosen to join their phone without a question. */
   autoJoin: boolean;
 };
 
@@ -64,15 +64,15 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   join: () => Promise<void>;
 };
 
-/** The invitations that wait for this account, one after the other. None is shown while something goes out. */
+/** Shows the invitations to this account, one at a time, but none while Studio is busy with a show of its own. */
 export const createInvitations = (given: Given) => {
   const { store, bridge, accountEvents, storage, notices, token } = given;
   const current = createStore<Invitation | undefined>(undefined);
-  /** Answered or put aside: never offered again. */
+  /** The ids of invitations that were answered or closed. They are not shown again. */
   const done = new Set<string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOver = false;
-  /** "Don't ask me again" counts once the phone has the picture. */
+  /** "Don't ask me again" is saved only when the phone gets the picture. */
   let isToBeRemembered = false;
 
   const joinsByItself = ({ autoJoin }: Invitation) => autoJoin && joinsPhoneFromHere(storage);
@@ -82,7 +82,8 @@ export const createInvitations = (given: Given) => {
     const waiting = current.getState();
     const { respondBy = 0 } = waiting ?? {};
     const untilDeadline = respondBy && Math.max(0, respondBy - Date.now()) + AFTER_DEADLINE_MS;
-    // No event will tell once more of what could not be read, or that there is a picture to join with.
+    // Read again soon where no event will help: after a failure, or while an automatic join waits for a picture to
+    // send.
     if (hasFailed || (waiting && joinsByItself(waiting)) || !accountEvents.isVero())
       timer = setTimeout(read, ASK_EVERY_MS);
     else if (untilDeadline) timer = setTimeout(read, untilDeadline);
@@ -121,17 +122,17 @@ export const createInvitations = (given: Given) => {
       await given.resolve(answer.inviteCode);
       return;
     }
-    // Nobody has refused: the invitation is still open at the service.
+    // The service has not refused, so the invitation is still open.
     if (!answer || (!answer.ok && !answer.status && !answer.authInvalid)) {
       done.delete(invitation.id);
       void read();
-      // A phone that need not ask is joined by itself as soon as the service answers.
+      // An automatic join is repeated as soon as the service answers.
       if (!joinsByItself(invitation)) notices.showNoticeModal({ title: 'Not joined yet', text: NOT_REACHED });
       return;
     }
     const text = (answer.ok === false && answer.message) || UNANSWERED;
     if (asksForNickname(text)) askForHandle(invitation);
-    // Another computer was faster, and nobody has pressed anything here.
+    // After an automatic join, say nothing: another computer was probably faster.
     else if (isAsked) notices.showNoticeModal({ title: 'Cannot join', text });
   };
   const askForHandle = (invitation: Invitation) => {
@@ -172,7 +173,8 @@ export const createInvitations = (given: Given) => {
       store,
       ({ contributorSession }) => contributorSession.phase,
       (phase) => {
-        // The way to the phone may have failed, and another one led into somebody else's show since.
+        // Check that this is the phone: joining it may have failed, and the operator may have joined another show
+        // since.
         if (phase === 'vero' && isToBeRemembered && store.getState().contributorSession.isOwnPhone)
           void rememberChoice();
         if (phase === 'vero' || phase === 'idle') isToBeRemembered = false;
@@ -183,7 +185,7 @@ export const createInvitations = (given: Given) => {
 
   return {
     store: current,
-    /** The subscription must not end with the token that it was made with. */
+    /** Subscribes again, because a subscription ends with its token. */
     tokenRenewed: () => {
       const before = stopListening;
       stopListening = listen();
@@ -195,7 +197,7 @@ export const createInvitations = (given: Given) => {
         putAside(invitation);
         bridge.invitations?.decline?.({ token: token(), inviteId: invitation.id }).catch(() => {});
       },
-      /** It stays open until its time is up. */
+      /** Closes the question without an answer. The invitation stays open until its deadline. */
       closeInvitation: putAside,
     },
     dispose: () => {

@@ -20,23 +20,23 @@ type Given = {
   store: Store<StudioState>;
   ask: AskProduction;
   bridge: Pick<VarNeloBridge, 'webOverlay'>;
-  /** A new wish: whatever the one before it still waits for reaches nobody. */
+  /** Starts a new attempt, and ends the previous one. */
   begin: () => RunningAttempt;
-  /** Why nothing can be sent; empty when it can. */
+  /** Why Studio cannot join; an empty text if it can. */
   refusal: () => string;
   askForNickname: InviteNeeds['askForNickname'];
   hostOwnWebinar: (webinar: { production: ProductionRecord; inviteCode: string }) => void;
-  /** The production has a place for this Studio. */
+  /** Called when the production has a place for Studio. */
   enter: (joined: Joined, attempt: RunningAttempt) => void;
   addLog: (line: string) => void;
 };
 
-/** The way into somebody else's production: whose it is, and the place in it. */
+/** Finds another production by its invite code, and asks for a place in it. */
 export const createJoining = (given: Given) => {
   const { store, ask, bridge, begin, refusal, enter, askForNickname, hostOwnWebinar, addLog } = given;
   const session = () => store.getState().contributorSession;
 
-  /** In the system's browser, or in a tab beside this one. After a long wait a browser may refuse that. */
+  /** Opens a page in the system's browser, or in a new tab. A browser may refuse a tab long after the click. */
   const openPage = async (url: string): Promise<boolean> => {
     const openExternal = bridge.webOverlay?.openExternal;
     if (openExternal) return (await openExternal({ url }).catch(() => undefined))?.ok === true;
@@ -54,7 +54,7 @@ export const createJoining = (given: Given) => {
     resetSession(store, { inviteCode, message });
   };
 
-  /** True once it is known whose production this is. */
+  /** Looks up an invite code. Returns true if Studio can join the production. */
   const resolve = async (given: string, isOwnPhone = false): Promise<boolean> => {
     if (isBroadcasting(store.getState()) || isContributing(store.getState())) return false;
     const attempt = begin();
@@ -65,7 +65,7 @@ export const createJoining = (given: Given) => {
       const { production, owner, invite, viewer, supportedSources } = await attempt.during(
         ask('resolveInvite', { inviteCode }),
       );
-      // Of a room that was closed, only the link tells what it was.
+      // For a closed room, only the invite says that it was a webinar.
       if (viewer.isOwner && (production.webinar?.enabled || invite?.webinarRole)) {
         addLog("[contributor] the host's own webinar link - opening it to run, not to join.");
         hostOwnWebinar({ production, inviteCode });
@@ -93,7 +93,7 @@ export const createJoining = (given: Given) => {
       label,
       deviceId: `studio-${crypto.randomUUID()}`,
     });
-    // Whoever has left before the answer must not stand at the host's door.
+    // If the operator has cancelled before the answer, withdraw the request.
     joining
       .then(async ({ contribution }) => {
         if (attempt.signal.aborted) await ask('disconnectContribution', { contributionId: contribution.id });
@@ -102,7 +102,7 @@ export const createJoining = (given: Given) => {
     return attempt.during(joining);
   };
 
-  /** Takes a place in the production that was found, with this name for the picture. */
+  /** Joins the production that was found. `given` is the name for the picture. */
   const join = async (given = ''): Promise<void> => {
     if (session().phase !== 'ready') return;
     const message = refusal();

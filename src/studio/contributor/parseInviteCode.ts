@@ -8,7 +8,7 @@ const codeOfLink = (link: string): string => {
   return address && SCHEMES.includes(address.protocol) ? codeInLink(address) : '';
 };
 
-/** The code in what somebody has typed or pasted, or the reason why there is none. */
+/** Reads the invite code from a text or a link. Throws an error with the reason if there is none. */
 export const parseInviteCode = (text: string): string => {
   const given = text.trim();
   if (!given) throw new Error('Enter an invite code or direct link.');

@@ -3,8 +3,8 @@ const KEY = 'varnelo:joins-own-phone';
 type Kept = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
 /**
- * Whether this computer joins the phone's live without being asked. The account has the same choice, for all of its
- * computers at once: one at which nobody sits must not come on air.
+ * Whether this computer joins the phone's broadcast without a question. The account has the same setting for all of its
+ * computers. This one is necessary as well, so that an unattended computer does not go on air.
  */
 export const joinsPhoneFromHere = (storage: Pick<Kept, 'getItem'>): boolean => storage.getItem(KEY) !== null;
 

@@ -5,7 +5,7 @@ import type { RunningAttempt, Store, StudioState } from '../runtime';
 import { type EndReason, reasonInAnswer, reasonInRefusal } from './endReason';
 
 const REPORT_EVERY_MS = 2000;
-/** The next report may get through where this one hangs. */
+/** After this time, send the next report, which may get through. */
 const ANSWERED_WITHIN_MS = 5000;
 
 type Given = {
@@ -14,14 +14,14 @@ type Given = {
   attempt: RunningAttempt;
   contributionId: string;
   isMuted: () => boolean;
-  /** What the service says of the contribution now. */
+  /** Called with each answer. */
   onTold: (contribution: ContributionRecord, production?: ProductionRecord) => void;
-  /** The service has ended it. */
+  /** Called when the service has ended Studio's part in the show. */
   onEnded: (reason: EndReason) => void;
   addLog: (line: string) => void;
 };
 
-/** Tells the production how the sending goes, every two seconds and whenever it is called. */
+/** Sends a report every two seconds, and whenever the returned function is called. */
 export const keepReporting = ({ store, ask, attempt, contributionId, isMuted, onTold, onEnded, addLog }: Given) => {
   const { signal } = attempt;
   let next: ReturnType<typeof setTimeout> | undefined;
@@ -45,7 +45,7 @@ export const keepReporting = ({ store, ask, attempt, contributionId, isMuted, on
     if (signal.aborted) return;
     const reason = reasonInRefusal(failure);
     if (reason) return onEnded(reason);
-    // Until the service itself ends it, the part goes on: picture and sound need no answer.
+    // Continue sending: picture and sound do not depend on these answers.
     const words = wordsOf(failure, 'production API unavailable');
     if (words !== problem) addLog(`[contributor] heartbeat failed: ${words}`);
     problem = words;

@@ -8,7 +8,7 @@ import type { contributionSettings } from './sentFigures';
 
 const PAUSES_MS = [1000, 3000, 7000] as const;
 export const MOST_ATTEMPTS = PAUSES_MS.length;
-/** A network that stumbles often finds its way again. */
+/** A network that drops for a moment often recovers within this time. */
 const LOST_AFTER_MS = 1000;
 
 export type SendingMeans = {
@@ -19,18 +19,18 @@ export type SendingMeans = {
 };
 
 type Line = {
-  /** The contribution is over. */
+  /** Aborted when Studio's part in the show ends. */
   ended: AbortSignal;
   ingest: WhipIngest;
   settings: () => ReturnType<typeof contributionSettings>;
   onConnected: () => void;
-  /** The number of the attempt that follows. A server that says nothing costs none. */
+  /** `attempt` is the number of the next attempt. Attempts without an answer from the server do not count. */
   onLost: (reason: string, attempt: number) => void;
   onGivenUp: (reason: string) => void;
   onSample: (sample: PublisherSample) => void;
 };
 
-/** Holds what the connection is waited for, and what has become of it. */
+/** Resolves `isConnected` when media can flow, and calls `lost` when the connection fails. */
 const watchConnection = (signal: AbortSignal, lost: (reason: string) => void) => {
   let grace: ReturnType<typeof setTimeout> | undefined;
   let connected = () => {};
@@ -49,12 +49,12 @@ const watchConnection = (signal: AbortSignal, lost: (reason: string) => void) =>
   };
 };
 
-/** Sends the program to a production, on one connection that is made again when it is lost. */
+/** Sends the program to a production, and connects again when the connection is lost. */
 export const createSending = ({ output, publish, host, addLog }: SendingMeans) => {
   let isMuted = false;
   let sound: MediaStreamTrack | undefined;
   const muteSound = () => {
-    // Silence on the same connection: another one would leave a hole in the host's show.
+    // Send silence on the same connection. A new connection would interrupt the picture in the host's show.
     if (sound) sound.enabled = !isMuted;
   };
   const muted: ProgramOutput = {

@@ -11,7 +11,7 @@ const SMALLEST = { width: 320, height: 180 };
 const positive = (value: number | undefined): number | undefined =>
   Number.isFinite(value) && Number(value) > 0 ? value : undefined;
 
-/** What a production gets of the program: the size and the rates that its media server asks for. */
+/** The size and rates for sending to a production, as its media server asks for them. */
 export const contributionSettings = (
   { video, audio }: Pick<WhipIngest, 'video' | 'audio'>,
   quality: Pick<OutputQuality, 'orientation' | 'fps'>,
@@ -41,7 +41,7 @@ const count = (value: number | undefined): number => positive(value) ?? 0;
 const sum = (entries: readonly StatsEntry[], field: 'packetsSent' | 'packetsLost'): number =>
   entries.reduce((total, entry) => total + count(entry[field]), 0);
 
-/** How the way to the media server does. */
+/** The figures of the connection to the media server. */
 export const linkFigures = (
   entries: readonly StatsEntry[],
 ): Pick<ContributorMetrics, 'rttMs' | 'packetLossPct' | 'audioLevel'> => {

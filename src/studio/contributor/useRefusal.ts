@@ -4,7 +4,7 @@ import { useProgram } from '../program';
 import { useStudio } from '../runtime';
 import { useContributor } from './createContributor';
 
-/** Why nothing can be sent now; empty when something can. It follows what the operator does to the picture. */
+/** Why Studio cannot join now; an empty text if it can. Updates when the picture or its sources change. */
 export const useRefusal = (isOwnPhone: boolean): string => {
   const { refusal } = useContributor();
   useStore(useProgram().onAir, ({ composition }) => composition);

@@ -8,25 +8,25 @@ import { type AskProduction, wordsOf } from './productionCalls';
 
 const MOST_MESSAGES = 250;
 const LONGEST_TEXT = 2000;
-/** Of one read. */
+/** Messages in one read. */
 const PAGE = 100;
 
 type BackstageState = {
   /** The oldest first. */
   messages: readonly BackstageMessage[];
   state: 'idle' | 'loading' | 'ready' | 'error';
-  /** Why the last read has failed. What was there before stays. */
+  /** Why the last read failed. The earlier messages stay. */
   error: string;
-  /** What somebody else has written last, unless the Studio has found it in an old conversation. */
+  /** The latest message from somebody else, unless it was already old when Studio first read it. */
   news: BackstageMessage | null;
 };
 const EMPTY: BackstageState = { messages: [], state: 'idle', error: '', news: null };
-/** Somebody may have written while the Studio was starting. */
+/** A message that is younger than this when Studio starts still counts as new. */
 const IS_NEWS_FOR_MS = 5 * 60_000;
 
 const timeOf = ({ createdAt }: BackstageMessage): number => Date.parse(createdAt ?? '') || 0;
 
-/** One of each, by their time; the newest stay. */
+/** Merges both lists without duplicates, sorted by time, and drops the oldest beyond the limit. */
 const withMessages = (
   before: readonly BackstageMessage[],
   added: readonly BackstageMessage[],
@@ -43,8 +43,8 @@ const withMessages = (
 type Given = { store: Store<StudioState>; ask: AskProduction; addLog: (line: string) => void };
 
 /**
- * What the operator and the others behind a show write to each other, whether or not anybody looks at it. It belongs to the
- * production: to the Studio's own, or to the one that it works for.
+ * The private messages between the operator and the guests. They belong to a production: Studio's own, or the one that
+ * it has joined as a guest.
  */
 export const createBackstage = ({ store, ask, addLog }: Given) => {
   const backstage = createStore<BackstageState>(EMPTY);
@@ -57,7 +57,7 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
     return contributionId ? sender.contributionId !== contributionId : sender.role !== 'owner';
   };
   const take = (of: string, messages: readonly BackstageMessage[]) => {
-    // Another production has begun meanwhile.
+    // Another production has started in the meantime.
     if (of !== roomId()) return;
     const before = backstage.getState();
     const all = withMessages(before.messages, messages);

@@ -16,7 +16,7 @@ const ringOnOutput: Ring = (outputId) => {
   playTones({ tones: CHIME, volume: 0.09, outputId: outputId === 'default' ? '' : outputId }).catch(() => {});
 };
 
-/** Somebody wants something. However many they are, it rings once in a while. */
+/** Rings when somebody wants something, but at most once every few seconds. */
 export const createChime = (store: Store<StudioState>, ring: Ring = ringOnOutput) => {
   let rangAt = Number.NEGATIVE_INFINITY;
   return () => {

@@ -52,7 +52,7 @@ type Given = InviteNeeds & {
   };
 };
 
-/** The Studio's own production and everybody in it. None of this depends on an open panel. */
+/** Studio's own production and everybody in it. It all works without an open panel. */
 export const createGuests = (given: Given) => {
   const { store, bridge, token, onTokenRefused } = given;
   const ask = createProductionCalls({ host: bridge.production, token, onTokenRefused });
@@ -112,12 +112,12 @@ export const createGuests = (given: Given) => {
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
     shareRequests: shareRequests.store,
-    /** Who else asks about the production does it in the same way. */
+    /** For other areas that send requests about the production. */
     ask,
     links: shared.links,
     events,
     tokenRenewed: following.tokenRenewed,
-    /** What the service tells of one production or contribution, as it happens. */
+    /** Listens to the events of one production or contribution. */
     followRoom: events.follow,
     holdGuest,
     endWithBroadcast: production.endWithBroadcast,

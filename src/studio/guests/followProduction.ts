@@ -6,7 +6,7 @@ import { hostsRoom, idOfRoom, ownRoom } from './followedRoom';
 import type { RoomEvents } from './roomEvents';
 import { isWebinarOpen } from './state';
 
-/** How long after an invitation the Studio looks out for its guest. */
+/** How long Studio reads the list more often after an invitation, to notice its guest early. */
 const EXPECTED_FOR_MS = 180_000;
 const WITH_EVENTS_MS = 10_000;
 const WEBINAR_MS = 1200;
@@ -17,7 +17,7 @@ const AFTER_FAILURE_MS = 4000;
 const SILENT = { vero: false, presence: false };
 
 type Situation = {
-  /** Whether the service tells of changes at once, and whether it knows that the host is there. */
+  /** Whether the service announces changes immediately, and whether it knows that the host is there. */
   vero: boolean;
   presence: boolean;
   isExpecting: boolean;
@@ -25,7 +25,7 @@ type Situation = {
   isWebinarOpen: boolean;
 };
 
-/** How long after one list the next is due; never, while the service tells by itself. */
+/** The pause before the list is read again; `undefined` while the events of the service are enough. */
 const nextListAfterMs = ({
   vero,
   presence,
@@ -39,7 +39,7 @@ const nextListAfterMs = ({
   return hasGuests ? 4000 : 8000;
 };
 
-/** Messages come from guests only. */
+/** Without guests there is nobody to write a message. */
 const nextMessagesAfterMs = ({ vero, hasGuests }: Situation): number | undefined =>
   vero || !hasGuests ? undefined : BACKSTAGE_MS;
 
@@ -47,7 +47,7 @@ const isGuestThere = (relay: RelayRecord): boolean =>
   isContributor(relay) && Boolean(relay.contributionId) && relay.status !== 'offline' && !hasEnded(relay);
 const isArriving = (relay: RelayRecord): boolean => isGuestThere(relay) && relay.status === 'connected';
 
-/** Does something again and again, at a distance that may change at any time. */
+/** Repeats some work, with a pause that may change at any time. */
 const createClock = (work: () => Promise<unknown>, distance: (hasFailed: boolean) => number | undefined) => {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastAt = 0;
@@ -55,7 +55,7 @@ const createClock = (work: () => Promise<unknown>, distance: (hasFailed: boolean
   const set = () => {
     clearTimeout(timer);
     const after = distance(hasFailed);
-    // The computer's clock may be set back.
+    // Somebody may have set the computer's clock back.
     if (after !== undefined) timer = setTimeout(run, Math.min(after, Math.max(0, lastAt + after - Date.now())));
   };
   const settle = (failed: boolean) => () => {
@@ -74,11 +74,11 @@ type Listened = {
   events: RoomEvents;
   token: () => string;
   changed: (kind: string) => void;
-  /** The service tells of changes from now on, or no longer. */
+  /** The service has started or stopped announcing changes. */
   onLiveness: () => void;
 };
 
-/** Listens to one room at a time. */
+/** Listens to the events of one room at a time. */
 const createListening = ({ events, token, changed, onLiveness }: Listened) => {
   let room: RoomTarget | undefined;
   let liveness = SILENT;
@@ -95,7 +95,7 @@ const createListening = ({ events, token, changed, onLiveness }: Listened) => {
   return {
     room: () => room,
     liveness: () => liveness,
-    /** True when it is another room than before. */
+    /** True if this is a different room. */
     moveTo: (next: RoomTarget | undefined): boolean => {
       if (idOfRoom(next) === idOfRoom(room)) return false;
       room = next;
@@ -120,9 +120,9 @@ type Given = {
 };
 
 /**
- * Keeps guests and messages as they are at the service: by its events, and on a clock while they do not arrive. In
- * somebody else's show the messages are those of its host. The own guests stay guests meanwhile: the service would send
- * them home if nobody followed their production.
+ * Keeps guests and messages up to date: by the events of the service, and on a clock while none arrive. In somebody
+ * else's show, the messages are those of that show. Studio still follows its own production then, because the service
+ * would otherwise disconnect its guests.
  */
 export const followProduction = ({ store, token, events, readList, readMessages }: Given) => {
   let expectedUntil = 0;
@@ -162,7 +162,7 @@ export const followProduction = ({ store, token, events, readList, readMessages 
       isWebinarOpen: isWebinarOpen(state),
     };
   };
-  // The service tells of a change once: what could not be read then is asked for again.
+  // The service announces a change only once, so a failed read has to be repeated.
   const orAfterFailure = (after: number | undefined, hasFailed: boolean) =>
     after ?? (hasFailed ? AFTER_FAILURE_MS : undefined);
   const list = createClock(
@@ -181,7 +181,7 @@ export const followProduction = ({ store, token, events, readList, readMessages 
     const isOtherProduction = own.moveTo(ownRoom(state));
     const isOtherHost = hosts.moveTo(hostsRoom(state));
     if (isOtherProduction && own.room()) list.run();
-    // Somebody may have left with a last word.
+    // Somebody who has just left may have written a last message.
     if (((isOtherProduction || isOtherHost) && talked().room()) || present < guests) messages.run();
     guests = present;
     setClocks();
@@ -190,14 +190,14 @@ export const followProduction = ({ store, token, events, readList, readMessages 
   follow();
 
   return {
-    /** The next minutes somebody may come by a new invitation. */
+    /** Call this after an invitation: its guest may arrive within the next minutes. */
     expectGuest: () => {
       expectedUntil = Date.now() + EXPECTED_FOR_MS;
       clearTimeout(expectation);
       expectation = setTimeout(setClocks, EXPECTED_FOR_MS);
       setClocks();
     },
-    /** The subscriptions must not end with the token that they were made with. */
+    /** Subscribes again, because a subscription ends with its token. */
     tokenRenewed: () => {
       own.tokenRenewed();
       hosts.tokenRenewed();

@@ -2,17 +2,17 @@ import type { RoomTarget } from '../../../bridge/guests/roomEvents';
 import { isContributing, type StudioState } from '../runtime';
 import { isProductionOpen } from './state';
 
-/** The Studio's own production. */
+/** Studio's own production, while it is open. */
 export const ownRoom = (state: StudioState): RoomTarget | undefined => {
   const productionId = state.remoteProduction?.id;
   return productionId && isProductionOpen(state) ? { productionId } : undefined;
 };
-/** The one that the Studio works for at the moment, as its guest. */
+/** The production that Studio has joined as a guest. */
 export const hostsRoom = (state: StudioState): RoomTarget | undefined => {
   const { contributionId } = state.contributorSession;
   return isContributing(state) && contributionId ? { contributionId } : undefined;
 };
-/** With whose people the operator writes. */
+/** The production whose messages the operator reads and writes. */
 export const followedRoom = (state: StudioState): RoomTarget | undefined =>
   isContributing(state) ? hostsRoom(state) : ownRoom(state);
 

@@ -27,14 +27,14 @@ import { reconcileGuestAudioChannels } from '../sound';
 
 import { type RemoteInvite, withRoomKept } from './state';
 
-/** What the production service has said about one production. */
+/** The service's answers about one production. */
 export type FreshList = {
   production: ProductionRecord;
   contributions: readonly ContributionRecord[];
   picturePublish?: PicturePublish | undefined;
-  /** Missing when the service has refused them: those that were known before hold. */
+  /** `undefined` if the service refused the request; the known invitations then stay. */
   invites: readonly ListedInvite[] | undefined;
-  /** When it was asked for, on the page's own clock. What was confirmed later is newer. */
+  /** When the list was requested (`performance.now()`). A decision confirmed after that is newer than the list. */
   askedAt: number;
 };
 
@@ -47,14 +47,14 @@ type GuestState = Pick<
 type Given = {
   mediaOrigin: string;
   linksOf: (inviteId: string) => InviteLinks | undefined;
-  /** Relays that the operator has removed, and when the service confirmed it. */
+  /** The relays that the operator has removed, with the time at which the service confirmed it. */
   removed?: ReadonlyMap<string, number>;
 };
 
 const named = (relay: RelayRecord, name: string | undefined): RelayRecord =>
   name ? { ...relay, name, guestName: name } : relay;
 
-/** Whom the service has lost sight of, as they were. Whoever has left of their own accord is in no list. */
+/** Guests whose connection is lost, with their last record. Guests who left on purpose are in neither list. */
 const absentAfter = ({ relays, absentGuests }: GuestState, known: readonly RelayRecord[]): RelayRecord[] => {
   const isKnown = (id: string, isDeparted: boolean) =>
     known.some((relay) => relay.id === id && (relay.departed === true) === isDeparted);
@@ -63,14 +63,14 @@ const absentAfter = ({ relays, absentGuests }: GuestState, known: readonly Relay
   return lost.length === 0 && away.length === absentGuests.length ? absentGuests : [...away, ...lost];
 };
 
-/** Without those of guests who cannot come back. */
+/** Drops the names of guests who cannot come back. */
 const namesOf = ({ guestNames, absentGuests }: GuestState, known: readonly RelayRecord[]) => {
   const ids = new Set([...known, ...absentGuests].map(({ id }) => id));
   const kept = Object.entries(guestNames).filter(([id]) => ids.has(id));
   return kept.length === Object.keys(guestNames).length ? guestNames : Object.fromEntries(kept);
 };
 
-/** The Studio's guests after a fresh list. Whatever is as before stays the same object, so nobody draws it again. */
+/** Applies a fresh list to the state. Unchanged parts stay the same objects, so nothing is drawn again for them. */
 export const withFreshList = <State extends GuestState>(
   state: State,
   { production, contributions, picturePublish, invites, askedAt }: FreshList,
@@ -114,7 +114,7 @@ export const withFreshList = <State extends GuestState>(
     relays.length === state.relays.length && relays.every((relay, index) => relay === state.relays[index]);
 
   const isJustMade = others.some(({ inviteId }) => inviteId !== undefined && inviteId === state.remoteInvite?.id);
-  // An older link works again when its guest leaves; the operator shares the newest.
+  // A used link works again when its guest leaves, so there may be several: offer the newest.
   const shared = offered
     .filter(({ status, invitee, webinarRole }) => status === 'active' && !invitee && !webinarRole)
     .toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))[0];

@@ -6,7 +6,7 @@ import { type AskProduction, contributionOf, wordsOf } from './productionCalls';
 
 type Controls = { audioMuted?: boolean; videoMuted?: boolean };
 
-/** What somebody has said before the service closed their microphone has arrived by then. */
+/** By then, everything said before the service closed the microphone has arrived. */
 const HEARD_LATE_MS = 1000;
 
 type Given = {
@@ -26,23 +26,23 @@ const isAsked = ({ remoteAudioMuted = false, remoteVideoMuted = false }: RelayRe
   [remoteAudioMuted, undefined].includes(asked.audioMuted) && [remoteVideoMuted, undefined].includes(asked.videoMuted);
 
 /**
- * Holds back a guest's sound or picture, or lets it through again. The service does that for everybody who receives
- * them. The audience is not made to wait for its answer: what is held back is off air here at once, and stays off.
+ * Holds back a guest's sound or picture, or releases it. The service does this for everybody who receives the guest.
+ * Studio does not wait for its answer: it takes the sound or picture off the air at once, and keeps it off.
  */
 export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given) => {
-  /** What the operator wants since the last request. */
+  /** Decisions that have not been sent yet. */
   const untold = new Map<string, Controls>();
   const telling = new Map<string, Promise<void>>();
 
   const holdHere = (relayId: string, { audioMuted, videoMuted }: Controls) => {
     const relay = list.find(relayId);
-    // While the service lets nothing through, the key must not say otherwise.
+    // While the service holds the sound back, the mixer must show the guest as muted.
     if (relay?.audioChannelName && audioMuted !== undefined)
       sound.desk.channels.update(relay.audioChannelName, { muted: audioMuted || relay.remoteAudioMuted === true });
     if (videoMuted !== undefined) list.patchRelay(relayId, { isCameraHeld: videoMuted });
   };
 
-  /** Gives the reason why it is not done. */
+  /** Returns the reason if it failed, else an empty text. */
   const tell = async (relayId: string, asked: Controls): Promise<string> => {
     const relay = list.find(relayId);
     const name = relay?.guestName || relay?.name;
@@ -67,7 +67,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
     }
   };
 
-  /** One request at a time. What was wanted meanwhile follows it. */
+  /** Sends one request at a time; decisions made in the meantime follow in the next one. */
   const tellAll = async (relayId: string): Promise<void> => {
     let problem = '';
     for (let asked = untold.get(relayId); asked; asked = untold.get(relayId)) {
@@ -91,7 +91,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
 
   return {
     /**
-     * For a microphone that its guest may open again. They are unheard from the press on, and stay so when the service
+     * For a microphone that the guest may open again. Silences them at once, and keeps them silent if the service
      * refuses the decision.
      */
     closeMicrophone: async (relayId: string, decide: () => Promise<void>): Promise<void> => {
@@ -106,7 +106,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
     },
     setRemoteContributionAudioMuted: (relayId: string, audioMuted: boolean) => setControls(relayId, { audioMuted }),
     setRemoteContributionVideoMuted: (relayId: string, videoMuted: boolean) => setControls(relayId, { videoMuted }),
-    /** The mixer's key. What fails is told where it was pressed: the guest's card may not be in sight. */
+    /** The mute key in the mixer. A failure opens a dialog, because the guest's card may be out of sight. */
     holdGuest: (relayId: string, isHeld: boolean): void => {
       setControls(relayId, { audioMuted: isHeld }).catch((failure) => {
         const relay = list.find(relayId);

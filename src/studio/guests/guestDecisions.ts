@@ -10,7 +10,7 @@ type Given = {
   list: GuestList;
   ask: AskProduction;
   links: InviteLinksStore;
-  /** The input for an encoder ends in a way of its own. */
+  /** For the input of an encoder, which the service ends by another call. */
   removeInput: (input: RelayRecord) => Promise<void>;
   places: Pick<Places, 'hide'>;
   sound: { desk: { channels: Pick<Sound['desk']['channels'], 'update'> } };
@@ -19,12 +19,12 @@ type Given = {
 
 const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 
-/** What the operator decides about one guest or one invitation. It is done when the service says so. */
+/** The operator's decisions about one guest or one invitation. A decision counts once the service has confirmed it. */
 export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, removeInput }: Given) => {
   const setGuestAdmission = async (
     relayId: string,
     status: 'approved' | 'declined',
-    /** They cannot ask again. */
+    /** If set, they cannot ask again. */
     declineFor?: 'webinar',
   ): Promise<void> => {
     const relay = list.find(relayId);
@@ -49,7 +49,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
     }
   };
 
-  /** The audience is rid of them at once, whatever the service answers. */
+  /** Takes the guest off the air at once, whatever the service answers. */
   const removeGuest = async (relay: RelayRecord): Promise<void> => {
     const { id, audioChannelName } = relay;
     const ids = contributionOf(relay);
@@ -67,7 +67,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
     }
   };
 
-  /** Takes a guest out of the production, or an invitation back. */
+  /** Removes a guest from the production, or revokes an invitation. */
   const revokeRemoteCameraSlot = async (relayId: string): Promise<void> => {
     const relay = list.find(relayId) ?? list.findAbsent(relayId);
     if (relay && isRtmpInput(relay)) return removeInput(relay);
@@ -76,7 +76,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
       await ask('revokeInvite', { productionId, inviteId });
       links.forget(inviteId);
     } else if (relay) await removeGuest(relay);
-    // Of a guest who has left long ago there are only layers.
+    // Also without a relay: a guest who left long ago may still have layers.
     list.remove([relayId]);
     addLog(`[remote] removed ${relay?.name || relayId}`);
   };

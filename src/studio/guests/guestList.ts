@@ -22,13 +22,16 @@ type Given = {
   store: Store<StudioState>;
   ask: AskProduction;
   links: InviteLinksStore;
-  /** Of the media server, where previews of guests are. */
+  /** The origin of the media server, which serves the previews of guests. */
   mediaOrigin: string;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
 
-/** Guests and invitations of the Studio's production, as the service tells of them and the operator decides. */
+/**
+ * The guests and invitations of Studio's production. Every change to `state.relays` that concerns them goes through
+ * here.
+ */
 export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLog }: Given) => {
   const toldInvitations = new Set<string>();
   const toldPictures = new Set<string>();
@@ -36,7 +39,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   let lastLine = '';
   let inviteProblem = '';
 
-  /** A list is read every few seconds: only what is new in it belongs into the log. */
+  /** The list is read every few seconds, so a line that repeats the last one is left out. */
   const logOnce = (line: string) => {
     if (line !== lastLine) addLog(line);
     lastLine = line;
@@ -50,7 +53,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       relays: state.relays.map((relay) => (relay.id === relayId ? { ...relay, ...fields } : relay)),
     }));
 
-  /** Why a guest without a camera is a letter. */
+  /** Logs why a guest without a camera appears with initials in place of a picture. */
   const logPictures = (contributions: readonly ContributionRecord[]) => {
     for (const { id, label, contributorPictureUrl } of contributions) {
       if (toldPictures.has(id)) continue;
@@ -74,7 +77,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     notices.showNoticeModal({ title: news.length > 1 ? 'Invitations' : only.title, text });
   };
 
-  /** Whoever is at the door must be seen, also when the service does not say which links are open. */
+  /** Does not fail: people who wait to join must appear even if the invitations cannot be read. */
   const askForInvites = async (productionId: string): Promise<readonly ListedInvite[] | undefined> => {
     try {
       const { invites } = await ask('listInvites', { productionId });
@@ -124,25 +127,25 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const refresh = oneMore(read);
 
   return {
-    /** Reads the whole list. Fails with words for the operator. */
+    /** Reads the whole list. Throws an error with a text for the operator. */
     refresh,
-    /** The same, at the operator's request. */
+    /** The same, for the operator's button. */
     refreshMediaRelays: async (): Promise<void> => {
       if (!isContributing(store.getState())) return refresh();
       const text = 'A contributor cannot manage other participants in the host production.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
     },
-    /** An answer that did not come says nothing: what the service has done stands in its list. */
+    /** After a failed request: reads the list to find out whether the service has carried it out after all. */
     showsAfterAll: async (relayId: string, isDone: (relay: RelayRecord) => boolean): Promise<boolean> => {
       await refresh().catch(() => {});
       const relay = find(relayId);
       return relay !== undefined && isDone(relay);
     },
     find,
-    /** One whose network has dropped. */
+    /** Finds a guest whose network has dropped. */
     findAbsent,
     patchRelay,
-    /** Their channel keeps its own name, which no guest can share. */
+    /** Changes only the label of their channel in the mixer: its id never changes. */
     rename: (relayId: string, wanted: string) => {
       const name = wanted.trim();
       if (!name) return;
@@ -154,7 +157,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         return { ...state, relays, absentGuests: state.absentGuests.map(renamed), ...mixer, guestNames };
       });
     },
-    /** The service has confirmed a decision about one guest: `decided` holds against every list asked for before. */
+    /** Enters a decision that the service has confirmed. `decided` overrides every list that was requested earlier. */
     confirm: (
       relayId: string,
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
@@ -165,7 +168,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
           const confirmed = contributionToRelay(asHeardHere(contribution, relay), production, mediaOrigin, index);
-          // Decisions that were confirmed before stay marked as such: a list may still be on its way.
+          // With 0, decisions that were confirmed earlier stay protected too: an old list may still arrive.
           const fields = typeof decided === 'function' ? decided(confirmed) : decided;
           return { ...mergeServerRelay(relay, confirmed, 0), ...fields };
         });
@@ -173,13 +176,13 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
         return { ...state, relays, ...mixer, remoteProduction };
       }),
-    /** For whoever adds to the list what the service has just made. */
+    /** Adds an invitation that the service has just created. */
     add: (relay: RelayRecord) =>
       store.update((state) => ({
         ...state,
         relays: [{ ...relay, addedAt: performance.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
       })),
-    /** The input for an encoder, new or changed. The mixer hears of it in the same moment. */
+    /** Adds or replaces the input for an encoder, and its channel in the mixer. */
     putInput: (input: RelayRecord) =>
       store.update((state) => {
         const isKnown = state.relays.some(({ id }) => id === input.id);
@@ -188,7 +191,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           : [input, ...state.relays];
         return { ...state, relays, ...reconcileGuestAudioChannels(relays, state) };
       }),
-    /** They are gone at the service. Their layers leave the canvas, too. */
+    /** Removes relays that no longer exist at the service, with their layers on the canvas. */
     remove: (relayIds: readonly string[]) => {
       for (const id of relayIds) removed.set(id, performance.now());
       store.update((state) => {

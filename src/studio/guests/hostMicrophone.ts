@@ -5,16 +5,16 @@ import { isHostMuted } from '../sound';
 import { oneMore } from './oneMore';
 import { isProductionOpen, leadsProduction } from './state';
 
-/** Each report makes every Studio of the production read its list anew, this one included. */
+/** Each report makes every Studio of the production read its list again, including this one. */
 const REPORTS_EVERY_MS = 1000;
 
 type Given = { store: Store<StudioState>; host: VarNeloBridge['production']; token: () => string };
 
-/** Of several Studios one speaks. */
+/** The production to report for; empty if another Studio leads it. */
 const speaksFor = (state: StudioState): string =>
   (isProductionOpen(state) && leadsProduction(state) && state.remoteProduction?.id) || '';
 
-/** Guests see whether the host can be heard. Nobody waits for it, so a report that fails is not repeated. */
+/** Tells guests whether the host is muted. A failed report is not repeated. */
 export const reportHostMicrophone = ({ store, host, token }: Given): (() => void) => {
   const newsIn = (state: StudioState) => speaksFor(state) && `${speaksFor(state)} ${isHostMuted(state)}`;
   let told = '';

@@ -1,11 +1,11 @@
 import type { ListedInvite } from '../../../bridge/guests/production';
 
-/** An older answer is no news. */
+/** Older answers are not announced. */
 const IS_NEWS_FOR_MS = 5 * 60_000;
 
 type InvitationNotice = { id: string; title: string; text: string };
 
-/** Whom the operator has invited by name, and who is not coming. */
+/** Notices about people who were invited by name and have declined or not answered. */
 export const invitationNotices = (
   invites: readonly ListedInvite[],
   toldIds: ReadonlySet<string>,

@@ -10,7 +10,7 @@ type Entries = Record<string, Entry>;
 const isValid = (entry: Partial<Entry> | null | undefined): entry is Entry =>
   Date.parse(entry?.expiresAt ?? '') > Date.now();
 
-/** The service gives code and links of an invitation once. Here they outlive a restart, for as long as they work. */
+/** Stores the links of invitations until they expire, because the service sends them only once. */
 export const createInviteLinks = (storage: Pick<Storage, 'getItem' | 'setItem'>) => {
   const read = (): Entries => {
     try {
@@ -28,7 +28,7 @@ export const createInviteLinks = (storage: Pick<Storage, 'getItem' | 'setItem'>)
     try {
       storage.setItem(KEY, JSON.stringify(Object.fromEntries(newest)));
     } catch {
-      // Then the link is there until the Studio is closed.
+      // Without storage, the link is known only until Studio closes.
     }
   };
   return {

@@ -13,7 +13,7 @@ import { isOpenProduction, withRoomKept } from './state';
 const LASTS_MINUTES = 24 * 60;
 
 type InviteOptions = {
-  /** User name or e-mail address: the invitation goes to this person alone. */
+  /** Username or e-mail address. The invitation is then for this person only. */
   invitee?: string;
   name?: string;
   role?: InviteRole;
@@ -21,17 +21,17 @@ type InviteOptions = {
   allowBackstageChat?: boolean;
   maxUses?: number;
   autoApprove?: boolean;
-  /** What those who come by it are in a webinar, which keeps this link for all of them. */
+  /** For the one link of a webinar: the role of everybody who joins by it. */
   webinarRole?: WebinarRole;
   reserveSeats?: boolean;
-  /** The guest group in which those land who come by this link. */
+  /** The guest group that people join by this link. */
   group?: string;
 };
 
-/** What invitations need of other areas. */
+/** What invitations need from other areas. */
 export type InviteNeeds = {
   setLandingGroup: (inviteId: string, group: string) => void;
-  /** Asks the operator for a nickname, and goes on when there is one. */
+  /** Asks the operator for a nickname, then calls `onReady`. */
   askForNickname: (request: { actionLabel: string; onReady: () => void; onCancel?: () => void }) => void;
 };
 
@@ -42,16 +42,16 @@ type Given = InviteNeeds & {
   production: Pick<OwnProduction, 'ensureOpen'>;
   list: GuestList;
   links: InviteLinksStore;
-  /** Somebody may arrive at any moment now. */
+  /** Called when a guest may soon arrive. */
   expectGuest: () => void;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
 
-/** The service asks hosts for a name by which guests know them. */
+/** Whether the service has refused because the host has no nickname yet. */
 export const asksForNickname = (message: string): boolean => /choose a nickname/i.test(message);
 
-/** The invitations that the operator makes, hands out and takes back. */
+/** Creates invitations and copies their links. `guestDecisions.ts` revokes them. */
 export const createInvites = ({
   store,
   isOffered,
@@ -87,7 +87,7 @@ export const createInvites = ({
       autoApprove: options.autoApprove === true,
       ...(invitee && { invitee }),
     });
-    // The production has ended meanwhile, and its links with it.
+    // The production has ended in the meantime, and its links with it.
     if (!isOpenProduction(store.getState(), productionId)) throw new Error();
     const invite = { ...answer.invite, ...(options.webinarRole && { webinarRole: options.webinarRole }) };
     if (options.group && !invitee) setLandingGroup(invite.id, options.group);
@@ -100,7 +100,7 @@ export const createInvites = ({
       remoteInvite: isShared ? invite : state.remoteInvite,
     }));
     if (!invitee) links.remember(invite);
-    // The link lets people in: the log, which others may get to read, has its name only.
+    // Never log the link itself: it lets people in, and others may read the log.
     addLog(`[remote] created production invite for ${slot.name}`);
     if (invitee)
       notices.showNoticeModal({
@@ -110,7 +110,7 @@ export const createInvites = ({
     return invite;
   };
 
-  /** Gives what it has made, and nothing when the operator has been told why not. */
+  /** Returns the invitation, or `undefined` if a notice has told the operator why there is none. */
   const createRemoteCameraSlot = async (options: InviteOptions = {}): Promise<CreatedInvite | undefined> => {
     if (isContributing(store.getState())) {
       const text = 'Leave contributor mode before inviting guests.';

@@ -1,6 +1,6 @@
 /**
- * One run at a time. Whoever asks during a run gets another one after it, since the running one may have read too early;
- * however many ask, it is one.
+ * Runs something once at a time. Calls during a run share one further run after it, because the current one may already
+ * have read old data.
  */
 export const oneMore = (run: () => Promise<void>): (() => Promise<void>) => {
   let running: Promise<void> | undefined;

@@ -12,15 +12,15 @@ type Given = {
   /** Whether this Studio can have guests at all. */
   isOffered: boolean;
   ask: AskProduction;
-  /** Takes relays out of the Studio that are gone at the service. */
+  /** Removes relays that no longer exist at the service. */
   removeRelays: (relayIds: readonly string[]) => void;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
 
 /**
- * Keeps the Studio's production open, so that guests can be invited at any time and whoever has an earlier link finds
- * the door. While the service is away it tries again, ever more seldom.
+ * Keeps Studio's production open, so that guests can be invited at any time and earlier links work. While the service
+ * cannot be reached, it tries again with growing pauses.
  */
 export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notices, addLog }: Given) => {
   let opening: Promise<void> | undefined;
@@ -66,7 +66,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     retry = setTimeout(keepOpen, Math.min(FIRST_RETRY_MS * 2 ** failures, LONGEST_RETRY_MS));
     failures += 1;
   };
-  /** One opening at a time, whoever needs it. */
+  /** Opens the production if necessary. Simultaneous calls share one request. */
   const ensureOpen = (): Promise<void> => {
     if (isProductionOpen(store.getState())) return Promise.resolve();
     opening ??= open()
@@ -87,7 +87,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
     removeRelaysOf(productionId);
-    // A planned webinar may have been opened meanwhile.
+    // A scheduled webinar may have been opened in the meantime.
     if (store.getState().remoteProduction?.id === productionId)
       patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
     const cleanup = enforcement?.state === 'pending' ? ' with media cleanup pending reconciler retry' : '';
@@ -105,7 +105,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     clearTimeout(endRetry);
     endRetry = setTimeout(async () => {
       const state = store.getState();
-      // By now the guests may be there for the next show.
+      // By now, the guests may belong to the next show.
       if (isBroadcasting(state) || isWebinarOpen(state) || !isOpenProduction(state, productionId)) return;
       await endRemoteProduction().catch(() => endLater(productionId, Math.min(waitMs * 2, LONGEST_RETRY_MS)));
     }, waitMs);
@@ -115,11 +115,11 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
 
   return {
     ensureOpen,
-    /** Another one that is open at the service, too. */
+    /** Changes to another open production. */
     replace,
     /**
-     * The one that was open may not be the account's usual one. While the service is away there is none, and `keepOpen` goes
-     * on asking.
+     * Changes from a scheduled webinar back to the account's usual production. If the service does not answer, there is
+     * none until `keepOpen` succeeds.
      */
     backToUsual: async (): Promise<void> => {
       const production = await askForOpen().then(
@@ -128,11 +128,13 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
       );
       if (!production || !isOpenProduction(store.getState(), production.id)) replace(production);
     },
-    /** For a list that could not be read. Guests stay unless the service itself has another production for them. */
+    /**
+     * Call this when the list could not be read. Opens a new production only if the service no longer knows this one.
+     */
     replaceIfForgotten: async (failure: unknown): Promise<never> => {
-      // None is opened while the Studio works for another show.
+      // Open none while Studio is a guest in another show.
       const forgotten = !isContributing(store.getState()) && store.getState().remoteProduction?.id;
-      // A service that forgets the next one at once is not asked without a pause.
+      // Wait between attempts, in case the service forgets the new one immediately.
       if (forgotten && failure instanceof UnknownToService && Date.now() - replacedAt > LONGEST_RETRY_MS) {
         const { production } = await askForOpen();
         if (production.id !== forgotten && isOpenProduction(store.getState(), forgotten)) {
@@ -143,11 +145,11 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
       }
       throw failure;
     },
-    /** Sends all guests home. The Studio then opens a fresh production for those to come. */
+    /** Disconnects all guests. Studio then opens a new production for the next ones. */
     endRemoteProduction,
-    /** The operator has ended the broadcast: nobody stays in a show that is over, once the service can be told. */
+    /** Call this when the operator has ended the broadcast. Keeps trying until the service has been told. */
     endWithBroadcast: async (): Promise<void> => {
-      // The people of a webinar have come for the webinar: they stay until the operator ends that.
+      // A webinar continues until the operator ends it.
       if (isWebinarOpen(store.getState())) return;
       const productionId = store.getState().remoteProduction?.id ?? '';
       try {

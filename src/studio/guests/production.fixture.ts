@@ -30,20 +30,23 @@ export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedI
   ...fields,
 });
 
-/** Guests of a Studio whose service answers at once, fails, or waits for the test. Needs fake timers. */
+/**
+ * A Studio with guests. The test decides whether the service answers at once, later, or with an error. Needs fake
+ * timers.
+ */
 export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
     asked: [] as Call[],
     failing: new Map<Call, string>(),
-    /** The status of whatever fails. */
+    /** The status code of every failure. */
     refusedAs: undefined as number | undefined,
-    /** Answers to these wait until the test gives them. */
+    /** Answers to these calls wait until the test releases them. */
     held: new Map<Call, (() => void)[]>(),
     contributions: [] as ContributionRecord[],
     invites: [] as ListedInvite[],
     messages: [] as object[],
-    /** Of the show that this Studio is a guest in. */
+    /** The messages of the show that this Studio has joined as a guest. */
     hostMessages: [] as object[],
     productions: 0,
     isLeading: true,
@@ -52,7 +55,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     log: [] as string[],
     landing: new Map<string, string>(),
     nicknameAsked: null as { actionLabel: string; onReady: () => void } | null,
-    /** An answer in the notification reaches everybody who listens. */
+    /** Answers in a desktop notification. */
     answer: (given: Answer) => {
       for (const listener of listeners) listener(given);
     },
@@ -130,7 +133,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
         const call = name as Call;
         world.asked.push(call);
         const message = world.failing.get(call);
-        // What the service says is as old as its answer, however long that travels.
+        // The answer is made now, even if it arrives later.
         const given =
           message === undefined ? { ok: true, ...answer(request) } : { ok: false, message, status: world.refusedAs };
         const waiting = world.held.get(call);
@@ -247,7 +250,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     guests,
     vero,
     take: () => vero.update((before) => ({ ...before, composition: cloneComposition(store.getState()) })),
-    /** Somebody stands at the door. */
+    /** Somebody asks to join. */
     arrive: (id: string, fields: Partial<ContributionRecord> = {}) => {
       world.contributions.push({ id, label: id, status: 'vero', admissionStatus: 'pending', ...fields });
       world.changed('people');

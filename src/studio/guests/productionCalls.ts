@@ -4,7 +4,7 @@ import type { RelayRecord } from '../remote';
 
 type Production = Required<NonNullable<VarNeloBridge['production']>>;
 
-/** What the operator reads when the host or the service gives no reason of its own. */
+/** The texts for failures without a reason from the host process or the service. */
 const REFUSED = {
   create: 'Unable to create the production workspace.',
   end: 'The production server did not confirm termination.',
@@ -41,7 +41,7 @@ type Request<Asked extends Name> = Omit<Parameters<Production[Asked]>[0], 'token
 type Answer<Asked extends Name> = Extract<Awaited<ReturnType<Production[Asked]>>, { ok: true }>;
 
 const NOT_FOUND = 404;
-/** The service, or the host in its place, has not done what it was asked for. */
+/** The service, or the host process in its place, has refused a request. */
 export class RefusedCall extends Error {
   constructor(
     message: string,
@@ -50,7 +50,7 @@ export class RefusedCall extends Error {
     super(message);
   }
 }
-/** The service has never heard of what it was asked about, or has forgotten it. */
+/** The service does not know the production, guest or input in question, or no longer does. */
 export class UnknownToService extends RefusedCall {}
 
 type Given = {
@@ -59,7 +59,9 @@ type Given = {
   onTokenRefused: () => void;
 };
 
-/** One way to ask about the production: whatever is not done is an error with words for the operator. */
+/**
+ * Sends requests about productions. Throws an error with a text for the operator unless the service reports success.
+ */
 export const createProductionCalls =
   ({ host, token, onTokenRefused }: Given) =>
   async <Asked extends Name>(name: Asked, request: Request<Asked>): Promise<Answer<Asked>> => {
@@ -74,7 +76,7 @@ export const createProductionCalls =
   };
 export type AskProduction = ReturnType<typeof createProductionCalls>;
 
-/** What the service knows a guest by. */
+/** The ids by which the service knows a guest. Throws for anything but a guest. */
 export const contributionOf = (
   relay: RelayRecord | undefined,
   refusal = 'This guest is not linked to a production contribution.',

@@ -4,7 +4,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 type Host = VarNeloBridge['roomEvents'];
 type Liveness = { vero: boolean; presence: boolean };
 type Listener = {
-  /** "all" when everything may have changed. */
+  /** `kind` names what has changed; "all" means that anything may have. */
   changed: (kind: string) => void;
   liveness: (now: Liveness) => void;
 };
@@ -15,8 +15,8 @@ const keyOf = ({ productionId, contributionId }: RoomTarget): string =>
   productionId ? `production:${productionId}` : `contribution:${contributionId}`;
 
 /**
- * The service tells at once what has changed in a production. All who follow one room share a subscription; nobody may
- * depend on it, since it is down whenever the network is.
+ * Events of the service about changes in a production. Listeners to one room share a subscription. Do not rely on
+ * events alone: they stop when the network does.
  */
 export const createRoomEvents = (host: Host) => {
   const rooms = new Map<string, Room>();
@@ -42,7 +42,7 @@ export const createRoomEvents = (host: Host) => {
       room.listeners.add(listener);
       if (room.token !== token) {
         room.token = token;
-        // Refused or lost: then it never becomes live, and whoever follows it asks on a clock.
+        // After a failure, no event arrives, and listeners read on a clock.
         host?.subscribe?.({ token, ...target }).catch(() => {});
       }
       listener.liveness(room);

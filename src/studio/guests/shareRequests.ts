@@ -13,7 +13,7 @@ export type ShareRequest = {
   relayId: string;
   name: string;
   pictureUrl: string | null;
-  /** On the page's own clock. */
+  /** In the time of `performance.now()`. */
   expiresAtMs: number;
 };
 
@@ -31,7 +31,9 @@ const isAsking = (relay: RelayRecord): boolean =>
   !isSharedScreen(relay) &&
   !isGuestGone(relay);
 
-/** Asks the operator about one after the other. Whoever gets no answer within a minute may ask again. */
+/**
+ * Asks the operator about one request at a time. A request ends after a minute without an answer, and can be repeated.
+ */
 export const createShareRequests = ({ store, host, setParticipantWebinar, chime }: Given) => {
   const shown = createStore<{ request: ShareRequest | null }>({ request: null });
   const expiry = new Map<string, number>();
@@ -41,8 +43,8 @@ export const createShareRequests = ({ store, host, setParticipantWebinar, chime 
 
   const expiryOf = (relay: RelayRecord): number => {
     const key = keyOf(relay);
-    // Its minute begins when the Studio hears of it: the clocks of two computers differ. One that was there before the page
-    // has only its own time to go by.
+    // The minute starts when Studio hears of the request, because the clocks of two computers differ. For requests from
+    // before the page was opened, only their own time is known.
     const age = hasLooked ? 0 : Math.max(0, Date.now() - Date.parse(relay.shareRequestedAt ?? ''));
     const known = expiry.get(key) ?? performance.now() + VALID_FOR_MS - age;
     expiry.set(key, known);
@@ -52,7 +54,7 @@ export const createShareRequests = ({ store, host, setParticipantWebinar, chime 
   const follow = () => {
     const { relays, absentGuests, isGuestListRead } = store.getState();
     const asking = relays.filter(isAsking);
-    // Whoever loses the connection for a moment has not asked anew.
+    // Somebody who loses the connection for a moment has not asked again.
     const known = new Set([...relays, ...absentGuests].map(keyOf));
     for (const key of expiry.keys()) if (!known.has(key)) expiry.delete(key);
     for (const key of answered) if (!expiry.has(key)) answered.delete(key);
@@ -86,7 +88,7 @@ export const createShareRequests = ({ store, host, setParticipantWebinar, chime 
     if (request?.relayId !== relayId) return;
     answered.add(request.key);
     follow();
-    // What fails stands with the person, who may ask again.
+    // The list of people shows a failure, and the guest may ask again.
     setParticipantWebinar(relayId, { answerShare: isAllowed }).catch(() => {});
   };
   const stops = [

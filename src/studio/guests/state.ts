@@ -2,18 +2,18 @@ import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } fr
 import type { InviteLinks } from '../remote';
 import { entriesLike, type StatePart, type StudioState } from '../runtime';
 
-/** The link that the operator shares, with all that the service said of it when it was made. */
+/** The newest link for guests, with everything that the service said about it when it was created. */
 export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
 
 export type GuestsState = {
-  /** The Studio's own. One that has ended stays until the next is open. */
+  /** Studio's own production. After its end, it stays here until the next one is open. */
   remoteProduction: ProductionRecord | null;
   remoteInvite: RemoteInvite | null;
-  /** Where the audience of an open webinar gets the show from, whoever is on stage. */
+  /** The address to which Studio sends the picture for the audience of an open webinar. */
   audiencePicture: PicturePublish | null;
-  /** The service has told who is there. Before that, nobody is known to have gone. */
+  /** The list of guests has been read at least once. Before that, a missing guest may still be there. */
   isGuestListRead: boolean;
-  /** Those that the operator has given to guests, by relay. */
+  /** Names that the operator has given to guests, by relay id. */
   guestNames: Readonly<Record<string, string>>;
 };
 
@@ -33,13 +33,13 @@ export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
   restore: ({ guestNames }) => ({ guestNames: entriesLike('', guestNames) }),
 };
 
-/** Of answers that took their time: the production may have ended since, and the next one begun. */
+/** Checks an answer that may be late: its production may have ended, and another one may be open. */
 export const isOpenProduction = (state: GuestsState, productionId: string): boolean =>
   isProductionOpen(state) && state.remoteProduction?.id === productionId;
 
 /**
- * Of several Studios that have it open, one tells guests where they are seen, and sends them the show. The people of an open
- * webinar get it from one that has the webinar on its canvas, or from nobody.
+ * Several Studios may have the production open. Only the one that leads it tells guests where they are seen, and sends
+ * them the show. During an open webinar, it must also have the webinar on its canvas.
  */
 export const leadsProduction = (state: GuestsState & Pick<StudioState, 'system'>): boolean =>
   state.remoteProduction?.isLeading !== false && (state.system === 'varbinar' || !isWebinarOpen(state));
@@ -47,7 +47,7 @@ export const leadsProduction = (state: GuestsState & Pick<StudioState, 'system'>
 export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';
 
-/** An answer may come without the room, which is open all the same. */
+/** Keeps the webinar's room, which some answers leave out. */
 export const withRoomKept = ({ remoteProduction }: Pick<GuestsState, 'remoteProduction'>, next: ProductionRecord) =>
   next.webinar || next.id !== remoteProduction?.id || !remoteProduction.webinar
     ? next

@@ -3,7 +3,7 @@ import { hasEnded, isContributor, isGuestGone, isSharedScreen, type RelayRecord 
 
 const NAMED_AT_MOST = 3;
 
-/** Somebody at the door, as the operator reads of them. */
+/** Somebody who waits to be admitted, as the operator sees them. */
 export type WaitingGuest = {
   id: string;
   name: string;
@@ -11,11 +11,11 @@ export type WaitingGuest = {
   /** They were declined before. */
   asksAgain: boolean;
   isSaving: boolean;
-  /** Why the last answer did not reach them. */
+  /** Why the operator's last answer failed. */
   error: string;
 };
 
-/** In the production or at its door. The operator's own phone is no guest. */
+/** Whether a guest is in the production or waits to be admitted. The operator's own phone does not count. */
 export const isPresentGuest = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
   Boolean(relay.contributionId) &&
@@ -49,12 +49,12 @@ const decline = (label: string, guests: readonly WaitingGuest[]): Button => ({
   style: 'critical',
 });
 
-/** What the desktop says of everybody who waits. */
+/** The desktop notification about everybody who waits. */
 export const buildAdmissionNotice = (waiting: readonly WaitingGuest[]): AdmissionNotice | undefined => {
   const [first, second] = waiting;
   if (!first) return undefined;
   const ids = waiting.map(({ id }) => id);
-  // Whoever has answered in a notification sees nothing else of the Studio.
+  // The notification also reports a failure, because an operator who answers there may not see Studio itself.
   const failure = waiting.find(({ error }) => error)?.error;
   if (!second)
     return {

@@ -13,9 +13,9 @@ type Given = {
   chime: () => void;
 };
 
-/** Whoever comes is announced by a sound, by the desktop's notifications, and by a question in the Studio. */
+/** Announces people who want to join: by a sound, a desktop notification and a question in Studio. */
 export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Given) => {
-  /** Whom the Studio asks about. Others wait their turn; those whom the operator keeps waiting are left alone. */
+  /** The guest whom Studio asks about. Others follow, except those whom the operator keeps waiting. */
   const room = createStore<{ guest: WaitingGuest | null }>({ guest: null });
   let kept = new Set<string>();
   let present = new Set(
@@ -24,14 +24,14 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
       .relays.filter(isPresentGuest)
       .map(({ id }) => id),
   );
-  /** Whoever is in the first list was there before this page. */
+  /** False until the first list has been read: the guests in it did not just arrive. */
   let hasLooked = false;
   let told = '[]';
   let repeating: ReturnType<typeof setInterval> | undefined;
 
-  /** As a guest in another show the operator answers nobody at their own door. */
+  /** While Studio is a guest in another show, it asks about nobody. */
   const isAway = () => isContributing(store.getState());
-  /** Those who have been answered are on their way in or out. */
+  /** Leaves out guests whose answer is being sent. */
   const unanswered = () =>
     isAway() ? [] : listWaitingGuests(store.getState().relays).filter(({ isSaving }) => !isSaving);
   const notify = () => {
@@ -60,7 +60,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
 
     const waiting = listWaitingGuests(relays);
     kept = new Set([...kept].filter((id) => waiting.some((guest) => guest.id === id)));
-    // A webinar lets its people in from its own list: sixty of them would stand in front of the show.
+    // In a webinar, people are admitted from its own list: one question after the other would cover the show.
     const next = system === 'varbinar' || isAway() ? undefined : waiting.find(({ id }) => !kept.has(id));
     const { guest } = room.getState();
     patch(room, { guest: next ? keepUnchanged(guest ?? undefined, next) : null });
@@ -69,7 +69,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
   };
   const answer = ({ action, ids }: { action: 'approve' | 'decline'; ids: string[] }) => {
     const status = action === 'approve' ? 'approved' : 'declined';
-    // A failure stands with the guest, who is then announced again.
+    // After a failure, the guest is announced again, with the reason.
     for (const { id } of unanswered()) if (ids.includes(id)) setGuestAdmission(id, status).catch(() => {});
   };
   const stops = [

@@ -17,12 +17,12 @@ type Given = {
   list: GuestList;
   ask: AskProduction;
   production: Pick<OwnProduction, 'ensureOpen' | 'backToUsual' | 'replace'>;
-  /** The doors are open: somebody may come at any moment. */
+  /** Called when the room opens and guests may arrive. */
   expectGuest: () => void;
   addLog: (line: string) => void;
 };
 
-/** What the service has confirmed of somebody's part in the webinar. */
+/** The fields of somebody's role in the webinar, once the service has confirmed them. */
 const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedAt }: RelayRecord) => ({
   webinarRole,
   webinarPermissions,
@@ -33,7 +33,9 @@ const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedA
 
 type Settings = WebinarSwitches & { state?: WebinarState };
 
-/** What the operator decides about the room of a webinar and the people in it. It is done when the service says so. */
+/**
+ * The operator's decisions about a webinar's room and its people. A decision counts once the service has confirmed it.
+ */
 export const createWebinarDecisions = ({ store, list, ask, production, expectGuest, addLog }: Given) => {
   const configureWebinar = async (settings: Settings): Promise<void> => {
     try {
@@ -43,16 +45,16 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       if (!isOpenProduction(store.getState(), productionId)) throw new Error('The production has ended meanwhile.');
       patch(store, { remoteProduction: answer.production });
     } catch (failure) {
-      addLog(`[varbinar] the webinar update was refused: ${wordsOf(failure, 'unknown')}`);
+      addLog(`[webinar] the update was refused: ${wordsOf(failure, 'unknown')}`);
       throw failure;
     }
-    addLog(`[varbinar] webinar ${settings.state ? `room ${settings.state}` : 'settings updated'}`);
+    addLog(`[webinar] ${settings.state ? `room ${settings.state}` : 'settings updated'}`);
     if (settings.state === 'open') expectGuest();
-    // The list has the address from which the audience gets its picture.
+    // The list brings the address for the audience's picture.
     void list.refresh().catch(() => {});
   };
 
-  /** Decisions about one person wait for one another: the last one holds, however long the first one travels. */
+  /** Decisions about one person are sent one after the other, so that the last one wins. */
   const decisions = new Map<string, Promise<unknown>>();
   const inTurn = <Answer>(relayId: string, decide: () => Promise<Answer>): Promise<Answer> => {
     const decided = (decisions.get(relayId) ?? Promise.resolve()).then(decide);
@@ -83,8 +85,8 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
     } catch (failure) {
       const webinarError = wordsOf(failure, 'Unable to update this person in the webinar.');
       list.patchRelay(relayId, { webinarSaving: false, webinarError });
-      addLog(`[varbinar] change for ${relay?.guestName || relay?.name} refused: ${webinarError}`);
-      // An answer that did not come says nothing: what is so stands in the list.
+      addLog(`[webinar] change for ${relay?.guestName || relay?.name} refused: ${webinarError}`);
+      // The answer may only have been lost, so read the list.
       void list.refresh().catch(() => {});
       throw new Error(webinarError);
     }
@@ -103,25 +105,28 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
         relays: state.relays.map((relay) => (relay.handRaisedAt ? { ...relay, handRaisedAt: null } : relay)),
       }));
     },
-    /** True when it is the Studio's production now. Nobody who is in the present one is left alone. */
+    /**
+     * Returns true if it is Studio's production now. Refuses while there are guests or an open webinar in the current
+     * one.
+     */
     openWebinarProduction: (wanted: ProductionRecord): boolean => {
       const state = store.getState();
       if (!wanted.id || wanted.status === 'ended') return false;
       if (isOpenProduction(state, wanted.id)) return true;
       if (isProductionOpen(state) && (isWebinarOpen(state) || state.relays.some(isInside))) return false;
       production.replace(wanted);
-      addLog(`[varbinar] opened the scheduled webinar ${wanted.id}`);
+      addLog(`[webinar] opened the scheduled webinar ${wanted.id}`);
       return true;
     },
-    /** Back to the usual production, which earlier guest links lead to. */
+    /** Closes the room. After a scheduled webinar, Studio returns to its usual production. */
     closeWebinarRoom: async (): Promise<void> => {
       const state = store.getState();
       const { webinar } = state.remoteProduction ?? {};
-      // In a rehearsal guests of the Studio may have been brought on stage.
+      // During a rehearsal, ordinary guests may have been given a role.
       const hasParts = state.relays.some(({ webinarRole }) => webinarRole);
       if (!isProductionOpen(state) || !(webinar?.enabled || hasParts)) return;
       await configureWebinar({ state: 'closed' }).catch((failure) => {
-        // Doors that were not open need no closing.
+        // If the room was not open, a failure does not matter.
         if (isWebinarOpen(state)) throw failure;
       });
       if (webinar?.scheduledFor) await production.backToUsual();

@@ -2,18 +2,21 @@ import type { GuestRelay } from './relay';
 
 export const isAttendee = ({ webinarRole }: GuestRelay): boolean => webinarRole === 'attendee';
 
-/** The host of a webinar has declined them, and may let them in after all. */
+/** They were declined in a webinar. They stay in the list, because the host may still admit them. */
 export const isTurnedAway = ({ webinarRole, admissionStatus }: GuestRelay): boolean =>
   Boolean(webinarRole) && admissionStatus === 'declined';
 
-/** On a webinar's stage belongs whom its host has brought there, and the host's own phone, whatever link it took. */
+/** Speakers and co-hosts have a place on the stage of a webinar, and so has the host's own phone. */
 export const isSpeaker = ({ webinarRole, ownerDevice }: GuestRelay): boolean =>
   ownerDevice === true || webinarRole === 'speaker' || webinarRole === 'cohost';
 
-/** Of those in the room of a webinar, the ones that the room may see. Guests of the Studio wait to be brought there. */
+/**
+ * Whether the room may see them. Guests of Studio's own production are not on the stage until the host brings them
+ * there.
+ */
 export const isOnStage = (relay: GuestRelay): boolean => isSpeaker(relay) || relay.isInSpotlight === true;
 
-/** An audience of hundreds must cost no channel and no connection each. */
+/** Attendees who cannot be heard need no channel and no connection, so a large audience costs nothing. */
 export const isSilentAttendee = (relay: GuestRelay): boolean => {
   if (!isAttendee(relay) || relay.webinarMicOpen || relay.hasMicSlot) return false;
   if (isOnStage(relay) && !relay.contributorVideoMuted) return false;

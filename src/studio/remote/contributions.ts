@@ -18,7 +18,7 @@ export const contributionRelayId = (contributionId: string): string => `producti
 
 const textOrNull = (value: unknown): string | null => trimmedText(value) || null;
 
-/** Strangers give these addresses, and the Studio shows or opens them. */
+/** Reads an address that a stranger has entered and that Studio will show or open. Empty unless it is allowed. */
 const addressOf = (value: unknown, isAllowed: (address: URL) => boolean): string => {
   const text = trimmedText(value);
   const address = text ? URL.parse(text) : null;
@@ -38,17 +38,17 @@ const readProfile = (given: ContributionRecord['contributorProfile']): GuestProf
   return Object.values(profile).some(Boolean) ? profile : null;
 };
 
-/** Where previews and return feeds are found, whatever path the server's address has. Empty without one. */
+/** The origin for previews and return feeds, without the path of the server's address. Empty if there is no address. */
 export const mediaOriginOf = (serverAddress: string): string => URL.parse(serverAddress.trim())?.origin ?? '';
 
-/** The addresses under which the media server plays a guest, and takes what they see and hear. */
+/** `whep` plays a guest, `whip` takes the picture and sound that are sent to them. */
 const mediaAddressOf = (origin: string, kind: 'whep' | 'whip', stream: string): string =>
   origin && `${origin}/webrtc/${kind}/?app=vero&stream=${encodeURIComponent(stream)}`;
 
-/** The voice of a guest has a channel that no name can meet: two guests may be called Ana, and one of them "System". */
+/** Made from the id, not the name: two guests may have the same name, or that of another channel. */
 const channelNameOf = (contributionId: string): string => `guest:${contributionId}`;
 
-/** A guest as the Studio keeps them. `index` numbers those without a name. */
+/** Makes a relay from the service's record of a guest. `index` numbers guests without a name. */
 export const contributionToRelay = (
   contribution: ContributionRecord,
   production: ProductionRecord,
@@ -145,13 +145,13 @@ const whyNoPreview = ({ status }: RelayRecord): string => {
   return 'Waiting for owner-side preview credentials from the production API.';
 };
 
-/** Who cannot reach the service is lost to it after a while. A guest who is heard here has gone nowhere. */
+/** The service reports guests as disconnected when they lose it. If they are still heard here, they have not gone. */
 export const asHeardHere = (told: ContributionRecord, held: RelayRecord | undefined): ContributionRecord =>
   told.status === 'disconnected' && !told.endedReason && held?.isHeard
     ? { ...told, status: held.contributorSelfMuted ? 'muted' : 'vero' }
     : told;
 
-/** The screen that a guest shares beside their camera. It is on the stage from the moment it is there. */
+/** The relay of a screen that a guest shares in addition to their camera. It is on the stage from the start. */
 export const shareScreenRelay = (
   contribution: ContributionRecord,
   production: ProductionRecord,

@@ -4,8 +4,8 @@ import { type GuestRelay, isInviteSlot, isRtmpInput, isSharedScreen } from './re
 import { isRemoteCameraOff, PLAIN_TILES, type RemoteTileMode } from './remoteLayers';
 
 /**
- * Some join with a microphone only, and an audience with nothing: they say nothing of a camera. A webinar's stage waits
- * longer for a first picture (`isPictureLost`): after a restart it would send everybody to another place and back.
+ * Guests who join without a camera do not report it as off. In a webinar (`nameOnly`), this waits longer for a first
+ * picture (`isPictureLost`), or everybody would change places and back after a restart.
  */
 const hasNoCamera = (relay: GuestRelay, { nameOnly }: RemoteTileMode): boolean => {
   const { subscribeStatus, videoFlowing, videoWidth, isInSpotlight } = relay;
@@ -13,7 +13,7 @@ const hasNoCamera = (relay: GuestRelay, { nameOnly }: RemoteTileMode): boolean =
   return !videoWidth && (isInSpotlight === true || isSilent);
 };
 
-/** Of what arrives. Nothing before the first picture. */
+/** The size of the picture that arrives; `undefined` before the first one. */
 export const pictureSizeOf = ({ videoWidth: width, videoHeight: height }: GuestRelay): Size | undefined =>
   width && height ? { width, height } : undefined;
 

@@ -7,18 +7,18 @@ import type {
 } from '../../../bridge/guests/production';
 import { inviteSlotId, type RelayRecord } from './relay';
 
-/** The service gives them once, when an invitation is made. */
+/** The service sends these only once, when an invitation is created. */
 export type InviteLinks = {
   code?: string;
   universalLink?: string;
   deepLink?: string;
-  /** Of a link for everybody in a webinar. */
+  /** Only for the link of a webinar. */
   webinarRole?: WebinarRole;
 };
 
 export const slotRelayId = (productionId: string, inviteId: string): string => `invite:${productionId}:${inviteId}`;
 
-/** An invitation in the list of relays. `index` numbers those without a name. */
+/** Makes a relay from an invitation. `index` numbers invitations without a name. */
 export const inviteToRelay = (
   production: ProductionRecord,
   invite: ListedInvite | CreatedInvite,

@@ -1,4 +1,4 @@
-/** The record that is there already, when nothing about it is new: then nobody draws anything. */
+/** Returns the earlier record if the next one is equal, so that nothing is drawn again. */
 export const keepUnchanged = <Record extends object>(before: Record | undefined, next: Record): Record => {
   if (!before) return next;
   const fields = Object.keys(next) as (keyof Record)[];

@@ -6,8 +6,8 @@ type Field = keyof GuestRelay;
 type Decision = { isSaving: (relay: GuestRelay) => unknown; confirmedAt: Field; fields: Field[]; error?: Field };
 
 /**
- * What the operator decides about a guest, by the fields that it sets. While a decision is on its way, and in every
- * list that was asked for before it was confirmed, the service's word is older than the Studio's.
+ * The operator's decisions about a guest, with the fields that each one sets. These fields keep Studio's values while
+ * the decision is under way, and against every list that was requested before it was confirmed.
  */
 const DECISIONS: Decision[] = [
   {
@@ -36,7 +36,7 @@ const DECISIONS: Decision[] = [
     error: 'webinarError',
   },
 ];
-/** What the service knows nothing of. */
+/** Fields that the service does not know. */
 const LOCAL: Field[] = [
   ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
   ...(['removalError', 'isCameraHeld', 'webinarSaving', 'webinarError', 'hasMicSlot'] as const),
@@ -47,7 +47,7 @@ const LOCAL: Field[] = [
 const pick = (relay: GuestRelay, fields: readonly Field[]): Partial<GuestRelay> =>
   Object.fromEntries(fields.flatMap((field) => (relay[field] === undefined ? [] : [[field, relay[field]]])));
 
-/** A preview that runs goes on, and one that has failed stays so until something about it is new. */
+/** A running preview stays connected. A failed one stays failed until something about the guest's media changes. */
 const previewState = (local: GuestRelay, server: RelayRecord): Partial<GuestRelay> => {
   if (!isRemotePreviewReady(server))
     return { subscribeError: server.subscribeError ?? remotePreviewStatusText(server) ?? '' };
@@ -57,7 +57,7 @@ const previewState = (local: GuestRelay, server: RelayRecord): Partial<GuestRela
     : {};
 };
 
-/** The record that the Studio holds, with what the service has said since `askedAt`. */
+/** Combines the relay that Studio holds with the one from a list that was requested at `askedAt`. */
 export const mergeServerRelay = (
   local: RelayRecord | undefined,
   server: RelayRecord,
@@ -68,7 +68,7 @@ export const mergeServerRelay = (
   const held = DECISIONS.filter(isHeld).flatMap(({ fields }) => fields);
   const isNews = (field: Field) =>
     server[field] !== undefined && JSON.stringify(server[field]) !== JSON.stringify(local[field]);
-  // An answer that did not come was reported as a failure, and the list shows that it was none.
+  // We reported a failure because no answer came. The list shows that it worked.
   const outdated = DECISIONS.filter((decision) => !isHeld(decision) && decision.fields.some(isNews)).map(
     ({ error }) => error,
   );

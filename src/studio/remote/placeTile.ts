@@ -1,9 +1,9 @@
 import { type Box, clamp, designFrameFor, fitBoxToPicture, type Orientation } from '../composition';
 import { overlapArea } from './remoteLayers';
 
-/** The share of the frame's width and height with which a new tile starts. */
+/** A new tile gets this fraction of the frame's width and height. */
 const TILE_FRACTION = 0.48;
-/** Kept free of new tiles at each side of the frame. */
+/** The distance between new tiles and the edge of the frame. */
 const MARGIN = 34;
 const LEAST_SIDE = 32;
 
@@ -35,7 +35,9 @@ const startsAlong = (length: number, side: number): number[] => {
   return Array.from({ length: count }, (_, index) => MARGIN + ((length - side - 2 * MARGIN) * index) / (count - 1));
 };
 
-/** Where a new guest stands: the same on every Studio with the same canvas, and over as little as can be. */
+/**
+ * Finds the place that covers other tiles the least. The `seed` makes it the same in every Studio with the same canvas.
+ */
 export const placeRemoteTile = (
   orientation: Orientation,
   aspect: number | undefined,

@@ -1,17 +1,17 @@
 import type { AdmissionStatus, Authorization, TallyState } from '../../../bridge/guests/production';
 
-/** What a guest's own decision or the operator's has led to, and what is on its way to the service. */
+/** The operator's decisions about a guest, with those that are still being sent to the service. */
 type Decisions = {
   admissionStatus?: AdmissionStatus;
   admissionStatusSaving?: boolean;
   admissionError?: string;
   removalError?: string;
-  /** When the service confirmed it. A list that was asked for before knows less. */
+  /** When the service confirmed the decision. Lists that were requested earlier are older. */
   admissionConfirmedAt?: number;
-  /** Held by the server, at the operator's request. */
+  /** The server holds the picture or the sound back, because the operator asked for it. */
   remoteVideoMuted?: boolean;
   remoteAudioMuted?: boolean;
-  /** Not drawn here, whatever the server has made of the operator's wish. */
+  /** Studio does not draw the picture, even if the server has not held it back yet. */
   isCameraHeld?: boolean;
   audioControlSaving?: boolean;
   audioControlError?: string;
@@ -25,7 +25,7 @@ type Decisions = {
   tallyConfirmedAt?: number;
 };
 
-/** What the operator decides about somebody's part in a webinar. */
+/** Somebody's role in a webinar. */
 type Part = {
   webinarRole?: string | null;
   webinarPermissions?: Record<'canUnmute' | 'canCamera' | 'canShare', boolean> | null;
@@ -40,7 +40,7 @@ type Part = {
 type Slot = {
   inviteId?: string;
   inviteName?: string;
-  /** The one person whom it was made for. */
+  /** The person for whom it was made, if it is not for anybody with the link. */
   inviteeName?: string;
   inviteRequiresAuth?: boolean;
   inviteAllowsBackstage?: boolean;
@@ -74,18 +74,18 @@ type Preview = {
 /** An input for an outside encoder. */
 type EncoderInput = {
   streamId?: string;
-  /** Ends in a slash: the stream key follows. */
+  /** Ends in a slash, so that the stream key can be appended. */
   ingestServerUrl?: string;
   keyVersion?: number;
   inputReady?: boolean;
   inputStatus?: string;
   /** The operator has added it to the production. */
   activated?: boolean;
-  /** The operator looks at what comes, whether or not it has been added. */
+  /** The dialog of the input is open, so its picture is received even if it has not been added. */
   isWatched?: boolean;
 };
 
-/** What attendees and hosts of a webinar may read about a guest. */
+/** The profile that everybody in a webinar can read. */
 export type GuestProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
 /** A guest, an invitation or an outside encoder, as far as the Studio decides by it. */
@@ -107,7 +107,7 @@ export type GuestRelay = Decisions &
     slotId?: string;
     status?: string;
     departed?: boolean;
-    /** When the Studio itself has added it: an older list does not know it yet. */
+    /** When Studio added the relay itself. Lists that were requested earlier do not have it. */
     addedAt?: number;
     requestedAt?: string | null;
     autoApproved?: boolean;
@@ -118,39 +118,39 @@ export type GuestRelay = Decisions &
     contributorUserId?: string | null;
     guestPictureUrl?: string | null;
     guestProfile?: GuestProfile | null;
-    /** Set by the guest. */
+    /** The guest's own settings. */
     contributorVideoMuted?: boolean;
     contributorSelfMuted?: boolean;
     contributorMirrored?: boolean;
-    /** Of the picture that arrives. */
+    /** The size of the picture that arrives. */
     videoWidth?: number;
     videoHeight?: number;
-    /** Their sound arrives here, whatever the service has heard of them. */
+    /** Their sound arrives here, even if the service reports them as disconnected. */
     isHeard?: boolean;
     videoFlowing?: boolean;
     videoFlowingAt?: number;
-    /** Nothing has come for so long that their camera counts as off. */
+    /** No picture has arrived for so long that their camera counts as off. */
     isPictureLost?: boolean;
-    /** Whether this guest's program stops sending pictures when the camera is turned off. */
+    /** Whether this guest's app stops sending pictures when the camera is turned off. */
     pausesPictureWhenOff?: boolean;
     /** The guest has joined from a browser. */
     webClient?: boolean;
     webinarMicOpen?: boolean;
-    /** Still heard for a while after their microphone has closed: most go on in a moment. */
+    /** An attendee whose sound is still received for a while after they have closed their microphone. */
     hasMicSlot?: boolean;
-    /** Seen on the stage for as long as the host keeps them there, whatever their part is. */
+    /** The host has put this attendee in the spotlight, so they are on the stage. */
     isInSpotlight?: boolean;
   };
-/** As the list of relays holds them. */
+/** A relay in `state.relays`. */
 export type RelayRecord = GuestRelay & { name: string; status: string; stage: string };
 
 const INVITE_SLOT = 'invite:';
 const SHARED_SCREEN = 'share:';
 export const inviteSlotId = (inviteId: string): string => INVITE_SLOT + inviteId;
 export const shareSlotId = (contributionId: string): string => SHARED_SCREEN + contributionId;
-/** Guests know their invitation too, so only its own place tells one from them. */
+/** Do not use `inviteId` for this: guests have it, too. */
 export const isInviteSlot = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(INVITE_SLOT);
-/** It still lets somebody in. */
+/** Whether somebody can still join by it. */
 export const isOpenInvite = (relay: GuestRelay): boolean => {
   const { inviteStatus = 'active', inviteMaxUses = 0, inviteUseCount = 0 } = relay;
   return isInviteSlot(relay) && inviteStatus === 'active' && (inviteMaxUses <= 0 || inviteUseCount < inviteMaxUses);
@@ -159,7 +159,7 @@ export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.s
 
 export const isRtmpInput = ({ sourceType }: GuestRelay): boolean =>
   sourceType === 'external-rtmp' || sourceType === 'desktop-rtmp';
-/** There is one. */
+/** There is at most one. */
 export const findRtmpInput = <Relay extends GuestRelay>(relays: readonly Relay[]): Relay | undefined =>
   relays.find(isRtmpInput);
 export const rtmpInputStatusText = ({ inputReady, inputStatus }: GuestRelay): string => {
@@ -180,7 +180,7 @@ export const relayStageLabel = (stage: string | undefined): string => {
   return stage === 'preview' ? 'Preview' : 'Hidden';
 };
 
-/** Why a contribution cannot be looked at yet, or any more. */
+/** Why a guest's picture cannot be received, or `null` if it can. */
 export const remotePreviewStatusText = (relay: GuestRelay): string | null => {
   if (!relay.contributionId) return null;
   if (relay.status === 'offline') return 'This guest is disconnected. Refresh after they rejoin.';
@@ -200,7 +200,7 @@ export const remotePreviewStatusText = (relay: GuestRelay): string | null => {
   return whepPreviewUrl && !relay.authorization?.token ? 'Waiting for the guest preview.' : null;
 };
 
-/** Where a relay's media are, when they do not come over WebRTC. */
+/** The address of a relay's stream, or an empty text if it comes over WebRTC. */
 export const streamAddressOf = (relay: GuestRelay): string => {
   const { whepPreviewUrl, authorization, previewUrl, playbackUrl } = relay;
   const address = previewUrl?.trim() || playbackUrl?.trim() || '';
@@ -217,6 +217,6 @@ export const obsRelayStatus = (text: string, isReady: boolean): 'receiving' | 'e
   return /offline|ended|disconnect/.test(status) ? 'offline' : 'waiting';
 };
 
-/** A patch that names the error without a value clears it. */
+/** A patch that has the field without a value clears the error. */
 export const mergeSubscribeError = (current: string | undefined, patch: Pick<GuestRelay, 'subscribeError'>) =>
   'subscribeError' in patch ? patch.subscribeError : current;

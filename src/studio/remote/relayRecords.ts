@@ -1,11 +1,11 @@
-/** How long a preview of a guest's broadcast may take to start. */
+/** How long the preview of a guest may take to start. */
 export const REMOTE_PREVIEW_TIMEOUT_MS = 12_000;
-/** How long the first picture of it may take. */
+/** How long the first picture of a preview may take. */
 export const REMOTE_VIDEO_TRACK_WAIT_MS = 10_000;
 
 type InviteLinks = { name?: string; guestName?: string; inviteUrl?: string; webUrl?: string; appLink?: string };
 
-/** The service gives the links of an invitation once; a list that it sends later has none. */
+/** Keeps the links of an invitation, because later lists leave them out. */
 export const mergeInviteLinks = <Relay extends InviteLinks>(previous: InviteLinks | undefined, next: Relay): Relay => ({
   ...next,
   name: previous?.name || next.name,
@@ -20,7 +20,7 @@ type RelayMedia = Partial<Record<(typeof MEDIA_FIELDS)[number], string | null>> 
   authorization?: { token?: string } | null;
 };
 
-/** A preview that has failed is worth another attempt only when something about it is new. */
+/** Whether a failed preview is worth another attempt. */
 export const relayMediaChanged = (previous: RelayMedia | undefined, next: RelayMedia): boolean =>
   !previous ||
   MEDIA_FIELDS.some((field) => (previous[field] || '') !== (next[field] || '')) ||

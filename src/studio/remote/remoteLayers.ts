@@ -2,10 +2,13 @@ import type { Box } from '../composition';
 import type { GuestRelay } from './relay';
 
 const LAYER_PREFIX = 'remote:';
-/** A picture that still comes this long after the camera was turned off is not going to stop. */
+/** If pictures still arrive this long after a guest has turned the camera off, their app does not stop sending them. */
 const PICTURE_STOPS_WITHIN_MS = 4000;
 
-/** How tiles look; a webinar's stage switches these on. `nameOnly`: a camera that is off shows a framed name. */
+/**
+ * How tiles of guests look. Only a webinar uses these. `nameOnly`: while the camera is off, the tile shows a framed
+ * name.
+ */
 export type RemoteTileMode = { nameOnly: boolean; showNames: boolean };
 export const PLAIN_TILES: RemoteTileMode = { nameOnly: false, showNames: false };
 
@@ -20,13 +23,13 @@ export const isRemoteCameraOff = (
   if (relay.remoteVideoMuted || relay.isCameraHeld) return true;
   const saysOff = relay.contributorVideoMuted === true;
   if (!nameOnly) return saysOff;
-  // A weak network stops a picture for moments, in which nobody else should move.
+  // A weak network interrupts the picture for moments. Wait, so that nobody else changes places.
   if (!relay.videoFlowing) return saysOff || relay.isPictureLost === true;
-  // Where no picture comes while the camera is off, a picture is newer than the flag.
+  // If their app stops the picture with the camera, a picture that arrives is newer than the "off" flag.
   return saysOff && !relay.webClient && !relay.pausesPictureWhenOff;
 };
 
-/** Learns from each guest whether turning the camera off stops the picture. Undefined while that is not known. */
+/** Finds out whether a guest's app stops sending pictures when the camera is turned off. `undefined` while unknown. */
 export const isRemotePicturePaused = (previous: GuestRelay | undefined, isMuted: boolean, now: number) => {
   if (!previous) return undefined;
   const { videoFlowing, videoFlowingAt = now, pausesPictureWhenOff } = previous;

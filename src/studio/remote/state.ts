@@ -4,7 +4,7 @@ import { PLAIN_TILES, type RemoteTileMode } from './remoteLayers';
 
 export type RemoteState = {
   relays: RelayRecord[];
-  /** Guests whose network has dropped, as they were: for a while they keep their place, and look as before. */
+  /** Guests whose network has dropped, with their last record. For a while, they keep their place and their look. */
   absentGuests: RelayRecord[];
   remoteTileMode: RemoteTileMode;
 };

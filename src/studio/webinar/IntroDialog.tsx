@@ -13,7 +13,7 @@ const FEATURES = [
   { icon: Layers, title: 'Still a studio', text: 'Scenes, sources and multistream keep working.' },
 ];
 
-/** Before the first webinar. However it is closed, it leads there. */
+/** Introduces the webinar before the first one. Closing it in any way opens the webinar. */
 export const IntroDialog = ({ onClose }: { onClose: () => void }) => {
   const { openFromIntro } = useWebinar().actions;
   const goOn = () => {

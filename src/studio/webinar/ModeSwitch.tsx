@@ -3,10 +3,10 @@ import { isContributing, type StudioState, useDialogs, useStudio, useStudioStore
 import { switchBlockerOf } from '../systems';
 import { useWebinar } from './createWebinar';
 
-/** In a webinar it stays, whatever else is possible: it is the way back. */
+/** In a webinar, the switch always stays: it is the way back. */
 const isOffered = (state: StudioState): boolean => state.system === 'varbinar' || !isContributing(state);
 
-/** From the Studio's own production to the webinar, and back. */
+/** Switches between Studio's own production and the webinar. */
 export const ModeSwitch = () => {
   const store = useStudioStore();
   const system = useStudio((state) => state.system);

@@ -1,4 +1,4 @@
-/** Why something is not done, beside what was pressed. */
+/** Says why something failed, next to the control that was pressed. */
 export const Problem = ({ text, className = '' }: { text: string; className?: string }) =>
   text && (
     <p className={`field__error ${className}`.trim()} role="alert">

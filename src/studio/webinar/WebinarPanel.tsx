@@ -11,7 +11,7 @@ import { shownCount } from './workspace/DockKey';
 const Destinations = () => <DestinationsPanel onApplyChanges={useBroadcast().actions.applyVeroDestinationChanges} />;
 const TABS = { people: PeoplePanel, destinations: Destinations, chat: ChatPanel };
 
-/** Everybody who gets the stage, and what comes back from them. */
+/** The panel on the right: people, destinations and chat. */
 export const WebinarPanel = () => {
   const { settings, talk, actions } = useWebinar();
   const tab = useStore(settings, (now) => now.rightTab);

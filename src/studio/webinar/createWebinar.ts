@@ -34,7 +34,7 @@ type Given = StageNeeds &
     runEvery: RunEvery;
   };
 
-/** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */
+/** The webinar: up to a hundred people join by one link, watch the show, write, ask questions and raise their hands. */
 export const createWebinar = (given: Given) => {
   const { store, guests, switchSystem, userId, storage } = given;
   const settings = createWebinarSettings(storage, userId);
@@ -59,9 +59,9 @@ export const createWebinar = (given: Given) => {
     followRoom(store, settings),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),
-    // The next room begins with its link.
+    // The next room starts with its link unfolded.
     watch(store, isWebinarOpen, (isOpen) => !isOpen && folds.setFolded('invite', false)),
-    /** Whoever follows the link of their own webinar wants to host it. */
+    /** A host who opens the link of their own webinar wants to run it, not to join it. */
     onStudioRequest('varnelo:open-own-webinar', async ({ production }) => {
       if (!production?.id) return;
       await plans.refresh();
@@ -76,7 +76,7 @@ export const createWebinar = (given: Given) => {
     linkOf: room.linkOf,
     plans: plans.store,
     talk: chat.store,
-    /** What the operator wants on the stage, and what is there. */
+    /** The operator's choices for the stage, and what it shows now. */
     stage: { choices: stage.choices, onStage: stage.onStage },
     folds: folds.store,
     tokenRenewed: chat.tokenRenewed,
@@ -89,14 +89,16 @@ export const createWebinar = (given: Given) => {
       setFolded: folds.setFolded,
       switchSystem,
       setRightTab: settings.setRightTab,
-      /** The stage leaves whatever it shows for this look, also all cameras. */
+      /** Also leaves the view of all cameras, which would hide the new look. */
       showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
         if (endsSpotlight) stage.actions.clearSpotlight();
         if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
         if (isLayout(look)) settings.setLayout(look);
         else settings.setShareView(look);
       },
-      /** Whoever begins to share wants it seen. A screen that is only found again changes nothing. */
+      /**
+       * Brings a screen that the operator has just shared to the stage. One that is only reconnected changes nothing.
+       */
       showNewScreen: () => {
         if (store.getState().screenShares.some(({ unresolved }) => unresolved)) return;
         if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
@@ -114,7 +116,7 @@ export const createWebinar = (given: Given) => {
       openFromIntro: () => {
         settings.noteIntro();
         const isThere = switchSystem('varbinar');
-        // As the introduction has said. Later the stage is as it was left.
+        // The introduction promises that the host's camera opens. Later, the stage opens as it was left.
         const { cameras, cameraSources } = store.getState();
         if (isThere && cameras.length > 0 && cameraSources.length === 0) pressHostCamera();
       },

@@ -12,7 +12,7 @@ import {
   restoreAgenda,
 } from './agenda/agenda';
 
-/** What holds in a room from its opening on. */
+/** The rules with which a room opens. */
 export type EntrySettings = {
   waitingRoom: boolean;
   joinMuted: boolean;
@@ -20,15 +20,15 @@ export type EntrySettings = {
   audienceSeesVero: boolean;
 };
 
-/** How people stand on the stage while no screen takes it. */
+/** How people are arranged on the stage while no screen is shown. */
 export type StageLayout = 'speaker' | 'gallery' | 'side-by-side';
-/** Who is seen with a shared screen: nobody, whoever shares it, or everybody beneath it. */
+/** Who is shown with a shared screen: nobody, the person who shares it, or everybody below it. */
 export type ShareView = 'screen-only' | 'screen-you' | 'screen-under';
 export type StageToggles = {
-  /** Whoever talks gets the big tile. */
+  /** The person who talks gets the large tile. */
   autoFollowSpeaker: boolean;
   showNames: boolean;
-  /** Nobody is seen as a name alone. */
+  /** Leaves out people whose camera is off. */
   camerasOnly: boolean;
 };
 
@@ -41,7 +41,7 @@ export type WebinarSettings = {
   entry: EntrySettings;
   layout: StageLayout;
   shareView: ShareView;
-  /** A shared screen takes the stage, and the share view holds in place of the layout. */
+  /** A shared screen takes the stage, arranged by `shareView` instead of `layout`. */
   screenFirst: boolean;
   stage: StageToggles;
   agenda: readonly AgendaSegment[];
@@ -67,13 +67,13 @@ const read = (text: string | null): Record<string, unknown> => {
 const oneOf = <Choice extends string>(choices: readonly Choice[], value: unknown, usual: Choice): Choice =>
   choices.find((choice) => choice === value) ?? usual;
 
-/** "presentation" was a layout once, and "side-by-side" a way to show a screen. */
+/** Reads older settings, in which "presentation" was a layout and "side-by-side" a way to show a screen. */
 const restoreShareView = ({ layout, shareView }: Record<string, unknown>): ShareView => {
   const isBelow = layout === 'presentation' || shareView === 'side-by-side';
   return isBelow ? 'screen-under' : oneOf(['screen-only', 'screen-under'], shareView, 'screen-you');
 };
 
-/** Some are only kept where somebody has chosen them: their usual value was another one once. */
+/** Two defaults have changed since. Stored values of these settings count only if the operator chose them. */
 const restore = (saved: Record<string, unknown>): WebinarSettings => {
   const entry = { ...ENTRY, ...membersLike(ENTRY, saved.entry) };
   const stage = { ...STAGE, ...membersLike(STAGE, saved.stage) };
@@ -94,7 +94,7 @@ const restore = (saved: Record<string, unknown>): WebinarSettings => {
   };
 };
 
-/** How the operator likes their webinars. Other fields of the stored record stay as they are. */
+/** The operator's settings for webinars. Saving keeps unknown fields of the stored record. */
 export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setItem'>, userId: string) => {
   const key = KEY + userId;
   const saved = read(userId ? storage.getItem(key) : null);
@@ -106,7 +106,7 @@ export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setIte
     try {
       storage.setItem(key, JSON.stringify({ ...read(storage.getItem(key)), ...store.getState(), ...more }));
     } catch {
-      // Then it holds until the Studio is closed.
+      // Without storage, the settings last until Studio closes.
     }
   };
   const has = (segmentId: string) => store.getState().agenda.some(({ id }) => id === segmentId);
@@ -122,7 +122,7 @@ export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setIte
         name === 'audienceSeesVero' ? { audienceSeesVeroChosen: true } : {},
       ),
 
-    /** Puts a shared screen aside. */
+    /** Also takes a shared screen off the stage. */
     setLayout: (layout: StageLayout) => change({ layout, screenFirst: false }),
     setShareView: (shareView: ShareView) => change({ shareView, screenFirst: true }),
     showScreens: () => patch(store, { screenFirst: true }),
@@ -133,7 +133,7 @@ export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setIte
       change({ stage: { ...stage, [name]: !stage[name] } }, more);
     },
 
-    /** Answers why a segment was not added; empty when it was. */
+    /** Returns the reason if the segment was not added, else an empty text. */
     addSegment: (title: string, minutes: number): string => {
       const { agenda } = store.getState();
       const name = normalizeSegmentTitle(title);
@@ -159,12 +159,12 @@ export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setIte
       const { agenda, agendaCurrentId } = store.getState();
       change({ agenda: agenda.filter((segment) => segment.id !== id), ...(agendaCurrentId === id && NOTHING_RUNS) });
     },
-    /** The running one starts again; null ends it. */
+    /** Starts a segment, also the one that is running already. `null` ends the running one. */
     setCurrentSegment: (id: string | null) => {
       if (id === null) change(NOTHING_RUNS);
       else if (has(id)) change({ agendaCurrentId: id, agendaCurrentSince: agendaNow() });
     },
-    /** The segment that ran when the Studio ended goes on. */
+    /** Resumes the segment that was running when Studio closed. */
     resumeSegment: () => {
       const { agendaCurrentId: id, agendaCurrentSince: since } = saved;
       const isFree = store.getState().agendaCurrentId === null;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { wordsOf } from '../guests';
 
-/** Something that is so when the service has agreed. Until then the control shows what was so before. */
+/** For a control whose change counts once the service has confirmed it. Until then, show the old value. */
 export const useSetting = <Given extends unknown[]>(change: (...given: Given) => Promise<unknown>) => {
   const [outcome, setOutcome] = useState({ isSaving: false, error: '' });
   return {

@@ -1,4 +1,4 @@
-/** What was agreed on for the sound of a publication, for the log. */
+/** Describes the negotiated sound format for the log. */
 
 import { findOpus } from './sdp';
 import { isPositive, type StatsEntry } from './stats';

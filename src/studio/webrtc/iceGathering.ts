@@ -4,7 +4,7 @@ const ANY_CANDIDATE_AFTER_MS = 2000;
 
 type Gathered = { isComplete: boolean; hasAny: boolean; hasRelay: boolean; reflexiveAtMs?: number };
 
-/** An interface that answers slowly must not hold up a broadcast that has a way out already. */
+/** Stops waiting once there is a usable candidate, so that a slow network interface does not delay a broadcast. */
 export const iceGatheringGoodEnough = (gathered: Gathered, elapsedMs: number, timeoutMs: number): boolean =>
   gathered.isComplete ||
   gathered.hasRelay ||
@@ -12,7 +12,7 @@ export const iceGatheringGoodEnough = (gathered: Gathered, elapsedMs: number, ti
   elapsedMs - (gathered.reflexiveAtMs ?? elapsedMs) >= AFTER_REFLEXIVE_MS ||
   (gathered.hasAny && elapsedMs >= ANY_CANDIDATE_AFTER_MS);
 
-/** Never fails: at the time-out the offer goes with what there is. */
+/** Never fails: after the timeout, the offer contains the candidates found so far. */
 export const waitForIceGathering = (peer: RTCPeerConnection, timeoutMs: number): Promise<void> =>
   new Promise((resolve) => {
     const startedAt = performance.now();

@@ -4,9 +4,9 @@ export type StallReason = 'connection-failed' | 'track-ended' | 'frames-stalled'
 
 export type PreviewExpectations = {
   expectVideo?: () => boolean;
-  /** A picture is owed although no track has brought one. */
+  /** Whether a picture should arrive even though there is no video track yet. */
   expectPictureToStart?: () => boolean;
-  /** Without it the sound is not watched. */
+  /** Without this, the sound is not watched. */
   expectSound?: () => boolean;
   /** Called once, when the first of the expected sound has arrived. */
   onHeard?: () => void;
@@ -28,12 +28,14 @@ type Given = PreviewExpectations & {
   onStall: (reason: StallReason) => void;
 };
 
-/** A connection stays up while nothing arrives on it: only its counters tell. Gives the function that ends the watch. */
+/**
+ * Reads the counters of a connection, because it stays up even if nothing arrives. Returns a function that stops this.
+ */
 export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given): (() => void) => {
   const timers: ReturnType<typeof setInterval>[] = [];
   let isStopped = false;
 
-  /** A slow read makes rounds fall out, not pile up. */
+  /** Skips a round while the previous read is still running. */
   const every = (everyMs: number, track: MediaStreamTrack | undefined, check: (entries: StatsEntry[]) => void) => {
     let isReading = false;
     const round = async () => {
@@ -52,9 +54,9 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
     const isOwed = videoTrack
       ? (expected.expectVideo?.() ?? progress !== undefined)
       : expected.expectPictureToStart?.();
-    // A camera that is turned on again has as long for its next picture as a new one for its first.
+    // While no picture is expected, restart the time, so that a camera that is turned on again gets all of it.
     if (!isOwed) frames.changedAt = performance.now();
-    // A count that falls is a new stream at the server.
+    // The count also falls, when the server starts a new stream.
     if ((progress ?? 0) !== frames.count) frames = { count: progress ?? 0, changedAt: performance.now() };
     if (performance.now() - frames.changedAt >= FRAMES.stalledAfterMs) onStall('frames-stalled');
   });

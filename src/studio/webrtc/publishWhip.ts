@@ -6,17 +6,17 @@ import { boundedTimeout, createPeer, createSignaling, reasonOf, type SignalingTr
 import { isSilence, SilentServer } from './silence';
 
 type WhipPublishOptions = {
-  /** Its tracks stay the caller's. */
+  /** The caller stops the tracks. */
   stream: MediaStream;
   allowAudioOnly?: boolean;
   omitAudioTrack?: boolean;
-  /** For finding a way to the server. */
+  /** The limit for gathering ICE candidates. */
   timeoutMs?: number;
   degradationPreference?: RTCDegradationPreference;
   preferHardwareH264?: boolean;
-  /** The answer decides what is sent: a server that says nothing of stereo would get mono. */
+  /** Also adds the Opus settings to the server's answer. Without them, the browser sends mono. */
   tuneAnswerOpus?: boolean;
-  /** Closes the connection at once, also while the server has not answered yet. */
+  /** Closes the connection at once, even before the server has answered. */
   signal?: AbortSignal;
   onConnectionStateChange?: (state: RTCPeerConnectionState) => void;
   onEncodingWarning?: (message: string) => void;
@@ -56,7 +56,7 @@ const configureSenders = async (peer: RTCPeerConnection, { video, audio }: WhipI
   }
 };
 
-/** Sends one stream to a media server. A start that fails leaves nothing behind, here or there. */
+/** Sends a stream to a media server. After a failed start, nothing stays open, neither here nor at the server. */
 export const publishWhip = async (
   ingest: WhipIngest,
   options: WhipPublishOptions,

@@ -1,10 +1,10 @@
-/** Session descriptions, edited as text: browsers offer no other way to say these things. */
+/** Edits session descriptions as text, because browsers have no other way to set these values. */
 
 import { isPositive } from './stats';
 
 const OPUS = /^a=rtpmap:(\d+) opus\/48000(?:\/\d+)?[ \t]*$/im;
 
-/** The Opus format of a description, and its parameters in their order. */
+/** The Opus format in a session description, with its parameters in their order. */
 export const findOpus = (sdp: string) => {
   const [rtpmapLine, payloadType] = sdp.match(OPUS) ?? [];
   if (!rtpmapLine) return undefined;
@@ -19,7 +19,7 @@ export const findOpus = (sdp: string) => {
   return { payloadType, rtpmapLine, fmtpLine, parameters: new Map(pairs) };
 };
 
-/** Left alone, a browser sends speech: mono, about 32 kbit/s, and nothing in pauses. */
+/** Sets Opus up for music. By default, browsers send mono at about 32 kbit/s, and nothing during pauses. */
 export const tuneOpusFmtp = (sdp: string, kbps: number | undefined): string => {
   const opus = findOpus(sdp);
   if (!opus || !isPositive(kbps)) return sdp;
@@ -37,7 +37,7 @@ export const tuneOpusFmtp = (sdp: string, kbps: number | undefined): string => {
     : sdp.replace(opus.rtpmapLine, () => `${opus.rtpmapLine}\r\n${line}`);
 };
 
-/** A browser begins with 300 kbit/s and needs many seconds to find out that there is room for more. */
+/** Sets the bitrate at the start. By default, browsers start with 300 kbit/s and take many seconds to raise it. */
 export const addStartBitrateHint = (sdp: string, kbps: number | undefined): string => {
   if (!isPositive(kbps)) return sdp;
   return sdp.replace(/^a=fmtp:\d+ .*packetization-mode=1.*$/gm, (line) =>
@@ -69,7 +69,9 @@ const inactiveSection = ({ kind, mid, text }: Section, ending: string): string =
   return lines.filter(Boolean).join(ending) + ending;
 };
 
-/** A browser takes an answer only when it has the offer's sections in the offer's order; servers leave some out. */
+/**
+ * Adds the sections that some servers leave out. Browsers accept only answers with all sections of the offer, in order.
+ */
 export const repairWhepAnswerMedia = (offer: string, answer: string): string => {
   const offered = splitSdpSections(offer).sections;
   const { session, sections } = splitSdpSections(answer);

@@ -29,7 +29,7 @@ export const applySenderEncodingLimits = async (sender: RTCRtpSender, limits: En
   });
 };
 
-/** The one kind of H.264 that every hardware encoder takes comes first, and the other kinds not at all. */
+/** Puts the H.264 profile that every hardware encoder supports first, and leaves out the other profiles. */
 export const preferBaselineH264Codecs = (codecs: RTCRtpCodec[]): RTCRtpCodec[] => {
   const isH264 = ({ mimeType }: RTCRtpCodec) => /h264/i.test(mimeType);
   const preferred = codecs

@@ -1,4 +1,6 @@
-/** What sending and receiving share: an offer is posted, its answer names a resource, and deleting that ends it. */
+/**
+ * Signaling for sending and receiving: posts an offer. The answer names a resource; deleting it ends the connection.
+ */
 
 import type { IngestAuthorization } from '../../../bridge/broadcast/stream';
 import { SERVER_COMPAT_APP_VERSION } from '../../config/serverEnvironment';
@@ -10,7 +12,7 @@ type SignalingRequest = {
   signal?: AbortSignal;
 };
 
-/** Takes the place of the page's own means. */
+/** Replaces the browser's own functions. */
 export type SignalingTransport = {
   fetch?: (url: string, request: SignalingRequest) => Promise<Response>;
   createPeerConnection?: (configuration: RTCConfiguration) => RTCPeerConnection;
@@ -39,7 +41,7 @@ export const createSignaling = ({ scheme, token }: IngestAuthorization, transpor
       const { ok, status } = response;
       return { ok, status, body: await response.text(), location: response.headers.get('location') };
     },
-    /** Never fails: a server that does not hear of the end notices the silence. */
+    /** Never fails: the server also ends a connection on which nothing arrives. */
     remove: async (url: string, more: Record<string, string> = {}): Promise<void> => {
       await send(url, { method: 'DELETE', headers: { ...headers, ...more } }).catch(() => {});
     },

@@ -1,7 +1,7 @@
-/** No answer, or that of a gateway whose server is away. */
+/** No answer, or the answer of a gateway that cannot reach the server. */
 const SILENCE = [0, 502, 503, 504];
 
-/** Whether the server itself has said nothing. What it was asked may work a moment later, or have been done. */
+/** Whether the server itself did not answer. The request may have succeeded, or may succeed when repeated. */
 export const isSilence = (status: number | undefined): boolean => status !== undefined && SILENCE.includes(status);
 
 export class SilentServer extends Error {}

@@ -8,16 +8,16 @@ type WhepPreviewOptions = PreviewExpectations & {
   url: string;
   authorization: IngestAuthorization;
   iceServers?: RTCIceServer[];
-  /** For finding a way to the server, and again for the first track. */
+  /** The limit for gathering ICE candidates, and again for the first track. */
   timeoutMs?: number;
-  /** Closes the connection at once, also while the server has not answered yet. */
+  /** Closes the connection at once, even before the server has answered. */
   signal?: AbortSignal;
-  /** Called once at most. The preview goes on: replacing it is the caller's decision. */
+  /** Called at most once. The connection stays open; the caller decides whether to replace it. */
   onStalled?: (reason: StallReason) => void;
 };
 
 type WhepPreview = {
-  /** Its tracks end with the preview. */
+  /** Its tracks stop with the preview. */
   stream: MediaStream;
   peer: RTCPeerConnection;
   resourceUrl: string;
@@ -27,7 +27,7 @@ type WhepPreview = {
 const hasLive = (stream: MediaStream, kind: string) =>
   stream.getTracks().some((track) => track.kind === kind && track.readyState !== 'ended');
 
-/** A stream tells nobody of a track that the page itself has added, so the connection is asked. */
+/** Listens to the connection, because a stream has no event for tracks that the page itself adds. */
 const waitForWhepTrack = (peer: RTCPeerConnection, hasArrived: () => boolean, timeoutMs: number): Promise<boolean> =>
   new Promise((resolve) => {
     const settle = () => {
@@ -46,7 +46,7 @@ const acceptAnswer = (peer: RTCPeerConnection, offer: string, answer: string): P
     throw new Error(`${reasonOf(failure)} (offer: ${describeSections(offer)}; answer: ${describeSections(answer)})`);
   });
 
-/** Receives a stream from a media server, and says when it no longer arrives. */
+/** Receives a stream from a media server, and reports when nothing arrives any more. */
 export const startWhepPreview = async (
   { url, authorization, iceServers, timeoutMs, signal, onStalled, ...expected }: WhepPreviewOptions,
   transport: SignalingTransport = {},

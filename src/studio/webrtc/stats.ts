@@ -16,17 +16,17 @@ export type StatsEntry = {
   packetsLost?: number;
   /** In seconds, as the other end measures it. */
   roundTripTime?: number;
-  /** Of a way between both ends. */
+  /** For a candidate pair. */
   state?: string;
   nominated?: boolean;
   currentRoundTripTime?: number;
   bytesReceived?: number;
   packetsReceived?: number;
-  /** Answers to the questions by which a connection makes sure of its other end. */
+  /** Answers to the checks by which a connection verifies that the other end is there. */
   responsesReceived?: number;
   totalSamplesSent?: number;
   audioLevel?: number;
-  /** Of a source: what it has delivered. */
+  /** For a media source: the frames that it has delivered. */
   frames?: number;
   framesEncoded?: number;
   keyFramesEncoded?: number;
@@ -44,7 +44,7 @@ export const entriesOf = (report: RTCStatsReport): StatsEntry[] => [...report.va
 
 export const isPositive = (value: number | undefined): value is number => Number.isFinite(value) && Number(value) > 0;
 
-/** Nothing when no received stream of this kind reports it. */
+/** Sums a field over the received streams of this kind; `undefined` if none reports it. */
 export const sumReceived = (
   entries: readonly StatsEntry[],
   kind: 'video' | 'audio',

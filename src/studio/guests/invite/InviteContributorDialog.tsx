@@ -27,13 +27,13 @@ const keepNoticeDismissed = (isDismissed: boolean) => {
     if (isDismissed) localStorage.setItem(NOTICE_DISMISSED, '1');
     else localStorage.removeItem(NOTICE_DISMISSED);
   } catch {
-    // Then it is shown again.
+    // Without storage, the notice appears again next time.
   }
 };
 
 type LinkProps = { isCreating: boolean; onCreate: () => void };
 
-/** The link that is out, and whether it has been copied. */
+/** The current link, with a button to copy it. */
 const GuestLink = ({ isCreating, onCreate }: LinkProps) => {
   const { copyRelayInvite } = useGuests().actions;
   const slot = useStudio(({ relays, remoteInvite }) =>
@@ -79,7 +79,7 @@ const DirectInvite = ({ onSend }: { onSend: (invitee: string) => Promise<void> }
     event.preventDefault();
     if (!invitee.trim() || isSending) return;
     setSending(true);
-    // What was refused is told by a notice, and the text stays.
+    // A notice reports the failure. The text stays in the field.
     onSend(invitee)
       .then(() => setInvitee(''))
       .catch(() => {})
@@ -109,7 +109,7 @@ const DirectInvite = ({ onSend }: { onSend: (invitee: string) => Promise<void> }
 };
 
 type RightProps = {
-  /** What it allows; behind the dot, what that means. */
+  /** The name of the right, then " · " and an explanation. */
   label: string;
   isOn: boolean;
   isLocked?: boolean;
@@ -177,7 +177,7 @@ const RightsOfGuests = ({ rights, onChange }: { rights: Rights; onChange: (right
   );
 };
 
-/** Those who have come by the link before stay in the group that it has given them. */
+/** The group for guests of the next link. Changing it moves nobody who has already joined. */
 const useLandingGroup = () => {
   const { guestGroups } = useSound();
   const inviteId = useStudio(({ remoteInvite }) => remoteInvite?.id ?? '');
@@ -186,11 +186,11 @@ const useLandingGroup = () => {
 
 type InviteContributorDialogProps = {
   onClose: () => void;
-  /** Nothing while there is no guest room. */
+  /** `undefined` while there is no guest room. */
   onOpenGuestRoom?: (() => void) | undefined;
 };
 
-/** Makes the links by which guests join, says what they may do, and where they land. */
+/** Creates links for guests, and sets what they may do and which group they join. */
 export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteContributorDialogProps) => {
   const { createRemoteCameraSlot } = useGuests().actions;
   const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
@@ -213,7 +213,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
   const create = async () => {
     setCreating(true);
     const requireVarNeloAuth = rights.needsAccount || rights.isManager;
-    // A failure is told by a notice.
+    // A notice reports the failure.
     await createRemoteCameraSlot({
       ...given,
       requireVarNeloAuth,
@@ -226,7 +226,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
   return (
     <Dialog
       title="Invite a guest"
-      note="Send this link to whoever is to join your show."
+      note="Send this link to anyone you want in your show."
       className="invite"
       onClose={onClose}
       foot={

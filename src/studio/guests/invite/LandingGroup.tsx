@@ -8,7 +8,7 @@ const NewGroup = ({ onAdd, onClose }: { onAdd: (name: string) => void; onClose: 
   const [name, setName] = useState('');
   const press = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    // Neither sends the form nor closes the dialog around it.
+    // Keeps the key from submitting the form or closing the dialog.
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Escape') onClose();
@@ -35,7 +35,7 @@ const NewGroup = ({ onAdd, onClose }: { onAdd: (name: string) => void; onClose: 
 
 type LandingGroupProps = { group: string; onChange: (group: string) => void };
 
-/** Who hears the guests of a link, and whom they hear, from their first moment on. */
+/** Chooses the guest group that people join by a link. The group decides who hears whom. */
 export const LandingGroup = ({ group, onChange }: LandingGroupProps) => {
   const { guestGroups } = useSound();
   const state = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);

@@ -5,7 +5,7 @@ import { useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { Run } from '../room/useAction';
 
-/** The link for everybody in a webinar has its own place there, and leads no guest into the Studio. */
+/** Leaves out the link of a webinar, which the webinar's own panel shows. */
 const isOpen = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
   isInviteSlot(relay) &&
@@ -51,7 +51,7 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
       <Button
         size="s"
         aria-label={`Revoke ${code}`}
-        data-tip="The link stops working at once. Whoever has come by it stays."
+        data-tip="The link stops working immediately. Guests who joined by it stay."
         disabled={pendingKey === `revoke:${id}`}
         onClick={() => run(`revoke:${id}`, () => revokeRemoteCameraSlot(id))}
       >
@@ -61,7 +61,7 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
   );
 };
 
-/** Every link that still lets somebody in. A new one ends none of them. */
+/** All links that still work. Creating a new link does not end the others. */
 export const OpenLinks = ({ pendingKey, run }: { pendingKey: string; run: Run }) => {
   const links = useStudio((state) => state.relays).filter(isOpen);
   if (links.length === 0) return <p className="note">No active invite links. Create one to bring a guest in.</p>;

@@ -64,11 +64,11 @@ const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss:
   );
 };
 
-/** What a guest has written last, wherever the operator is working. */
+/** Shows the latest message from a guest over any part of the workspace. */
 export const BackstageNotice = () => {
   const message = useStore(useGuests().backstage, ({ news }) => news);
   const [closedId, setClosedId] = useState('');
   if (!message || message.id === closedId) return null;
-  // One card for them all: under a hand that is typing, the next message must not take the field away.
+  // No `key`: the next message must not replace the field while the operator is typing a reply.
   return <Message message={message} onDismiss={() => setClosedId(message.id)} />;
 };

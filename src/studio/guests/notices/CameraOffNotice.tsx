@@ -4,7 +4,7 @@ import { PassingNotice } from '../../../ui';
 import { isAdmitted, isContributor } from '../../remote';
 import { useStudio } from '../../runtime';
 
-/** Vero shows no picture of a guest, who may not know. */
+/** Warns that a guest on Vero has their camera off. */
 export const CameraOffNotice = () => {
   const relay = useStudio(({ relays }) =>
     relays.find(
@@ -12,7 +12,7 @@ export const CameraOffNotice = () => {
     ),
   );
   const [closedId, setClosedId] = useState('');
-  // Whose camera goes off once more is news again.
+  // Show the notice again when the same guest turns the camera off another time.
   if (closedId && closedId !== relay?.id) setClosedId('');
   if (!relay || relay.id === closedId) return null;
   return (

@@ -10,7 +10,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { id, name, asksAgain, isSaving, error } = guest;
   const isSeenAtOnce = useStudio((state) => state.isVero && isCanvasOnVero(state));
   const answer = (status: 'approved' | 'declined') => () => {
-    // What has failed stands in the request.
+    // The request itself shows the failure.
     setGuestAdmission(id, status).catch(() => {});
   };
   return (
@@ -21,7 +21,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
         </>
       }
-      text={`They are waiting for you. ${isSeenAtOnce ? 'The audience sees them at once.' : 'Approving puts their camera on your canvas.'}`}
+      text={`They are waiting for you. ${isSeenAtOnce ? 'If you approve, viewers see them immediately.' : 'Approving puts their camera on your canvas.'}`}
       error={error}
       declineText="Decline"
       approveText="Approve"
@@ -33,9 +33,9 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
   );
 };
 
-/** Asks about whoever stands at the door, one after the other. */
+/** Asks about the people who want to join, one at a time. */
 export const JoinRequest = () => {
   const guest = useStore(useGuests().waitingRoom, (room) => room.guest);
-  // A request of its own for each: the second press of a double click was not meant for the next guest.
+  // With a `key`, the second press of a double click does not answer for the next guest.
   return guest && <Request key={guest.id} guest={guest} />;
 };

@@ -19,41 +19,44 @@ import { isWebinarOpen } from '../state';
 const sharerOf = ({ id }: Pick<RelayRecord, 'id'>): string => id.replace(/:share$/, '');
 
 /**
- * On a webinar's canvas stands whoever is on its stage. Its people have no place on the Studio's own while its doors are
- * open elsewhere; when they have closed, guests of the Studio are its guests again.
+ * The canvas of a webinar has only the people on its stage. While a webinar is open in another Studio, its people have
+ * no place on Studio's own canvas; once it has closed, guests are ordinary guests again.
  */
 const hasPlace = (relay: RelayRecord, state: StudioState): boolean => {
   if (state.system !== 'varbinar') return !relay.webinarRole || !isWebinarOpen(state);
   if (!isSharedScreen(relay)) return isOnStage(relay) && isAdmitted(relay);
-  // Whoever of the audience has been allowed to share is seen by their screen alone.
+  // An attendee who may share a screen is not seen, but the screen is.
   const sharer = state.relays.find(({ id }) => id === sharerOf(relay));
   return !sharer || Boolean(sharer.webinarRole) || isOnStage(sharer);
 };
 
-/** Elsewhere somebody at the door is listed, too: showing them lets them in. An encoder is when the operator has added it. */
+/**
+ * People who wait to join are listed, too: showing them lets them in. An encoder is listed once the operator has added
+ * it.
+ */
 const isListed = (relay: RelayRecord, state: StudioState): boolean =>
   isRtmpInput(relay)
     ? relay.activated === true
     : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, state);
 
-/** Who is on stage counts as shown, with or without a tile: they are heard, and may be seen at any moment. */
+/** Ignores `offStage`: somebody on a webinar's stage counts as shown even without a tile, because they are heard. */
 const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 
 const isOf = (relayId: string) => (layer: RemoteSource) => layer.relayId === relayId;
 export const showsGuest = ({ remoteSources }: Pick<Composition, 'remoteSources'>, relayId: string): boolean =>
   remoteSources.some((layer) => layer.relayId === relayId && isShown(layer));
 
-/** The screen that a guest shares comes up where they themselves are seen. Who is on a webinar's stage belongs there. */
+/** A shared screen appears if its guest is shown. In a webinar, everybody on the stage appears. */
 const isSeenAtOnce = (relay: RelayRecord, state: StudioState): boolean =>
   state.system === 'varbinar' ? !isRtmpInput(relay) : isSharedScreen(relay) && showsGuest(state, sharerOf(relay));
 
-/** Back in the audience of a webinar. Their place in the Studio's own scenes is still theirs. */
+/** They are back in the audience of a webinar. They keep their place in Studio's own scenes. */
 export const hasLeftStage = (relay: RelayRecord, state: StudioState): boolean =>
   state.system === 'varbinar' && isContributor(relay) && !isGuestGone(relay) && !hasPlace(relay, state);
 
 /**
- * The canvas with every guest on it. Whoever it was made without is listed, hidden: nobody comes on air because another
- * scene was opened.
+ * Adds a layer for every guest who has none on this canvas. The layer is hidden, so that opening a scene puts nobody on
+ * air.
  */
 export const withGuestsListed = (state: StudioState): StudioState => {
   const layers = state.remoteSources.flatMap((layer) => {
@@ -85,7 +88,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
   return hasNews ? { ...state, remoteSources: layers } : state;
 };
 
-/** A scene's canvas is the Studio's own while it is open. */
+/** The canvas of the open scene is in the state itself, those of the others are in `scenes`. */
 const inScene = (state: StudioState, sceneId: string, change: <Each extends Composition>(canvas: Each) => Each) => {
   if (sceneId === state.activeScene) return change(state);
   return {
@@ -96,7 +99,7 @@ const inScene = (state: StudioState, sceneId: string, change: <Each extends Comp
   };
 };
 
-/** Shows one layer of the guest, or hides all. */
+/** Shows the guest's first layer, or hides all of their layers. */
 export const showingGuest =
   (relayId: string, visible: boolean) =>
   <Each extends Composition>(canvas: Each): Each => {
@@ -109,7 +112,7 @@ export const showingGuest =
 export const withGuestShown = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
   inScene(state, sceneId, showingGuest(relayId, visible));
 
-/** In front: a film that fills the frame would hide whoever has just been let in. */
+/** Brings the layer to the front, because a clip that fills the frame would hide the newcomer. */
 export const enteringGuest =
   (relayId: string) =>
   <Each extends Composition>(canvas: Each): Each => {
@@ -120,14 +123,14 @@ export const enteringGuest =
 export const withGuestEntered = (state: StudioState, sceneId: string, relayId: string): StudioState =>
   inScene(state, sceneId, enteringGuest(relayId));
 
-/** In no scene: whoever opens one must not bring them back. */
+/** Hides them in every scene, so that opening another scene does not bring them back. */
 export const withGuestHidden = (state: StudioState, relayId: string): StudioState =>
   [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
     (now, sceneId) => withGuestShown(now, sceneId, relayId, false),
     state,
   );
 
-/** They will not come back: no scene keeps a place for them. */
+/** Removes the layers of guests who will not come back from every scene. */
 export const withoutGuests = (state: StudioState, relayIds: readonly string[]): StudioState => {
   const isGone = ({ relayId = '' }: RemoteSource) => relayIds.includes(relayId);
   const clear = <Each extends Composition>(canvas: Each): Each => {

@@ -5,8 +5,8 @@ import { hasReceivingGuests } from './receivers';
 type Given = HeldSound & { store: Store<StudioState> };
 
 /**
- * Guests, and the audience of a webinar, see the show of a page that was loaded again without any press, and would hear
- * nothing of it. A broadcast asks for the press itself.
+ * After a reload, a browser keeps the page silent until the operator clicks it. Guests and the audience of a webinar
+ * would see the show without sound, so this asks for the click. During a broadcast, the broadcast itself asks.
  */
 export const letGuestsHear = ({ store, ...sound }: Given): (() => void) => {
   let isOver = false;

@@ -3,38 +3,39 @@ import { SilentServer } from '../../webrtc';
 import { wordsOf } from '../productionCalls';
 
 const CONNECTS_WITHIN_MS = 25_000;
-/** Whoever is on air stands still meanwhile, also when the network has long been back. */
+/** A guest on air stands still during the pause, even if the network is back already. */
 const LONGEST_PAUSE_MS = 5000;
-/** A browser makes only so many connections. Two minutes of failures are no stumbling network. */
+/** After about two minutes of failures, try less often: a browser limits the number of connections. */
 const FREQUENT_TRIES = 25;
 const RARE_PAUSE_MS = 30_000;
 
 export type Attempt = {
-  /** Aborted when the connection is over, for whatever reason: all that belongs to it ends with it. */
+  /** Aborted when the connection ends for any reason. Everything that belongs to it ends with this signal. */
   signal: AbortSignal;
   lost: (reason: string) => void;
 };
 
-/** 2 and 4 seconds, then every 5, and in the end every 30. */
+/** 2 and 4 seconds, then 5 seconds, and finally 30 seconds. */
 export const pauseAfterMs = (failures: number): number =>
   failures > FREQUENT_TRIES ? RARE_PAUSE_MS : Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** failures);
 
 type Given = {
   ended: AbortSignal;
-  /** Resolves when the connection stands. */
+  /** Resolves when the connection is established. */
   connect: (attempt: Attempt) => Promise<void>;
-  /** Where the usual pauses do not do. */
+  /** Replaces the usual pauses. */
   pauseMsAfter?: (failures: number) => number;
   onLost?: (reason: string) => void;
   onFailure: (problem: string, pauseMs: number, failures: number, failure: unknown) => void;
 };
 
-/** One connection that is made again whenever it is lost. However long its server takes, it holds up no other one. */
+/** Keeps one connection: connects again whenever it is lost. It never delays another connection. */
 export const keepConnected = async ({ ended, connect, onLost, onFailure, ...given }: Given): Promise<void> => {
   const { pauseMsAfter = pauseAfterMs } = given;
   const whole = createAttempt(ended);
   let failures = 0;
-  // A connection that begins changes the list, by which its caller would start it again before having noted it.
+  // `connect` changes the list of guests, which makes the caller look at it again. Let the caller note this connection
+  // first, or it would start a second one.
   await Promise.resolve();
   while (!ended.aborted) {
     const { signal, during, end, hasEnded } = createAttempt(ended);

@@ -4,17 +4,17 @@ import { isContributor, isSharedScreen, type RelayRecord, remoteLayerId } from '
 import type { StudioState } from '../../runtime';
 import { isReceived } from './previews';
 
-/** A weak network is back by then. Until then a guest keeps their tile, with their last picture. */
+/** A weak network usually recovers within this time. Until then, a guest keeps their tile with the last picture. */
 const LOST_AFTER_MS = 10_000;
 
-/** Of some nothing ever comes: their connection fails, or they have a microphone only. */
+/** Includes guests who never send a picture, because their connection fails or they only have a microphone. */
 const isWithoutPicture = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
   !isSharedScreen(relay) &&
   !relay.videoFlowing &&
   (relay.videoFlowing === false || isReceived(relay));
 
-/** A guest who has sent no picture for a while counts as one whose camera is off. */
+/** Marks guests who have sent no picture for a while, so that they look as if their camera were off. */
 export const noteLostPictures = (store: Store<StudioState>, feeds: Pick<Feeds, 'heldFrame'>): (() => void) => {
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
 
@@ -28,7 +28,7 @@ export const noteLostPictures = (store: Store<StudioState>, feeds: Pick<Feeds, '
       ),
     }));
   };
-  /** A connection tells of its first picture a while after that has come, and nobody leaves the stage for a moment. */
+  /** Checks the frames themselves, because a connection reports its first picture with a delay. */
   const giveUp = (relayId: string) => {
     const { arrivedAtMs = Number.NEGATIVE_INFINITY } = feeds.heldFrame(remoteLayerId(relayId)) ?? {};
     const restMs = arrivedAtMs + LOST_AFTER_MS - performance.now();

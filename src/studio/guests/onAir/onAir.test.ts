@@ -109,7 +109,7 @@ test('a refused tally opens a dialog only for what the operator has asked for', 
   expect(studio.store.getState().noticeModal).toBeNull();
   await studio.guests.actions.setRelayStage('production:ada', 'hidden');
   expect(studio.store.getState().noticeModal?.text).toBe(
-    'ada is off air, but has not been told. The service is tired.',
+    'ada is off air, but does not know it yet. The service is tired.',
   );
   expect([studio.onVero(), studio.layers()]).toEqual([0, ['ada hidden']]);
 

@@ -10,7 +10,7 @@ type Sent = StatsEntry & {
 };
 type Heard = StatsEntry & { fractionLost?: number; roundTripTime?: number };
 
-/** How the audience's picture has left since the reading before, for the service. */
+/** Figures for the service: how the audience's picture was sent since the previous reading. */
 export const pictureReport = (before: readonly StatsEntry[], entries: readonly StatsEntry[]) => {
   const [earlier, now] = [before, entries].map((all): Sent | undefined => outboundEntries(all, 'video')[0]);
   const heard = entries.find(({ type, kind }) => type === 'remote-inbound-rtp' && kind === 'video') as

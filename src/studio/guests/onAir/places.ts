@@ -15,21 +15,21 @@ import {
   withoutGuests,
 } from './guestLayers';
 
-/** Somebody who has lost their connection keeps their place for this long, on the canvas and on air. */
+/** How long a guest who has lost their connection keeps their place, on the canvas and on air. */
 const PLACE_KEPT_MS = 60_000;
-/** When the list could not be read. */
+/** The pause after the list could not be read. */
 const TRIED_AGAIN_AFTER_MS = 5000;
 
 type Given = {
   store: Store<StudioState>;
   list: Pick<GuestList, 'find' | 'refresh'>;
   program: Pick<Program, 'onAir' | 'takeOffAir'>;
-  /** Guests come on the canvas and leave it by themselves, which no undo takes back. */
+  /** Guests join and leave the canvas by themselves. This keeps undo from reverting it. */
   changeHistory: Canvas['changeHistory'];
   addLog: (line: string) => void;
 };
 
-/** Where guests stand on the canvases. */
+/** Manages the layers of guests on every canvas. */
 export const createPlaces = ({ store, list, program, changeHistory, addLog }: Given) => {
   const awaySince = new Map<string, number>();
   let atTheDoor: readonly string[] = [];
@@ -42,7 +42,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const takeOffAir = (relayIds: readonly string[]) => {
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
-  /** Hidden first: on one screen the canvas is what the audience sees. */
+  /** Hides them on the canvas first: on one screen, viewers see the canvas itself. */
   const hide = (relayId: string) => {
     changeHistory(showingGuest(relayId, false));
     store.update((state) => withGuestHidden(state, relayId));
@@ -58,11 +58,11 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     takeOffAir(relayIds);
   };
 
-  /** While the service cannot be asked, nobody is given up. */
+  /** Removes guests who have been away too long. While the service cannot be reached, nobody is removed. */
   const giveUp = async () => {
     timer = undefined;
     const isRead = await list.refresh().then(
-      // Without a production there was nothing to ask about yet.
+      // Without a production, `refresh` succeeds without having read anything.
       () => store.getState().isGuestListRead,
       () => false,
     );
@@ -87,7 +87,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));
     const hasLeft = (relay: RelayRecord) => isGuestGone(relay) && !relay.departed;
     const sentAway = relays.filter((relay) => hasLeft(relay) && placed.has(relay.id)).map(({ id }) => id);
-    // Whoever goes before they were let in has no place to keep.
+    // Somebody who leaves before being admitted has no place to keep.
     const turnedBack = atTheDoor.filter((id) => [...relays, ...absentGuests].every((relay) => relay.id !== id));
     atTheDoor = relays.filter(({ admissionStatus }) => admissionStatus === 'pending').map(({ id }) => id);
     const gone = [...sentAway, ...turnedBack];
@@ -103,7 +103,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     enter,
     takeOffAir,
     actions: {
-      /** Another view of the same guest. */
+      /** Adds another layer with the same guest. */
       duplicateRemoteSource: (layerId: string): void => {
         const { remoteSources, orientation } = store.getState();
         const source = remoteSources.find(({ id }) => id === layerId);
@@ -124,7 +124,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
         );
         addLog(`[remote] duplicated visual layer ${layerId} as ${alias.id}; relayOwner=${relay.id}`);
       },
-      /** One of several views. The last one goes with its guest. */
+      /** Removes one of several layers of a guest. The last one is removed together with the guest. */
       removeRemoteSource: (layerId: string): void => {
         const { remoteSources } = store.getState();
         const source = remoteSources.find(({ id }) => id === layerId);

@@ -31,7 +31,7 @@ type Given = {
   list: Pick<GuestList, 'find' | 'patchRelay'>;
   feeds: Pick<Feeds, 'sources' | 'setTrack' | 'setResting'>;
   sound: { actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'> };
-  /** Asks the service how the input for an encoder does, and where it is. */
+  /** Asks the service for the status and the address of the encoder's input. */
   checkInput: () => Promise<unknown>;
   addLog: (line: string) => void;
 };
@@ -41,7 +41,7 @@ const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 const isEncoderReceived = (relay: RelayRecord): boolean =>
   isRtmpInput(relay) && (relay.activated === true || relay.isWatched === true) && streamAddressOf(relay) !== '';
 
-/** A guest without a camera is a guest: who is received does not depend on who is shown. */
+/** Does not depend on the layers: a guest who is not shown is still heard. */
 const isGuestReceived = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
   !isInviteSlot(relay) &&
@@ -53,28 +53,34 @@ const isGuestReceived = (relay: RelayRecord): boolean =>
 
 export const isReceived = (relay: RelayRecord): boolean => isEncoderReceived(relay) || isGuestReceived(relay);
 
-/** A Studio that has joined a show of its own account sends its sound there: what it received would go round and round. */
+/**
+ * Studio has joined a show of its own account. It must not receive the guests there, or their sound would go in
+ * circles.
+ */
 const isInOwnProduction = (state: StudioState): boolean =>
   isContributing(state) && state.contributorSession.production?.id === state.remoteProduction?.id;
 
-/** What the operator has taken off the air must not be seen again before the next picture is there. */
+/** The operator has taken the picture off the air. The last frame must not appear again when it is released. */
 const isHeldBack = ({ isCameraHeld, remoteVideoMuted }: GuestRelay): boolean =>
   isCameraHeld === true || remoteVideoMuted === true;
 
-/** What runs goes on while this stays. Each answer may bring another token, which counts when a line is opened again. */
+/**
+ * A connection is kept while this stays the same. Tokens may change with each answer; the next connection uses the
+ * newest.
+ */
 const addressOf = (relay: GuestRelay): string =>
   (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || relay.whepPreviewUrl || '';
 
-/** The name of a guest's channel without its "guest:". */
+/** The name of a guest's channel without the prefix "guest:". */
 const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelName.replace(/^guest:/, '');
 
-/** What comes in: one connection for each guest, however many layers show them. */
+/** Receives picture and sound: one connection for each guest, however many layers show them. */
 export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }: Given) => {
   const lines = new Map<string, { address: string; end: () => void }>();
-  /** By relay. A picture outlives its connection. */
+  /** By relay id. A picture stays when its connection ends. */
   const pictures = new Map<string, MediaStreamTrack>();
 
-  /** The picture before it is let go only now: it stays until this one is there. */
+  /** Replaces the guest's previous picture, which has stayed until now. */
   const show = (relayId: string, picture: MediaStreamTrack) => {
     feeds.setResting(picture, isHeldBack(list.find(relayId) ?? { id: relayId }));
     feeds.setTrack(remoteLayerId(relayId), picture, { isContinued: true });
@@ -100,7 +106,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
         list.patchRelay(asked.id, { isHeard: true });
         signal.addEventListener('abort', () => list.patchRelay(asked.id, { isHeard: false }));
       },
-      // A screen on which nothing moves sends a picture now and then.
+      // A shared screen on which nothing moves sends few pictures, so this says nothing about it.
       ...(!isSharedScreen(asked) && {
         onVideoFlow: (videoFlowing) => list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() }),
       }),
@@ -109,13 +115,14 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const [picture] = stream.getVideoTracks();
     if (picture) show(asked.id, picture);
     sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
-    // The tile of a camera that is off stays until this connection brings its first picture.
+    // With the camera off, forget the old size, so that their name stays in the tile until this connection brings a
+    // picture.
     const noPicture = relay()?.contributorVideoMuted && NO_SIZE;
     list.patchRelay(asked.id, { subscribeStatus: 'connected', subscribeError: '', ...noPicture });
     addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
   };
 
-  /** Where nobody sends yet, it waits for them. */
+  /** Also connects while no encoder sends yet, and then waits for one. */
   const connectEncoder = (asked: RelayRecord, attempt: Attempt) => {
     let trouble = '';
     return readStream({
@@ -157,7 +164,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
         const asked = relay();
         if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${nameOf(asked)}: ${problem}`);
         change({ subscribeStatus: 'error', subscribeError: problem });
-        // What let this Studio in may have run out. Guests are in a list that is read all the time.
+        // The token may have expired. For guests, the list brings a new one; for the encoder, ask for it.
         if (asked && isRtmpInput(asked)) void checkInput();
       },
     });
@@ -179,7 +186,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       pictures.delete(relayId);
       feeds.setTrack(remoteLayerId(relayId), null);
       picture.stop();
-      // Whoever comes back on stage has their place with a new picture, as a newcomer has it.
+      // If they come back on stage, they get their tile with the next picture, like a newcomer.
       if (list.find(relayId)) list.patchRelay(relayId, { ...NO_SIZE, videoFlowing: undefined });
     }
   };
@@ -190,7 +197,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const present = new Set(
       [...wanted, ...relays.filter(({ departed }) => departed), ...absentGuests].map(({ id }) => id),
     );
-    // Before the tracks end: one that stops while it is read stays in the browser.
+    // Do this before the connections end: a track that stops while it is read is never released by the browser.
     forgetPictures((relayId) => !present.has(relayId));
     for (const relay of relays) {
       const picture = pictures.get(relay.id);
@@ -204,7 +211,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     for (const relay of wanted) if (!lines.has(relay.id)) start(relay);
   };
 
-  /** A phone that is turned sends another shape. */
+  /** The size changes when a guest turns their phone. */
   const noteSizes = () => {
     for (const relayId of lines.keys()) {
       const size = feeds.sources.getState()[remoteLayerId(relayId)]?.size;

@@ -2,6 +2,6 @@ import type { StudioState } from '../../runtime';
 import { leadsProduction } from '../state';
 import { getsReturn } from './returns';
 
-/** Whether the show goes out to guests, on air or before it. Of several Studios that have them, one sends it. */
+/** Whether this Studio sends the show to guests or to the audience of a webinar, on air or not. */
 export const hasReceivingGuests = (state: StudioState): boolean =>
   leadsProduction(state) && (state.audiencePicture !== null || state.relays.some(getsReturn));

@@ -25,7 +25,7 @@ const READ_EVERY_MS = 1000;
 const READS_PER_LINE = 60;
 const READS_PER_REPORT = 10;
 
-/** Half the show's rate in 720p, however large the show is: guests look at it beside their own camera. */
+/** 720p at half the frame rate of the show is enough, because guests see it beside their own camera. */
 export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, scale = 1) => {
   const long = 1280 * scale;
   const short = 720 * scale;
@@ -37,7 +37,7 @@ export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, sc
   };
 };
 
-/** An audience looks at nothing else, and hears the show with it. */
+/** The audience gets the size and rate of the show, with its sound. */
 const audienceFormat = ({ quality }: StudioState) => {
   const isLarge = Math.max(...quality.resolution.split('x').map(Number)) >= 1920;
   const [long, short] = isLarge ? [1920, 1080] : [1280, 720];
@@ -54,7 +54,7 @@ const audienceFormat = ({ quality }: StudioState) => {
 };
 const guestsFormat = (state: StudioState) => ({ shape: returnPictureShape(state), kbps: KBPS, soundKbps: 0 });
 
-/** Text must stay readable, faces may get softer. */
+/** While a screen is shown, keep the resolution so that text stays readable. Faces may get softer. */
 const keepsResolution = ({ screenShares, remoteSources }: Composition, relays: readonly RelayRecord[]): boolean =>
   screenShares.some(isLayerSeen) ||
   remoteSources.some(
@@ -65,16 +65,16 @@ type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapMaster'>;
-  /** How the audience's picture leaves. */
+  /** Tells the service how well the audience's picture is sent. */
   report: (stats: Record<string, unknown>) => void;
   addLog: (line: string) => void;
 };
 
-/** Before the first TAKE nothing is on Vero. */
+/** With two screens, guests see Preview until the first TAKE, because Vero is empty. */
 export const returnBusOf = ({ studioScreenMode, programTakeEpoch }: StudioState): Bus =>
   studioScreenMode === 'single' || programTakeEpoch > 0 ? 'program' : 'preview';
 
-/** A view of the show, as a track for one connection, which it ends with. */
+/** A smaller picture of the show for one guest's connection. It ends with `signal`. */
 export const openHalfPicture = ({ program, store }: Pick<Given, 'program' | 'store'>, signal: AbortSignal) => {
   const state = store.getState();
   const renderer = program.createReturnRenderer({ bus: returnBusOf(state), ...returnPictureShape(state, 0.5) });
@@ -82,7 +82,7 @@ export const openHalfPicture = ({ program, store }: Pick<Given, 'program' | 'sto
   return { renderer, kbps: HALF_KBPS };
 };
 
-/** Publishes the show's picture once, for all guests together; for the audience of a webinar with the show's sound. */
+/** Publishes one picture of the show for all guests, or, with the show's sound, for the audience of a webinar. */
 export const publishReturnPicture = async (
   { store, program, sound, report, addLog }: Given,
   { url, authorization, iceServers, isForAudience }: PictureTarget,
@@ -130,10 +130,10 @@ export const publishReturnPicture = async (
     renderer.onTrackReplaced(send);
     await send(renderer.track);
     before.stop();
-    addLog("[return] the guests' picture now follows the new programme");
+    addLog("[return] the guests' picture now follows the new program");
   };
   signal.addEventListener('abort', watch(store, returnBusOf, followBus));
-  // The first TAKE may have come while the media server was being waited for.
+  // The first TAKE may have happened while the connection was being made.
   void followBus();
   const stopFollowing = program.onAir.subscribe(() => {
     const degradationPreference = preference();
@@ -175,7 +175,7 @@ export const publishReturnPicture = async (
 
 const RECOVERS_WITHIN_MS = 4000;
 
-/** A network may come back by itself. A browser would go on hoping for half a minute. */
+/** Gives a network that drops a few seconds to recover. The browser itself would wait for half a minute. */
 export const loseWith = (lost: (reason: string) => void, signal: AbortSignal) => {
   let timer: ReturnType<typeof setTimeout> | undefined;
   signal.addEventListener('abort', () => clearTimeout(timer));

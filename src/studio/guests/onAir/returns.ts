@@ -11,7 +11,7 @@ import { type Attempt, keepConnected } from './keepConnected';
 import { loseWith, openHalfPicture, type PictureTarget, publishReturnPicture, returnBusOf } from './returnPicture';
 
 const SOUND_KBPS = 128;
-/** The next guest may come in a moment. */
+/** How long the shared picture is still sent after the last guest has left: the next one may join soon. */
 const PICTURE_KEPT_MS = 10_000;
 const FAILURES_BEFORE_HALF = 2;
 
@@ -27,7 +27,7 @@ type Given = {
 type ReturnFeed = { whipUrl?: string; picture?: { whipUrl?: string } };
 const feedOf = ({ returnFeed }: RelayRecord): ReturnFeed => (returnFeed ?? {}) as ReturnFeed;
 
-/** Whoever still waits at the door hears and sees nothing of the show. */
+/** People who wait to be admitted get nothing of the show. */
 export const getsReturn = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
   !isInviteSlot(relay) &&
@@ -47,7 +47,7 @@ export const pictureTargetOf = (guests: readonly RelayRecord[]): PictureTarget |
   return guest && targetAt(trimmedText(feedOf(guest).picture?.whipUrl), guest);
 };
 
-/** An open webinar has an audience, whoever is on its stage. */
+/** An open webinar has an audience even if nobody is on its stage. */
 const audienceTargetOf = ({ audiencePicture }: StudioState): PictureTarget | undefined => {
   const { whipUrl = '', authorization, iceServers = [] } = audiencePicture ?? {};
   if (!whipUrl || !authorization?.token) return undefined;
@@ -60,8 +60,8 @@ const audienceTargetOf = ({ audiencePicture }: StudioState): PictureTarget | und
 };
 
 /**
- * What a picture that goes out depends on: when it changes, the next one takes its place. The credentials are those of one
- * guest, and the others go on watching when that one leaves.
+ * When this text changes, a new picture replaces the one that is being sent. It leaves out the credentials: they are
+ * those of one guest, and the picture must continue for the others when that guest leaves.
  */
 const lookOf = ({ url, isForAudience }: PictureTarget, { quality }: StudioState): string => {
   const { orientation, resolution, fps, videoBitrate, audioBitrate } = quality;
@@ -71,7 +71,7 @@ const lookOf = ({ url, isForAudience }: PictureTarget, { quality }: StudioState)
 
 type SharedPicture = { look: string; target: PictureTarget; end: () => void };
 
-/** What goes out: to each guest the sound of everybody else, and one picture of the show to all. */
+/** Sends each guest the sound of everybody else, and all of them one picture of the show. */
 export const createReturns = ({ store, program, sound, host, token, addLog }: Given) => {
   const report = (stats: Record<string, unknown>) => {
     const productionId = store.getState().remoteProduction?.id ?? '';
@@ -81,7 +81,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   const feeds = new Map<string, { look: string; end: () => void }>();
   let picture: SharedPicture | undefined;
   let restingPicture: ReturnType<typeof setTimeout> | undefined;
-  /** The shared picture has failed again and again: each guest gets one with their sound. */
+  /** The shared picture has failed several times, so each guest gets a picture with their sound. */
   let isPictureLost = false;
 
   const sendTo = async (relay: RelayRecord, hasPicture: boolean, { signal, lost }: Attempt) => {
@@ -117,7 +117,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const name = relay.guestName || relay.contributionId;
     keepConnected({
       ended: ending.signal,
-      // With the token that holds now.
+      // Look the relay up again: its token may be newer.
       connect: (attempt) =>
         sendTo(store.getState().relays.find(({ id }) => id === relay.id) ?? relay, hasPicture, attempt),
       onFailure: (problem, pauseMs) =>
@@ -139,7 +139,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
       connect: async (attempt) => {
         await publishReturnPicture(means, started.target, attempt);
         if (attempt.signal.aborted) return;
-        addLog('[return] publishing the programme picture once for every guest');
+        addLog('[return] publishing the program picture once for every guest');
         losePicture(false);
       },
       onFailure: (problem, pauseMs, failures) => {
@@ -165,7 +165,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     restingPicture = undefined;
     const look = lookOf(target, state);
     if (picture?.look === look) {
-      // For when it has to be opened again: whoever has left opens nothing.
+      // Used if the picture has to be published again: the credentials of a guest who has left no longer work.
       picture.target = target;
       return;
     }
@@ -178,12 +178,12 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const isLeading = leadsProduction(state);
     const guests = isLeading ? state.relays.filter(getsReturn) : [];
     const target = (isLeading && audienceTargetOf(state)) || pictureTargetOf(guests);
-    // The Studio that leads now sends to the same address, and each would end the other's.
+    // Another Studio leads now and sends to the same address. Stop at once, or the two would end each other's picture.
     if (!isLeading) endPicture();
     followPicture(target, state);
 
     const hasPicture = !target || isPictureLost;
-    // What it shows is chosen when it opens.
+    // A picture that goes with the sound keeps the bus with which it was opened, so a new bus needs a new connection.
     const bus = hasPicture ? returnBusOf(state) : '';
     const wanted = new Map(
       guests.map((relay) => {

@@ -36,17 +36,20 @@ type Given = {
 
 const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 const tallyForStage = (stage: GuestStage): TallyState => (stage === 'hidden' ? 'idle' : stage);
-/** Whoever turns on their camera long after they were let in is not put on air by it. */
+/** A guest who turns their camera on later than this after being admitted is not put on air automatically. */
 const ENTERS_WITHIN_MS = 60_000;
 const HAS_GONE = /revoked|ended|not found|no longer|disconnected|left/i;
 
-/** Who hides somebody is not told that they have left. */
+/** When the operator hides a guest who has left, no error needs to be shown. */
 const isQuiet = (stage: GuestStage, relay: RelayRecord | undefined, problem: string): boolean =>
   stage === 'hidden' && (!relay || isGuestGone(relay) || HAS_GONE.test(problem));
 
 type Seen = { isOnVero: boolean; isOnPreview: boolean; isHiddenByHand: boolean };
 
-/** What a guest should be told. On one screen whoever leaves the canvas by a change of scene stays on call. */
+/**
+ * The stage that a guest should be told, or `undefined` if nothing changes. On one screen, a guest who leaves the
+ * canvas by a change of scene is not told: the next scene may need them.
+ */
 export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestStage | undefined => {
   if (seen.isOnVero) return stage === 'program' ? undefined : 'program';
   if (seen.isHiddenByHand) return stage === 'hidden' ? undefined : 'hidden';
@@ -55,36 +58,43 @@ export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestS
   return stage === 'program' ? 'preview' : undefined;
 };
 
-/** Where a guest stands: the tally that they see follows the pictures, and changes when the service has confirmed it. */
+/**
+ * Tells guests where they are seen. Their tally follows the layers on Vero and Preview, once the service confirms it.
+ */
 export const createStages = (given: Given) => {
   const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
-  /** By relay: where and when the operator has let them in, until they stand there or are placed by hand. */
+  /** By relay id: guests who have been admitted and are not on the canvas yet, with the scene that was open then. */
   const entering = new Map<string, { sceneId: string; system: StudioState['system']; letInAt: number }>();
   const awaitEntry = (relayId: string, { activeScene, system }: StudioState) =>
     entering.set(relayId, { sceneId: activeScene, system, letInAt: performance.now() });
-  /** By the operator, and the guest has not been told yet: Vero may still show them, or the service did not answer. */
+  /**
+   * Guests whom the operator has hidden and who do not know it yet: Vero still shows them, or the service did not
+   * answer.
+   */
   const hiddenByHand = new Set<string>();
-  /** What the operator has decided is on its way: what is seen meanwhile says nothing. */
+  /** Guests for whom a decision is under way. Until it is done, their layers are no reason to change the tally. */
   const deciding = new Set<string>();
   const isTwoScreen = () => store.getState().studioScreenMode !== 'single';
   const isSeenAtOnce = () => isCanvasOnVero(store.getState());
   const isOnVero = (relayId: string) => showsGuest(program.onAir.getState().composition, relayId);
 
-  /** True when the service has confirmed it. Only what the operator has asked for opens a dialog. */
+  /**
+   * Returns true once the service has confirmed it. A failure opens a dialog only if the operator asked for the change.
+   */
   const requestStage = async (relay: RelayRecord, stage: GuestStage, isAsked: boolean): Promise<boolean> => {
     const { id, productionId = '', contributionId = '' } = relay;
     if (!contributionId) {
       list.patchRelay(id, { stage });
       return true;
     }
-    // Here they come and go like any picture. What they read is where the Studio that leads shows them.
+    // Another Studio leads the production and tells them. Here they are shown and hidden like any layer.
     if (!leadsProduction(store.getState())) return true;
     if (relay.tallyStatus === 'saving') {
       addLog(`[remote] ignored ${stage} for ${relay.name}: a contribution tally update is already pending.`);
       return false;
     }
     const before = relay.tallyError;
-    // Whoever has been hidden is off air already. Nobody is shown as on air before they know it.
+    // Hiding takes effect at once. Any other stage appears here only when the guest has been told.
     const isOff = stage === 'hidden';
     list.patchRelay(id, { tallyStatus: 'saving', tallyPendingStage: stage, ...(isOff && { stage }) });
     if (!before) addLog(`[remote] requesting ${stage} tally for ${nameOf(relay)}.`);
@@ -112,7 +122,7 @@ export const createStages = (given: Given) => {
         notices.showNoticeModal({
           title: 'Guest Stage Update Failed',
           text: isOff
-            ? `${nameOf(relay)} is off air, but has not been told. ${problem}`
+            ? `${nameOf(relay)} is off air, but does not know it yet. ${problem}`
             : `${nameOf(relay)} was not moved to ${relayStageLabel(stage)}. ${problem}`,
         });
       return false;
@@ -130,22 +140,22 @@ export const createStages = (given: Given) => {
 
   const enter = (relay: RelayRecord) => {
     const entry = entering.get(relay.id);
-    // Nobody needs a tile of somebody who has not turned on their camera yet.
+    // Wait until their camera is on: an empty tile helps nobody.
     if (!entry || (relay.contributorVideoMuted && !relay.webinarRole)) return;
     const { sceneId, system, letInAt } = entry;
-    // The other production is on the canvas now.
+    // The canvas now shows the other system (Studio or webinar).
     if (store.getState().system !== system) return;
     entering.delete(relay.id);
-    // There the stage has a tile for them.
+    // In a webinar, the stage places them.
     if (system === 'varbinar') return;
-    // Nobody has looked at them yet, and there is no TAKE between this canvas and the audience.
+    // Nobody has checked them yet, and viewers see this canvas without a TAKE.
     if (relay.autoApproved && isSeenAtOnce()) return;
     if (isOnAir(store.getState()) && isSeenAtOnce() && performance.now() - letInAt > ENTERS_WITHIN_MS)
       return addLog(`[remote] ${nameOf(relay)} has turned on their camera - off the canvas until shown.`);
     places.enter(relay.id, sceneId);
   };
 
-  /** By a link that lets everybody in. A contribution arrives once, however often its guest or this page comes back. */
+  /** For guests who join by a link that admits everybody. `welcome` returns a group only the first time. */
   const greet = (relay: RelayRecord) => {
     if (!relay.autoApproved) return;
     const { contributionId = '', ownerDevice = false } = relay;
@@ -166,12 +176,12 @@ export const createStages = (given: Given) => {
       enter(arrived);
     }
     for (const { id } of store.getState().relays) {
-      // Each request changes the list.
+      // Look the relay up again: each request changes the list.
       const relay = list.find(id);
       if (!isInside(relay)) continue;
       if (deciding.has(id) || relay.tallyStatus === 'saving' || relay.tallyStatus === 'error') continue;
       const isOnPreview = showsGuest(store.getState(), id);
-      // Whoever has left the spotlight is in the audience again.
+      // Attendees who leave the spotlight count as hidden.
       const isHiddenByHand = hiddenByHand.has(id) || hasLeftStage(relay, store.getState());
       const seen = { isOnVero: isOnVero(id), isOnPreview, isHiddenByHand };
       if (isOnPreview || relay.tallyState === 'idle') hiddenByHand.delete(id);
@@ -191,13 +201,13 @@ export const createStages = (given: Given) => {
     }
   };
 
-  /** Lets the host's own hold go, and asks a guest who has turned the camera off by themselves. */
+  /** Releases the host's own hold, and asks a guest who has turned their camera off to turn it on. */
   const bringCameraBack = (relay: RelayRecord) => {
     const isDark = relay.isCameraHeld || relay.remoteVideoMuted || relay.contributorVideoMuted;
     if (relay.contributionId && isDark) decisions.setRemoteContributionVideoMuted(relay.id, false).catch(() => {});
   };
 
-  /** From the guest room: off the picture at once, also off Vero; or back where it can be prepared. */
+  /** For the guest room. Hiding a guest also takes them off Vero at once; showing them puts them on the open canvas. */
   const setRelayStage = async (
     relayId: string,
     stage: GuestStage,
@@ -212,7 +222,7 @@ export const createStages = (given: Given) => {
       entering.delete(relayId);
       store.update((state) => withGuestShown(state, activeScene, relayId, isShown));
     };
-    // Showing somebody whose picture the host has held back means that picture.
+    // To show a guest whose picture is held back, release it as well.
     if (stage !== 'hidden' && force && (relay.isCameraHeld || relay.remoteVideoMuted))
       decisions.setRemoteContributionVideoMuted(relayId, false).catch(() => {});
     await decide(relayId, async () => {
@@ -227,7 +237,7 @@ export const createStages = (given: Given) => {
     });
   };
 
-  /** The eye of one layer. On two screens Vero keeps showing it until a TAKE has left it. */
+  /** For the eye button of a layer. With two screens, a hidden layer stays on Vero until the next TAKE. */
   const toggleRemoteSource = async (layerId: string): Promise<void> => {
     const layer = store.getState().remoteSources.find(({ id }) => id === layerId);
     const relay = layer && list.find(layer.relayId ?? '');
@@ -249,7 +259,7 @@ export const createStages = (given: Given) => {
     });
   };
 
-  /** They come on the canvas that was open when the operator let them in. */
+  /** Guests appear on the canvas that was open when the operator admitted them. */
   const letIn = async (
     relayId: string,
     status: 'approved' | 'declined' = 'approved',

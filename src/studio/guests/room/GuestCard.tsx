@@ -14,7 +14,7 @@ const tallyOf = ({ admissionStatus, stage }: RelayRecord, isLive: boolean): Tall
   if (stage === 'program') return isLive ? 'air' : undefined;
   return stage === 'preview' ? 'next' : undefined;
 };
-/** A network that stumbles makes no card flicker. */
+/** Shorter interruptions do not change the card, so it does not flicker on a weak network. */
 const PAUSE_MS = 3000;
 
 const useMovingPicture = ({ videoFlowing = false }: RelayRecord): boolean => {
@@ -30,7 +30,7 @@ const useMovingPicture = ({ videoFlowing = false }: RelayRecord): boolean => {
 const Absent = ({ relay }: { relay: RelayRecord }) => {
   const isHeard = relay.subscribeStatus === 'connected';
   const [title, usual] = relay.stage === 'hidden' ? ['Off screen', 'Taken off by you'] : ['Camera off', ''];
-  // Whoever stands at the door has never been seen.
+  // Somebody who waits to be admitted has not been seen yet.
   const isNew = relay.admissionStatus === 'pending';
   if (isNew || (!isHeard && relay.stage !== 'hidden')) return <Icon of={UserRound} size="l" />;
   return (
@@ -51,7 +51,7 @@ const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
   return byGuest ? `${name} turned their own camera off` : `Turn off the camera for ${name} - enforced by the server`;
 };
 
-/** What has failed stands on the card, for as long as it is so. */
+/** The card shows the failure itself, so the promise needs no handling. */
 const onCard = (work: () => Promise<void>) => () => void work().catch(() => {});
 
 type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
@@ -68,7 +68,7 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
   const mayAsk = stage !== 'hidden' && !isMoving;
   const isBusy = relay.tallyStatus === 'saving' || pendingKey === `stage:${id}`;
   const screen = isOnScreen ? `Turn off the camera for ${name}` : `Turn on the camera for ${name}`;
-  // Before a TAKE nobody is told that they are on air.
+  // With two screens, a guest goes to Preview first and on air with the next TAKE.
   const shown = isTwoScreen && stage !== 'program' ? 'preview' : 'program';
   const isMuted = isMutedByHost || contributorSelfMuted;
   const isDark = isDarkByHost || contributorVideoMuted;
@@ -102,7 +102,7 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
   );
 };
 
-/** One guest: how they look, how they are doing, and what the operator can do about it. */
+/** A guest's picture, status and controls. */
 export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const { actions } = useGuests();
   const isLive = useStudio((state) => state.isVero);

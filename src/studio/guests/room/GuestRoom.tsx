@@ -87,7 +87,10 @@ const HostedRoom = () => {
   );
 };
 
-/** All guests, links and messages on one page. In somebody else's show its host has them. */
+/**
+ * All guests, links and messages on one page. In somebody else's show, it has only the operator's own card and
+ * messages.
+ */
 export const GuestRoom = () => (
   <div className="guest-room">
     {useStudio(isContributing) ? <OwnCard /> : <HostedRoom />}

@@ -5,7 +5,7 @@ import { useDialogs } from '../../runtime';
 import { OpenLinks } from '../invite/OpenLinks';
 import type { Run } from './useAction';
 
-/** The ways in that are open. */
+/** The open invitation links, and a button to create one. */
 export const InviteLinks = ({ pendingKey, run }: { pendingKey: string; run: Run }) => {
   const { openDialog } = useDialogs().actions;
   const { remoteContributionInvites } = readStudioCapabilities();
@@ -14,7 +14,7 @@ export const InviteLinks = ({ pendingKey, run }: { pendingKey: string; run: Run 
       <Button
         icon={Plus}
         disabled={!remoteContributionInvites}
-        title={remoteContributionInvites ? undefined : 'The host does not expose the production invite provider.'}
+        title={remoteContributionInvites ? undefined : 'You cannot create invites in this version of Studio.'}
         onClick={() => openDialog('invite')}
       >
         Create invite

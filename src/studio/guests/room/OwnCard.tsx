@@ -10,7 +10,7 @@ const statusOf = ({ phase, tallyState, isWaitingAtDoor, isMutedByHost }: Contrib
   if (phase === 'vero' && isWaitingAtDoor) return 'Waiting for host';
   if (phase === 'vero' && isMutedByHost) return 'Muted by the host';
   if (tallyState === 'program') return 'On Vero';
-  // The groups of the mixer decide who is heard, and only the host sees them.
+  // Whether a guest is heard depends on the host's mixer, which cannot be seen here.
   return phase === 'vero' ? 'Not in the picture · may be heard' : 'Connecting';
 };
 const tallyOf = ({ phase, tallyState }: ContributorSession) => {
@@ -21,7 +21,7 @@ const tallyOf = ({ phase, tallyState }: ContributorSession) => {
 const nameOf = ({ contributorSession, user }: StudioState): string =>
   contributorSession.label || trimmedText(user?.nickname) || 'You';
 
-/** The operator among the guests of somebody else's show. */
+/** The operator's own card, while Studio is a guest in another show. */
 export const OwnCard = () => {
   const session = useStudio((state) => state.contributorSession);
   const name = useStudio(nameOf);

@@ -2,7 +2,7 @@ import type { RelayRecord } from '../../remote';
 
 const GONE = ['offline', 'ended'];
 
-/** How a guest is doing, in a word or two. */
+/** A guest's status in a word or two. */
 export const relayStatusLabel = (relay: RelayRecord): string => {
   const { admissionStatus, tallyStatus, stage, subscribeStatus, status } = relay;
   if (admissionStatus === 'pending') return 'Approval needed';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { wordsOf } from '../productionCalls';
 
-/** What the operator has started last. Its button waits for the service, and says what has failed. */
+/** Runs an action for a button. `key` names the running action, `error` says why the last one failed. */
 export const useAction = (failureText: string) => {
   const [action, setAction] = useState({ key: '', error: '' });
   const run = async (key: string, work: () => Promise<unknown>): Promise<void> => {

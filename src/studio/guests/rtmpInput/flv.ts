@@ -1,8 +1,8 @@
-/** FLV as a media server sends it while an encoder is on: the pieces in their order, each with its time. */
+/** Reads FLV as a media server sends it: pieces of sound and picture in their order, each with its time. */
 
 const START_BYTES = 13;
 const HEADER_BYTES = 11;
-/** Behind each piece its length is said again. */
+/** The length of each piece is repeated after it. */
 const TRAILER_BYTES = 4;
 const KINDS: Record<number, FlvPiece['kind'] | undefined> = { 8: 'sound', 9: 'picture' };
 
@@ -19,7 +19,7 @@ const joined = (one: Uint8Array<ArrayBuffer>, other: Uint8Array<ArrayBuffer>): U
 const uint24 = (bytes: Uint8Array, at: number): number =>
   ((bytes[at] ?? 0) << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0);
 
-/** Takes the bytes as they arrive. */
+/** Returns a function that takes the bytes as they arrive, in chunks of any size. */
 export const createFlvReader = (onPiece: (piece: FlvPiece) => void) => {
   let pending: Uint8Array<ArrayBuffer> = new Uint8Array();
   let hasBegun = false;
@@ -49,7 +49,7 @@ const AAC = 10;
 const SETUP = 0;
 const MEDIA = 1;
 
-/** `setup`: what the decoder must know first. */
+/** `setup` configures the decoder and comes first. */
 export type Readable =
   | { is: 'setup'; picture: VideoDecoderConfig }
   | { is: 'setup'; sound: AudioDecoderConfig }
@@ -59,7 +59,7 @@ const RATES = [96_000, 88_200, 64_000, 48_000, 44_100, 32_000, 24_000, 22_050, 1
 
 const hex = (bytes: Uint8Array): string => [...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('');
 
-/** `unreadable`: the encoder uses another format. Nothing for a piece that says nothing. */
+/** Returns "unreadable" for a format other than H.264 and AAC, and `undefined` for a piece without content. */
 export const readPiece = ({ kind, atMs, bytes }: FlvPiece): Readable | 'unreadable' | undefined => {
   const [first = 0, step] = bytes;
   if (kind === 'picture') {
@@ -70,7 +70,7 @@ export const readPiece = ({ kind, atMs, bytes }: FlvPiece): Readable | 'unreadab
       return { is: 'setup', picture: { codec, description, optimizeForLatency: true } };
     }
     if (step !== MEDIA) return undefined;
-    // A picture may be shown later than it is sent, when others are made from it.
+    // A picture that others are decoded from is sent earlier than it is shown.
     const laterMs = (uint24(bytes, 2) << 8) >> 8;
     return { is: 'media', isKey: first >> 4 === 1, timestampUs: (atMs + laterMs) * 1000, data: bytes.slice(5) };
   }

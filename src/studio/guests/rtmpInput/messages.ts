@@ -6,8 +6,8 @@ export type ToReader = {
 };
 
 /**
- * `open`: the server has answered, whether or not an encoder sends. `unreadable`: it does, in a format that nobody here
- * can decode; the reader waits for another one.
+ * `open`: the server has answered, whether or not an encoder sends. `unreadable`: the encoder uses a format that cannot
+ * be decoded; the reader waits for it to change.
  */
 export type FromReader =
   | { kind: 'open' | 'picture' }

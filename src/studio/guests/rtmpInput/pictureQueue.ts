@@ -1,6 +1,6 @@
 import type { SenderTime } from './senderTime';
 
-/** The browser lets a longer timer be up to 8 ms late. */
+/** The browser may run a longer timer up to 8 ms late. */
 const LONGEST_EXACT_TIMER_MS = 30;
 
 /** Holds decoded pictures until they are due. */

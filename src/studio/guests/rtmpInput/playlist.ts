@@ -1,9 +1,11 @@
 import { AudioSampleSink, HLS_FORMATS, Input, UrlSource, VideoSampleSink } from 'mediabunny';
 import { HELD_MS } from './senderTime';
 
-/** A list names whole segments, and a new one comes when the last is over. */
+/**
+ * How far behind the end of the playlist playback starts. A new segment appears only when the previous one is complete.
+ */
 const SEGMENTS_BEHIND = 2;
-/** What is later than this had to be waited for, and everything after it is as late. */
+/** A sample later than this means that the stream was interrupted. Everything after it is then played as late. */
 const LATE_MS = 250;
 
 type Given = {
@@ -19,7 +21,7 @@ export const isPlaylist = (address: string): boolean => {
   return /\.m3u8|\/hls(\/|$)/.test(pathname + search);
 };
 
-/** Plays a live list, from near its end on, at the speed at which it was made. */
+/** Plays a live playlist from near its end, in real time. */
 export const playList = async ({ address, headers, onOpen, show, hear }: Given): Promise<void> => {
   const input = new Input({ formats: HLS_FORMATS, source: new UrlSource(address, { requestInit: { headers } }) });
   const pictures = await input.getPrimaryVideoTrack();

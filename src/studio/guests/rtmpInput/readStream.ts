@@ -3,7 +3,7 @@ import { watchLife } from '../../../workerLife';
 import type { Attempt } from '../onAir/keepConnected';
 import type { FromReader, ToReader } from './messages';
 
-/** A server that ends its answer sooner has nothing to give, and is not asked again at once. */
+/** If the server ends its answer sooner, the connection counts as failed, so the next attempt waits. */
 const STANDS_AFTER_MS = 1000;
 
 export const UNREADABLE =
@@ -18,13 +18,13 @@ const ENDINGS = {
 type Given = Attempt & {
   address: string;
   authorization?: { scheme?: string | undefined; token?: string } | null | undefined;
-  /** The track stays the caller's, so that its last picture can stay as well. */
+  /** The caller stops the track, so it can keep the last picture after the connection has ended. */
   onPicture: (track: MediaStreamTrack) => void;
   onSound: (track: MediaStreamTrack) => void;
   onUnreadable: (isUnreadable: boolean) => void;
 };
 
-/** The page's end of the worker that reads an encoder. Resolves when the server has answered, also before anybody sends. */
+/** Starts a worker that reads a stream. Resolves when the server has answered, even if no encoder sends yet. */
 export const readStream = ({ address, authorization, signal, lost, ...given }: Given): Promise<void> =>
   new Promise((stands, fails) => {
     const pictures = new MediaStreamTrackGenerator({ kind: 'video' });

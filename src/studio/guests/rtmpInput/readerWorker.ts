@@ -5,12 +5,12 @@ import { createPictureQueue } from './pictureQueue';
 import { isPlaylist, playList } from './playlist';
 import { createSenderTime } from './senderTime';
 
-/** Reads what one encoder sends, and writes its pictures and its sound into two tracks. */
+/** A worker that reads the stream of one encoder, and writes its pictures and its sound into two tracks. */
 
 const STALLED_AFTER_MS = 8000;
-/** Two seconds of pictures. Everything since the last whole one comes at once when the connection opens. */
+/** Two seconds of pictures. When a connection opens, everything since the last key frame arrives at once. */
 const MOST_UNDECODED = 60;
-/** Whoever is behind for so long gives up what waits for the next whole picture, which may take ten seconds. */
+/** After this time behind, skip to the next key frame. That may take ten seconds, so do not skip sooner. */
 const CATCHES_UP_WITHIN_MS = 2000;
 
 const tell = (news: FromReader) => postMessage(news);
@@ -31,7 +31,7 @@ const onDecoderError = (kind: FlvPiece['kind']) => (error: DOMException) => {
   else end('interrupted');
 };
 
-/** The ends of the two tracks. */
+/** Writes decoded pictures and sound into the two tracks. */
 const openTracks = ({ pictures, sounds }: ToReader) => {
   const pictureWriter = pictures.getWriter();
   const soundWriter = sounds.getWriter();

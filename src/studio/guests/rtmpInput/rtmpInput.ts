@@ -23,7 +23,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** What an answer leaves out is as it was. */
+/** An answer without the server's address leaves the known one. */
 const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: RtmpInput): Partial<RtmpInput> => ({
   streamId,
   streamKey,
@@ -31,8 +31,8 @@ const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: Rtm
   ...(ingestServerUrl && { ingestServerUrl }),
 });
 /**
- * Whether the input is on the canvas and heard is the operator's decision: no answer says anything about it. One that
- * names no address leaves the one that is known.
+ * The status and the preview in an answer. It leaves out the fields for the canvas and the sound, which only the
+ * operator changes. An answer without a preview address leaves the known one.
  */
 const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, ...more }: RtmpInput) => ({
   ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization }),
@@ -50,21 +50,21 @@ const relayOf = async (answer: Asked, otherwise: string): Promise<RtmpInput> => 
   const words = given?.message || otherwise;
   throw given?.status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
 };
-/** For an encoder. A service that is only asked how an input does need not repeat its key. */
+/** For calls that create a key. A status check may leave the key out. */
 const relayWithKeyOf = async (answer: Asked, otherwise: string): Promise<RtmpInput> => {
   const relay = await relayOf(answer, otherwise);
   if (relay.streamId && relay.streamKey) return relay;
   throw new Error(otherwise);
 };
 
-/** The Studio's one input for an outside encoder: its server and key, and whether anything arrives. */
+/** Studio's one input for an outside encoder: its server, its key and its status. */
 export const createRtmpInput = ({ store, bridge, token, list, places, notices, addLog, userId }: Given) => {
   const { media } = bridge;
   let opening: Promise<void> | undefined;
   let renewing: Promise<void> | undefined;
-  /** After a renewal whose answer was lost, only the service knows which key is good. */
+  /** The answer to a request for a new key was lost, so the next status check must bring the valid key. */
   let isKeyUncertain = false;
-  /** It is asked every few seconds: only a new trouble belongs into the log. */
+  /** The status is checked every few seconds, so the same failure is logged only once. */
   let lastTrouble = '';
   const find = () => findRtmpInput(store.getState().relays);
 
@@ -94,7 +94,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     );
   };
 
-  /** False when there is no good answer, nothing when there is no input to ask for. */
+  /** Returns false after a failure, and `undefined` if there is no input. */
   const check = async (): Promise<boolean | undefined> => {
     const asked = find();
     if (!asked?.streamId || !asked.streamKey) return undefined;
@@ -104,7 +104,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
         media?.getThirdPartyRtmpStatus?.({ token: token(), streamId: asked.streamId }),
         'unknown error',
       );
-      // The key may have been renewed meanwhile.
+      // The key may have been replaced in the meantime.
       if (find()?.streamKey !== asked.streamKey) return true;
       const isNewKey = takesKey && isKeyUncertain && answer.streamKey !== '';
       if (isNewKey) isKeyUncertain = false;
@@ -121,7 +121,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     }
   };
 
-  /** Gives the input that there is, else a new one. False when there is none after all. */
+  /** Makes sure that there is an input with a key. Returns false after a failure, which a notice reports. */
   const open = async (): Promise<boolean> => {
     await takenOver;
     if (isContributing(store.getState())) {
@@ -168,7 +168,10 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     }
   };
 
-  /** For as long as somebody looks at its server and key. `onUnavailable`: there are none, and the operator knows why. */
+  /**
+   * Checks the input while a dialog shows its server and key, until the returned function is called. `onUnavailable` is
+   * called if there is no input; a notice has told the operator why.
+   */
   const watchInput = (onUnavailable: () => void): (() => void) => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     let hasEnded = false;
@@ -190,7 +193,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     };
   };
 
-  /** Ends it for the encoder, too. The audience is rid of it at once, whatever the service answers. */
+  /** Takes the input off the air at once, then ends it at the service, which also disconnects the encoder. */
   const remove = async (input: RelayRecord) => {
     const { id, streamId = '' } = input;
     places.hide(id);
@@ -203,7 +206,9 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     addLog('[relay] OBS / RTMP input removed from Studio.');
   };
 
-  /** What the next page goes on with, should this one die. What only this one knows of its connection is no part of it. */
+  /**
+   * Gives the record to the host process, for the next page if this one dies. Leaves out the state of this connection.
+   */
   const remember = (input: RelayRecord | undefined) => {
     const lasting: Partial<GuestRelay> = { isWatched: false, subscribeStatus: 'idle', subscribeError: '' };
     const streamId = input?.streamId ?? '';
@@ -221,7 +226,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
 
   return {
     remove,
-    /** With all that hangs on the sign-in. */
+    /** Part of refreshing everything that depends on the account. */
     refreshWithAccount: async (): Promise<void> => {
       await takenOver;
       const isUpdated = await check();
@@ -238,7 +243,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
         });
         return renewing;
       },
-      /** On the canvas that is open, and nowhere else. */
+      /** Adds the input to the open canvas only. */
       addObsRtmpRelayToPreview: (): boolean => {
         const input = find();
         if (!input?.inputReady) {

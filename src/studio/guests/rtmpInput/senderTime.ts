@@ -1,14 +1,14 @@
-/** How long sound waits in hand before it is heard. Pictures wait as long. */
+/** The sound is buffered for this long before it is played, so pictures are held back as long. */
 export const HELD_MS = 70;
-/** The quickest pieces of this time tell how far the two clocks are apart. */
+/** The pieces that arrive fastest within this time show the difference between the two clocks. */
 const COMPARED_MS = 5000;
-/** What a server has kept for those who come later arrives faster than it was made. */
+/** Pieces that arrive this much too early come from the server's buffer, which it sends faster than real time. */
 const CATCHES_UP_BY_MS = 20;
 const SETTLED_AFTER_MS = 100;
 
 /**
- * When the pictures of an encoder are due here. Its clock is its own: over hours it runs away from this one, and the
- * sound, which is played a trace faster or slower for that, must not leave its picture behind.
+ * Says when the pictures of an encoder are due. The encoder's clock drifts away from this computer's over hours. The
+ * sound is played slightly faster or slower to make up for that, and the pictures have to stay in time with it.
  */
 export const createSenderTime = () => {
   let apartMs = Number.POSITIVE_INFINITY;
@@ -27,9 +27,9 @@ export const createSenderTime = () => {
       }
       apartMs = Math.min(apartMs, offMs);
     },
-    /** Until then only the newest picture counts: the others are old. */
+    /** False while the server still sends its buffer. Until then, show only the newest picture. */
     isSettled: (nowMs: number): boolean => nowMs - caughtUpAtMs >= SETTLED_AFTER_MS,
-    /** Below zero when it is late. */
+    /** Negative if the picture is late. */
     msUntil: (sentMs: number, nowMs: number): number =>
       Math.max(sentMs + least() + HELD_MS - nowMs, caughtUpAtMs + SETTLED_AFTER_MS - nowMs),
   };

@@ -9,7 +9,7 @@ import { Section } from '../workspace/Section';
 import { type AgendaSegment, agendaTotalMinutes, formatAgendaMinutes } from './agenda';
 
 type FormProps = {
-  /** The one that is changed; none for a new one. */
+  /** The segment to edit; without one, the form adds a new segment. */
   segment?: AgendaSegment;
   onClose: () => void;
 };
@@ -20,9 +20,9 @@ const SegmentForm = ({ segment, onClose }: FormProps) => {
   const [minutes, setMinutes] = useState(String(segment?.minutes ?? 5));
   const [error, setError] = useState('');
   const form = useRef<HTMLFormElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: below a long agenda, a refusal would be out of sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: below a long agenda, an error would be out of sight.
   useEffect(() => {
-    // Newer browsers answer with a promise, which is no way to undo an effect.
+    // Newer browsers return a promise, which an effect must not return.
     void form.current?.scrollIntoView({ block: 'nearest' });
   }, [error]);
   const submit = (event: FormEvent) => {
@@ -34,7 +34,7 @@ const SegmentForm = ({ segment, onClose }: FormProps) => {
   };
   const leaveByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
-    // The same press must not close anything else.
+    // Keeps the key from closing anything else.
     event.preventDefault();
     onClose();
   };
@@ -92,7 +92,7 @@ const SegmentRow = ({ segment, number, onEdit }: { segment: AgendaSegment; numbe
 
 const NEW = 'new';
 
-/** The parts of the webinar with their lengths. The one that runs is told when its time is up. */
+/** The segments of the webinar with their lengths. `TimesUpNotice` warns when the running one has had its time. */
 export const Agenda = () => {
   const { settings } = useWebinar();
   const agenda = useStore(settings, (now) => now.agenda);

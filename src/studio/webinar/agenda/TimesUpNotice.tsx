@@ -8,7 +8,7 @@ import { agendaNow, agendaOverrun } from './agenda';
 
 const MINUTE_MS = 60_000;
 
-/** The running segment of the agenda has had its time. */
+/** Warns that the running segment of the agenda has had its time. */
 export const TimesUpNotice = () => {
   const { settings, actions } = useWebinar();
   const isWebinar = useStudio((state) => state.system === 'varbinar');
@@ -16,7 +16,7 @@ export const TimesUpNotice = () => {
   const [minutesOver, setMinutesOver] = useState(-1);
   const [closed, setClosed] = useState('');
   const read = () => agendaOverrun(agenda, agendaCurrentId, agendaCurrentSince, agendaNow());
-  // Drawn again once a minute, not with every tick.
+  // Whole minutes, so that the notice is drawn once a minute and not with every tick.
   useTicks(1000, () => setMinutesOver(Math.floor((read()?.overMs ?? -1) / MINUTE_MS)));
 
   const run = `${agendaCurrentId}:${agendaCurrentSince}`;

@@ -3,7 +3,7 @@ import { listOf } from '../../composition';
 
 export type AgendaSegment = { id: string; title: string; minutes: number };
 
-/** What is on now, and since when. */
+/** The running segment, and when it started. */
 export type RunningSegment = { agendaCurrentId: string | null; agendaCurrentSince: number | null };
 
 export const MOST_SEGMENTS = 50;
@@ -14,7 +14,7 @@ const MINUTE_MS = 60_000;
 
 export const NOTHING_RUNS: RunningSegment = { agendaCurrentId: null, agendaCurrentSince: null };
 
-/** The time of day when the Studio was started, and what has passed since: nobody can set it while a segment runs. */
+/** The time of day, counted from the start of the page: it does not jump when somebody sets the computer's clock. */
 export const agendaNow = (): number => performance.timeOrigin + performance.now();
 
 export const normalizeSegmentTitle = (title: unknown): string =>
@@ -38,7 +38,7 @@ export const formatAgendaMinutes = (minutes: number): string => {
   return whole < 60 ? rest : `${Math.floor(whole / 60)}:${rest}`;
 };
 
-/** The running segment when its time is up, with what comes after it. */
+/** The running segment if its time is up, with the next one; else `null`. */
 export const agendaOverrun = (
   agenda: readonly AgendaSegment[],
   runningId: string | null,

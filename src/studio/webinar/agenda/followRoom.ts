@@ -3,16 +3,16 @@ import { isWebinarOpen } from '../../guests';
 import type { StudioState } from '../../runtime';
 import type { WebinarSettingsStore } from '../settings';
 
-/** A segment ends with its webinar. After a restart it runs on when the room has stayed open, and only then. */
+/** Ends the running segment with its webinar. After a restart, it resumes only if the room has stayed open. */
 export const followRoom = (store: Store<StudioState>, settings: WebinarSettingsStore): (() => void) => {
   let isKnown = false;
   const look = () => {
     const state = store.getState();
-    // An answer may come without the room, which is open all the same.
+    // Some answers leave the room out although it is open, so wait for the list of guests.
     if (isKnown || !(state.remoteProduction?.webinar || state.isGuestListRead)) return;
     isKnown = true;
     if (isWebinarOpen(state)) settings.resumeSegment();
-    // Else it would run on after the next restart, in another webinar.
+    // Clear the stored segment, or it would resume after the next restart, in another webinar.
     else if (settings.store.getState().agendaCurrentId === null) settings.setCurrentSegment(null);
   };
   const stops = [

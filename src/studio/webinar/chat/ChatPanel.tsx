@@ -30,7 +30,7 @@ const ChatRoom = () => {
   const draft = useDraft(actions.writeToRoom);
   const source = isLive ? chosen : 'webinar';
   const items = chatTimeline(messages, audience, source);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each message that comes while this is open is seen.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: messages that arrive while this is open count as seen.
   useEffect(() => actions.markChatSeen(), [actions, messages, audience]);
   return (
     <>
@@ -142,7 +142,7 @@ const Questions = () => {
   );
 };
 
-/** What people in the room write and ask. */
+/** The chat and the questions of the room. */
 export const ChatPanel = () => {
   const { talk, actions } = useWebinar();
   const view = useStore(talk, (now) => now.view);

@@ -2,10 +2,10 @@ import { useStore } from '../../../store';
 import { useWebinar } from '../createWebinar';
 import { roomReactionEmoji } from './roomTalk';
 
-/** Each rises straight up, also when those before it have gone. */
+/** Depends only on the key, so a reaction rises straight up even when earlier ones disappear. */
 const placeOf = (key: string): number => [...key].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0) % 80;
 
-/** Reactions rise as they are sent. */
+/** Reactions that rise over the stage as people send them. */
 export const Floats = () => {
   const floats = useStore(useWebinar().talk, (now) => now.floats);
   return (

@@ -36,7 +36,7 @@ const Picker = ({ message }: { message: WebinarMessage }) => {
   );
 };
 
-/** Somebody's words in the room, and what others think of them. */
+/** A message in the room, with the reactions to it. */
 export const RoomMessage = memo(({ message }: { message: WebinarMessage }) => {
   const { reactToMessage } = useWebinar().actions;
   const { id, sender, body, reactions = [] } = message;

@@ -15,7 +15,7 @@ const FLOATS_MS = 2600;
 const MOST_FLOATS = 14;
 
 export type Float = { key: string; reaction: string };
-/** What the operator reads: what people write, or what they ask. */
+/** The tab that the operator reads: messages or questions. */
 export type TalkView = 'chat' | 'qa';
 export type Talk = {
   view: TalkView;
@@ -24,10 +24,10 @@ export type Talk = {
   /** The most wanted first. */
   questions: readonly WebinarQuestion[];
   reactionCounts: Readonly<Record<string, number>>;
-  /** Reactions that have just been sent. */
+  /** Reactions that are rising over the stage. */
   floats: readonly Float[];
   lastSeenId: string | null;
-  /** The last one from the destinations that the host has seen. */
+  /** The newest comment from the destinations that the host has seen. */
   lastComment: ChatItem | undefined;
 };
 const SILENCE: Talk = {
@@ -48,7 +48,7 @@ type Given = {
 
 const openRoomOf = (state: StudioState): string => (isWebinarOpen(state) && state.remoteProduction?.id) || '';
 
-/** What people write, ask and send in the room. The service tells of news; while it does not, it is asked. */
+/** Messages, questions and reactions of the room. They are read when the service announces them, else on a clock. */
 export const createRoomChat = ({ store, guests: { ask, events }, token }: Given) => {
   const talk = createStore<Talk>(SILENCE);
   let productionId = '';
@@ -57,7 +57,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
   let timers: ReturnType<typeof setInterval>[] = [];
   const floating = new Set<ReturnType<typeof setTimeout>>();
 
-  /** Nothing comes of an answer about another room. */
+  /** Ignores an answer if another room has been opened in the meantime. */
   const reading = (read: (id: string, take: (change: (now: Talk) => Partial<Talk>) => void) => Promise<void>) =>
     oneMore(async () => {
       const id = productionId;
@@ -97,7 +97,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
 
   const READERS = { chat: readChat, questions: readQuestions, reactions: readReactions };
   const read = (kind: string) => {
-    // The next reading tries again.
+    // A failed read is repeated by the next one.
     for (const [name, reader] of Object.entries(READERS)) if (kind === 'all' || kind === name) reader().catch(() => {});
   };
   const setClocks = (hasEvents: boolean) => {
@@ -120,7 +120,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
     leave = () => {};
     setClocks(false);
     shownUntil = undefined;
-    // Nobody can read or answer it behind closed doors, so nothing of it is counted as news.
+    // Nobody can read the chat of a closed room, so nothing in it counts as unread.
     talk.update(({ view, lastComment }) => ({ ...SILENCE, view, lastComment }));
     if (!next) return;
     subscribe();
@@ -166,7 +166,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
           read('chat');
         }
       },
-      /** Fails with words for the operator. */
+      /** Throws an error with a text for the operator. */
       setQuestionStatus: async (questionId: string, status: QuestionStatus): Promise<void> => {
         await ask('setWebinarQuestionStatus', { productionId, questionId, status });
         await readQuestions().catch(() => {});

@@ -5,7 +5,7 @@ const MOST_MESSAGES = 300;
 const LONGEST_EMOJI = 32;
 const HOST = 'host';
 
-/** On a message. */
+/** Reactions to a message. */
 export const MESSAGE_REACTIONS = {
   thumbs: '👍',
   heart: '❤️',
@@ -19,14 +19,14 @@ const ORDER = Object.keys(MESSAGE_REACTIONS);
 
 export const messageReactionEmoji = (name: string): string => MESSAGE_REACTIONS[name as MessageReactionName] ?? '';
 
-/** Sent to the room: one of those above, or an emoji itself. */
+/** The emoji of a reaction to the room, which is one of the names above or an emoji itself. Empty for anything else. */
 export const roomReactionEmoji = (name: string): string => {
   if (messageReactionEmoji(name)) return messageReactionEmoji(name);
   const isEmoji = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(name);
   return isEmoji && name.length <= LONGEST_EMOJI ? name : '';
 };
 
-/** In the order in which people are offered them. */
+/** In the order in which guests see them. */
 const ROOM_REACTIONS = {
   clap: 'Applause',
   heart: 'Love',
@@ -35,7 +35,7 @@ const ROOM_REACTIONS = {
   party: 'Celebrate',
   thumbs: 'Thumbs up',
 };
-/** What the room has sent: the usual ones, also without a count, then others, the most frequent first. */
+/** The reactions of the room: first the usual ones, even if nobody has sent them, then others by their count. */
 export const roomReactionRows = (counts: Readonly<Record<string, number>>) => [
   ...Object.entries(ROOM_REACTIONS).map(([name, label]) => ({
     name,
@@ -51,7 +51,7 @@ export const roomReactionRows = (counts: Readonly<Record<string, number>>) => [
 
 const timeOf = (time: string | undefined): number => Date.parse(time ?? '') || 0;
 
-/** One of each, by their time; the newest stay. */
+/** Merges both lists without duplicates, sorted by time, and drops the oldest beyond the limit. */
 export const mergeWebinarMessages = (
   before: readonly WebinarMessage[],
   incoming: readonly WebinarMessage[],
@@ -68,12 +68,12 @@ export const mergeWebinarMessages = (
   return isSame ? before : merged;
 };
 
-/** Written by others after the last one that the host has seen. */
+/** Counts messages from others after the last one that the host has seen. */
 export const countUnread = (messages: readonly WebinarMessage[], lastSeenId: string | null): number =>
   messages.slice(messages.findIndex(({ id }) => id === lastSeenId) + 1).filter(({ sender }) => sender.role !== 'owner')
     .length;
 
-/** Of the destinations, whose newest comment comes first. */
+/** The same for comments from the destinations, whose list starts with the newest. */
 export const countNewComments = (comments: readonly ChatItem[], last: ChatItem | undefined): number => {
   const seen = last ? comments.indexOf(last) : -1;
   return (seen < 0 ? comments : comments.slice(0, seen)).filter(({ isCommentByStreamer }) => !isCommentByStreamer)
@@ -81,8 +81,8 @@ export const countNewComments = (comments: readonly ChatItem[], last: ChatItem |
 };
 
 /**
- * Those that have come since the last look, and the time of the newest, by the service's own clock. The first answer
- * tells only where to begin.
+ * The reactions since the last read, with the time of the newest by the service's clock. The first read returns none:
+ * it only sets the starting point.
  */
 export const reactionsSince = (recent: readonly RoomReaction[], since: number | undefined) => {
   const newest = Math.max(since ?? 0, ...recent.map(({ at }) => timeOf(at)));
@@ -90,7 +90,7 @@ export const reactionsSince = (recent: readonly RoomReaction[], since: number | 
   return { fresh: fresh.toSorted((a, b) => timeOf(a.at) - timeOf(b.at)), shownUntil: newest };
 };
 
-/** Given once more, it is taken back. */
+/** Adds the host's reaction, or removes it if it is there. */
 export const toggleReaction = (reactions: readonly MessageReaction[], reaction: string): MessageReaction[] => {
   const before = reactions.find((one) => one.reaction === reaction)?.by ?? [];
   const by = before.includes(HOST) ? before.filter((id) => id !== HOST) : [...before, HOST];
@@ -107,7 +107,7 @@ export type TimelineItem = { at: number } & (
   | { kind: 'vero'; message: ChatItem }
 );
 
-/** The room and the destinations in one conversation, the oldest first. */
+/** The messages of the room and the comments from the destinations in one list, the oldest first. */
 export const chatTimeline = (
   messages: readonly WebinarMessage[],
   audience: readonly ChatItem[],

@@ -7,7 +7,7 @@ import { countNewComments, countUnread } from './roomTalk';
 export const countOpenQuestions = ({ questions }: Talk): number =>
   questions.filter(({ status }) => status === 'open').length;
 
-/** What the room and the destinations have written since the host last looked. */
+/** The number of messages and comments since the host last looked at the chat. */
 export const useUnreadTalk = (): number => {
   const { talk } = useWebinar();
   const said = useStore(talk, ({ messages, lastSeenId }) => countUnread(messages, lastSeenId));

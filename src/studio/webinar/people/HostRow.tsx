@@ -7,7 +7,7 @@ import { PersonFace } from './PersonFace';
 import { useSpotlight } from './spotlight';
 import { useHost } from './useHost';
 
-/** The operator, who is always in the room. */
+/** The operator's own row. */
 export const HostRow = () => {
   const name = useStudio((state) => displayNameOf(state.user)) || 'You';
   const pictureUrl = useStudio((state) => state.user?.pictureURL) ?? null;

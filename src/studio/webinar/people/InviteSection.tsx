@@ -10,7 +10,7 @@ import { Section } from '../workspace/Section';
 
 const FOLDS_AFTER_MS = 10_000;
 
-/** The code in the link, for those who type it in. */
+/** The invite code in a link, for people who type it. */
 export const inviteCodeFromLink = (link: string): string =>
   (URL.parse(link)?.searchParams.get('code') ?? '').trim().toUpperCase();
 
@@ -31,7 +31,7 @@ const Code = ({ code }: { code: string }) => {
   );
 };
 
-/** A new link has been seen after a while, and people need the room. It stays for as long as a hand is on it. */
+/** Folds the section away some time after a link was created, to make room for people, but not while it is in use. */
 const useFoldAfterwards = (link: string) => {
   const { setFolded } = useWebinar().actions;
   const content = useRef<HTMLDivElement>(null);
@@ -50,7 +50,7 @@ const useFoldAfterwards = (link: string) => {
   return content;
 };
 
-/** The one way in for everybody. */
+/** The link of the webinar, and its code. */
 export const InviteSection = () => {
   const { link, isOpening, isCopied, error, copy, prompt } = useInviteLink();
   const isFolded = useStore(useWebinar().folds, ({ invite }) => invite);

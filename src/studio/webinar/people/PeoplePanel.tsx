@@ -74,7 +74,7 @@ const Hands = ({ people, count }: { people: readonly Participant[]; count: numbe
   );
 };
 
-/** Most of a hundred people are out of sight, so the button itself says that it is done. */
+/** The button itself confirms that it worked, because most of a hundred people are out of sight. */
 const MuteAll = () => {
   const { muteAll } = useWebinar().actions;
   const [isDone, setDone] = useForAWhile(MUTED_SHOWN_MS);
@@ -132,7 +132,7 @@ const Blocked = ({ people }: { people: readonly Participant[] }) => {
     <Group title={`Blocked · ${people.length}`}>
       {people.map((person) => (
         <PersonRow key={person.id} person={person} sub="Denied">
-          <Button size="s" data-tip="They come in when they ask again" onClick={() => admit(person.id)}>
+          <Button size="s" data-tip="Lets them in the next time they ask" onClick={() => admit(person.id)}>
             Approve
           </Button>
         </PersonRow>
@@ -178,7 +178,7 @@ const HandsUp = ({ found, people }: TabProps) =>
     <EmptyState title="No hands up" text="Guests who raise a hand show up here." />
   );
 
-/** `found` holds those whom the operator is looking for. */
+/** `found` has only the people who match the search. */
 type TabProps = { found: PeopleGroups; people: PeopleGroups };
 const TABS = { room: InRoom, waiting: AtTheDoor, hands: HandsUp };
 
@@ -197,7 +197,7 @@ const search = (people: PeopleGroups, text: string): PeopleGroups => {
   };
 };
 
-/** Everybody in the room and at its door, and what the host can do with them. */
+/** Everybody in the room and everybody who waits to join, with the controls for them. */
 export const PeoplePanel = () => {
   const people = usePeople();
   const isOpen = useStudio(isWebinarOpen);
@@ -218,7 +218,7 @@ export const PeoplePanel = () => {
         <Group title={`On stage · ${onStage.length + 1}`}>
           <HostRow />
           {onStage.map((person) => (
-            <PersonRow key={person.id} person={person} sub={person.role === 'cohost' ? 'Moderator' : 'On stage'} />
+            <PersonRow key={person.id} person={person} sub={person.role === 'cohost' ? 'Co-host' : 'On stage'} />
           ))}
         </Group>
         {hasTabs && (

@@ -22,7 +22,7 @@ const roleChoices = (
     { group: 'Role' },
     ...choice('Guest', 'Watches; no microphone or camera', role === 'attendee', actions.moveToAttendees),
     ...choice(
-      'On stage',
+      'Speaker',
       'Seen and heard by the room, with microphone and camera',
       role === 'speaker' && !isHidden,
       actions.bringOnStage,
@@ -107,13 +107,13 @@ const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn } }: { person: Part
 
 type PersonRowProps = {
   person: Participant;
-  /** What they are doing here. */
+  /** The line below their name. */
   sub: ReactNode;
-  /** In place of the microphone and the camera. */
+  /** Replaces the keys for their microphone and camera. */
   children?: ReactNode;
 };
 
-/** Somebody in the webinar, with what the host can do about them. What has failed stands here. */
+/** Somebody in the webinar, with the host's controls for them and the reason if one has failed. */
 export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
   const { name, role, presence, error, handRaisedAt } = person;
   const profile = usePopover(`${name}'s profile`, () => <ProfileCard person={person} />);

@@ -3,7 +3,7 @@ import { Icon } from '../../../ui';
 import { PersonFace } from './PersonFace';
 import type { Participant } from './participants';
 
-/** An address as people write it. */
+/** An address without "https://", "www." and the last slash. */
 export const profileLinkText = (address: string): string =>
   address
     .replace(/^https?:\/\//i, '')
@@ -16,7 +16,7 @@ const roleWords = ({ role, presence }: Participant): string => {
   return presence === 'waiting' ? 'Waiting to join' : 'Guest';
 };
 
-/** What somebody has written about themselves. */
+/** Somebody's public profile. */
 export const ProfileCard = ({ person }: { person: Participant }) => {
   const { bio, linkedinUrl, websiteUrl } = person.profile ?? {};
   return (

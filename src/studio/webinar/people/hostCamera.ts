@@ -2,9 +2,9 @@ import type { Store } from '../../../store';
 import { type CameraSource, ownCameraOf } from '../../composition';
 import type { StudioState } from '../../runtime';
 
-/** What takes more than a press on "Camera" while the stage has a picture of the host to turn off. */
+/** Opens or reconnects the host's camera when there is no running one to switch on or off. */
 export type HostCameras = {
-  /** The first one: what the operator has chosen for this computer. */
+  /** Adds the first camera, with the device that is selected on this computer. */
   open: (deviceId: string) => Promise<void>;
   reconnect: (camera: CameraSource) => void;
 };
@@ -18,7 +18,7 @@ export const createCameraKey = (
 ) => {
   let isOpening = false;
   const openFirst = (deviceId: string) => {
-    // It takes a while, and whoever presses again wants no second one.
+    // Opening takes a while. Another press must not add a second camera.
     if (isOpening) return;
     isOpening = true;
     void open(deviceId).finally(() => {

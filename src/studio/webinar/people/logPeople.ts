@@ -1,7 +1,7 @@
 import { type Store, watch } from '../../../store';
 import type { StudioState } from '../../runtime';
 
-/** When somebody came in, and as what, is asked after the webinar. */
+/** Logs when people came in and with which role, for questions after the webinar. */
 export const logPeople = (store: Store<StudioState>, addLog: (line: string) => void): (() => void) => {
   const told = new Set<string>();
   return watch(
@@ -14,7 +14,7 @@ export const logPeople = (store: Store<StudioState>, addLog: (line: string) => v
         const part = `admission=${admissionStatus} role=${relay.webinarRole || '-'} ownDevice=${ownerDevice} stage=${stage || '-'}`;
         if (!contributionId || told.has(id + part)) continue;
         told.add(id + part);
-        addLog(`[varbinar] ${guestName || name}: ${part}`);
+        addLog(`[webinar] ${guestName || name}: ${part}`);
       }
     },
   );

@@ -11,8 +11,8 @@ const mayHold = (relay: RelayRecord): boolean =>
   isAttendee(relay) && Boolean(relay.contributionId) && isAdmitted(relay) && !isGuestGone(relay);
 
 /**
- * Who in the audience is still received after closing their microphone: most go on in a moment, and a new connection
- * would cost their first words. `closedSince` is kept between two looks.
+ * Chooses the attendees whose sound is still received after they have closed their microphone. Most speak again soon,
+ * and a new connection would lose their first words. The caller keeps `closedSince` between calls.
  */
 export const nextMicSlots = (relays: readonly RelayRecord[], closedSince: Map<string, number>, now: number) => {
   const holders = relays.filter((relay) => mayHold(relay) && (relay.webinarMicOpen || relay.hasMicSlot));

@@ -2,7 +2,7 @@ import { type GuestProfile, isContributor, isRemoteCameraOff, type RelayRecord }
 
 export type ParticipantRole = 'host' | 'cohost' | 'speaker' | 'attendee';
 
-/** Somebody in the room of a webinar, or at its door. */
+/** Somebody who is in the room of a webinar, or waits to join. */
 export type Participant = {
   id: string;
   name: string;
@@ -10,7 +10,7 @@ export type Participant = {
   role: ParticipantRole;
   presence: 'in-room' | 'waiting' | 'blocked';
   isOnStage: boolean;
-  /** They have a part on the stage, and the host has taken them off the picture. */
+  /** The host has taken them off the picture. */
   isHidden: boolean;
   isMicOn: boolean;
   isCameraOn: boolean;
@@ -20,7 +20,7 @@ export type Participant = {
   profile: GuestProfile | null;
   askedAgain: boolean;
   isSaving: boolean;
-  /** Why the operator's last decision about them is not done. */
+  /** Why the operator's last decision about them failed. */
   error: string;
 };
 
@@ -49,7 +49,7 @@ const isPerson = (relay: RelayRecord): boolean =>
   relay.status !== 'ended' &&
   relay.status !== 'error';
 
-/** In the room or at its door. The operator's own phone is no guest. */
+/** Whether they are in the room or wait to join. The operator's own phone does not count. */
 export const isPresent = (relay: RelayRecord): boolean =>
   isPerson(relay) && !relay.ownerDevice && presenceOf(relay) !== 'blocked';
 
@@ -80,7 +80,7 @@ const participantOf = (relay: RelayRecord, isMutedHere: boolean): Participant | 
 };
 
 const known = new WeakMap<RelayRecord, { isMutedHere: boolean; person: Participant | null }>();
-/** The same record for as long as nothing about them is new: of a hundred rows one is drawn. */
+/** Returns the same object until something about them changes, so that only their row is drawn again. */
 const personOf = (relay: RelayRecord, isMutedHere: boolean): Participant | null => {
   const before = known.get(relay);
   if (before?.isMutedHere === isMutedHere) return before.person;
@@ -89,7 +89,7 @@ const personOf = (relay: RelayRecord, isMutedHere: boolean): Participant | null 
   return person;
 };
 
-/** Who can be heard stands first. Nobody changes places for talking. */
+/** People with an open microphone come first. Talking does not change the order. */
 const byActivity = (a: Participant, b: Participant): number =>
   Number(b.isMicOn) - Number(a.isMicOn) ||
   ROLE_ORDER.indexOf(a.role) - ROLE_ORDER.indexOf(b.role) ||
@@ -101,7 +101,7 @@ export const groupParticipants = (relays: readonly RelayRecord[], isMutedHere: (
   const audience = inRoom.filter(({ isOnStage }) => !isOnStage);
   const first = (a: number | null, b: number | null) => (a ?? Number.MAX_SAFE_INTEGER) - (b ?? Number.MAX_SAFE_INTEGER);
   return {
-    /** Without the host, who is always there. */
+    /** Does not include the host. */
     onStage: inRoom.filter(({ isOnStage }) => isOnStage).sort(byActivity),
     raisedHands: audience
       .filter(({ handRaisedAt }) => handRaisedAt !== null)

@@ -5,14 +5,14 @@ import type { StudioState } from '../../runtime';
 
 type Given = { store: Store<StudioState>; guests: { actions: Guests['actions'] } };
 
-/** What has failed stands with the person whom it was about. Gives whether all of it was done. */
+/** Returns whether everything succeeded. The person's row shows the reason of a failure. */
 const told = async (...work: Promise<unknown>[]): Promise<boolean> =>
   (await Promise.allSettled(work)).every(({ status }) => status === 'fulfilled');
 
 const isGuest = (relay: RelayRecord): boolean =>
   isContributor(relay) && Boolean(relay.contributionId) && !relay.ownerDevice;
 
-/** What the host does with the people of a webinar. */
+/** The host's controls for the people of a webinar. */
 export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
   const find = (id: string) => store.getState().relays.find((relay) => relay.id === id);
   const room = () => store.getState().remoteProduction?.webinar;
@@ -20,12 +20,12 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
   const mute = (id: string) =>
     told(
       actions.closeMicrophone(id, () => actions.setParticipantWebinar(id, { closeMic: true })),
-      // A browser follows, and its guest may open the microphone again. Others are held back here.
+      // Guests in a browser close their microphone and may open it again. For others, the server holds the sound back.
       ...(find(id)?.webClient ? [] : [actions.setRemoteContributionAudioMuted(id, true)]),
     );
   const isHidden = (id: string) =>
     store.getState().remoteSources.some(({ relayId, visible }) => relayId === id && visible === false);
-  /** Also back there, whoever was taken off while the service did not answer. */
+  /** Also shows them again if they were taken off while the service did not answer. */
   const bringOnStage = (id: string) =>
     told(
       actions.setParticipantWebinar(id, { role: 'speaker' }).then(async () => {
@@ -44,7 +44,7 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
         if (isContributor(relay) && relay.contributionId && relay.admissionStatus === 'pending') admit(relay.id);
     },
     mute,
-    /** Undoes all that the host has closed. */
+    /** Also releases the host's own mute. */
     askToUnmute: (id: string) =>
       told(
         actions.setParticipantWebinar(id, { canUnmute: true, askMic: true }),
@@ -60,7 +60,7 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
       );
     },
     bringOnStage,
-    /** Off air first, picture and sound, whatever the service answers. */
+    /** Takes them off the air first, picture and sound, whatever the service answers. */
     moveToAttendees: (id: string) =>
       told(
         actions.closeMicrophone(id, async () => {
@@ -71,7 +71,7 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
     makeCohost: (id: string) => told(actions.setParticipantWebinar(id, { role: 'cohost' })),
     allowShare: (id: string, canShare: boolean) => told(actions.setParticipantWebinar(id, { canShare })),
     lowerHand: (id: string) => told(actions.setParticipantWebinar(id, { lowerHand: true })),
-    /** All who can be heard. Those on stage go on, unless everybody is on stage. */
+    /** Mutes everybody who can be heard, except speakers and co-hosts. In meeting mode, it mutes them as well. */
     muteAll: async (): Promise<boolean> => {
       const isForStage = room()?.everyoneOnStage === true;
       const isMeant = (relay: RelayRecord) =>

@@ -3,7 +3,7 @@ import type { MenuEntry } from '../../../ui';
 import { useWebinar } from '../createWebinar';
 import type { PersonId } from '../stage/choices';
 
-/** What the stage makes of somebody, as their row says it, and what the host can make of them. */
+/** Somebody's state on the stage, with the menu entries that change it. */
 export const useSpotlight = (id: PersonId) => {
   const { stage, actions } = useWebinar();
   const isSpotlit = useStore(stage.choices, ({ spotlight }) => spotlight.includes(id));

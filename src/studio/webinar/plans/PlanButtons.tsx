@@ -6,7 +6,7 @@ import { type StudioState, useDialogs, useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { upcomingWebinars } from './planTimes';
 
-/** Not while a room is open: that would be a second webinar beside it. */
+/** False while a room is open, because there can be only one webinar at a time. */
 export const useCanSchedule = (): boolean =>
   useStudio((state: StudioState) => !isWebinarOpen(state) && !state.remoteProduction?.webinar?.scheduledFor);
 

@@ -11,7 +11,7 @@ import { useCopied } from '../room/useCopied';
 import { useCanSchedule } from './PlanButtons';
 import { formatScheduleLine, upcomingWebinars } from './planTimes';
 
-/** Webinars that are planned ahead: to open, to invite to, and to call off. */
+/** The scheduled webinars, each with buttons to copy its link, open it or cancel it. */
 export const PlannedWebinarsDialog = ({ onClose }: { onClose: () => void }) => {
   const { plans, actions } = useWebinar();
   const planned = useStore(plans, (now) => now.planned);

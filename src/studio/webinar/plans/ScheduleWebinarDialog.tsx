@@ -39,7 +39,7 @@ const Scheduled = ({ link, onClose }: { link: string; onClose: () => void }) => 
   );
 };
 
-/** A webinar for later, whose link can be sent right away. */
+/** Schedules a webinar. Its link can be sent immediately. */
 export const ScheduleWebinarDialog = ({ onClose }: { onClose: () => void }) => {
   const { scheduleWebinar } = useWebinar().actions;
   const formId = useId();

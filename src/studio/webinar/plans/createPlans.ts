@@ -5,7 +5,7 @@ import { asksForNickname, type Guests, type InviteNeeds, oneMore, wordsOf } from
 type Given = { ask: Guests['ask']; askForNickname: InviteNeeds['askForNickname'] };
 type Plan = { title: string; scheduledFor: string; durationMinutes: number };
 
-/** Webinars that are planned ahead, as the service has them. */
+/** The scheduled webinars of the account, which the service keeps. */
 export const createPlans = ({ ask, askForNickname }: Given) => {
   const plans = createStore<{ planned: readonly PlannedWebinar[] }>({ planned: [] });
   const refresh = oneMore(async () => {
@@ -14,13 +14,13 @@ export const createPlans = ({ ask, askForNickname }: Given) => {
   });
   return {
     store: plans,
-    /** The list that is there stays when the service does not answer. */
+    /** If the service does not answer, the known list stays. */
     refresh: () => refresh().catch(() => {}),
     find: (productionId: string) => plans.getState().planned.find(({ production }) => production.id === productionId),
     cancel: async ({ production }: PlannedWebinar): Promise<void> => {
       await ask('end', { productionId: production.id });
     },
-    /** Gives the link that can be sent right away. */
+    /** Returns the link of the new webinar. */
     schedule: async (plan: Plan): Promise<string> => {
       const { link } = await ask('scheduleWebinar', plan).catch(async (failure) => {
         if (!asksForNickname(wordsOf(failure, ''))) throw failure;

@@ -7,18 +7,18 @@ const startOf = ({ production }: PlannedWebinar): number => Date.parse(productio
 const endOf = (plan: PlannedWebinar): number =>
   startOf(plan) + (plan.production.webinar?.durationMinutes || USUAL_LENGTH) * 60_000;
 
-/** How long the link of a webinar works after its time, for one that begins late. */
+/** How long the link works after the scheduled end, in case the webinar starts late. */
 const LINK_OUTLASTS_MS = 24 * 60 * 60_000;
 const IS_DUE_BEFORE_MS = 60 * 60_000;
 
-/** Those whose link works, the next one first: also one that is late, or runs without its host. */
+/** The webinars whose link still works, the next one first. Includes late ones and those that are running. */
 export const upcomingWebinars = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar[] =>
   plans
     .filter(({ production }) => production.status !== 'ended')
     .filter((plan) => endOf(plan) + LINK_OUTLASTS_MS > now)
     .sort((a, b) => startOf(a) - startOf(b));
 
-/** The one that begins within the hour, or should be running. */
+/** The webinar that starts within the hour, or should be running. */
 export const dueWebinar = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar | undefined =>
   upcomingWebinars(plans, now).find((plan) => startOf(plan) - IS_DUE_BEFORE_MS <= now && now < endOf(plan));
 
@@ -39,14 +39,14 @@ export const formatScheduleLine = (scheduledFor: string | null | undefined, minu
   return [date.replace(/,/g, ''), time, ...(minutes ? [formatWebinarLength(minutes)] : [])].join(' · ');
 };
 
-/** Of what date and time fields hold, in the operator's own time. Null when that is no time. */
+/** Converts the values of date and time fields from the operator's time zone. `null` if they are incomplete. */
 export const scheduleTimeToIso = (date: string, time: string): string | null => {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(date) || !/^\d{2}:\d{2}$/.test(time)) return null;
   const start = new Date(`${date}T${time}`);
   return Number.isNaN(start.getTime()) ? null : start.toISOString();
 };
 
-/** The next full hour that leaves half an hour to invite people. */
+/** The next full hour that is at least half an hour away. */
 export const defaultScheduleSlot = (now = new Date()): { date: string; time: string } => {
   const slot = new Date(now.getTime() + 30 * 60_000);
   slot.setHours(slot.getHours() + 1, 0, 0, 0);

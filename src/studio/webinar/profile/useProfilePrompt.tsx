@@ -18,11 +18,11 @@ const turnOff = (key: string) => {
   try {
     window.localStorage.setItem(key, '1');
   } catch {
-    // Then it is asked again.
+    // Without storage, the question appears again next time.
   }
 };
 
-/** Whoever opens a room is asked once whether people may read something about them. Draw `prompt` beside the button. */
+/** Before a room opens, suggests that the host fill in an empty profile. Render `prompt` beside the button. */
 export const useProfilePrompt = () => {
   const store = useStudioStore();
   const { openSettings } = useSettingsDialog().actions;
@@ -34,7 +34,7 @@ export const useProfilePrompt = () => {
     if (isOff(key)) return goOn();
     const loading = window.varnelo?.publicProfile?.load?.({}).catch(() => undefined);
     const answer = await within(ANSWERS_WITHIN_MS, Promise.resolve(loading));
-    // A service that does not answer holds nobody up.
+    // If the service does not answer, go on without the question.
     if (!answer?.ok || Object.values(answer.profile ?? {}).some(Boolean)) return goOn();
     setSilenced(false);
     setWaiting({ goOn });

@@ -15,7 +15,7 @@ type EntrySwitchProps = {
   hint?: string;
 };
 
-/** What holds for everybody who comes in: as the service has it, and before the room opens as it will be. */
+/** A rule for everybody who joins. Shows the service's value while the room is open, else the one for the next room. */
 export const EntrySwitch = ({ name, ...words }: EntrySwitchProps) => {
   const confirmed = useStudio((state) => (isWebinarOpen(state) ? state.remoteProduction?.webinar?.[name] : undefined));
   const { settings, actions } = useWebinar();
@@ -24,7 +24,7 @@ export const EntrySwitch = ({ name, ...words }: EntrySwitchProps) => {
   return <SwitchRow {...words} isOn={confirmed ?? chosen} isDisabled={isSaving} error={error} onChange={set} />;
 };
 
-/** The room as a meeting: whoever is in has a microphone, a camera and a place on the stage. */
+/** Turns the room into a meeting: everybody has a microphone, a camera and a place on the stage. */
 export const MeetingSwitch = () => {
   const isOpen = useStudio(isWebinarOpen);
   const isOn = useStudio((state) => isWebinarOpen(state) && state.remoteProduction?.webinar?.everyoneOnStage === true);

@@ -40,7 +40,7 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
     case 'instead':
       return {
         title: `Open “${title}”?`,
-        text: `It is planned for ${start}. Those who have its link come in there. A new room has another link.`,
+        text: `It is planned for ${start}. People who have its link can only join that webinar. A new room has another link.`,
         no: 'Open a new room',
         yes: `Open “${title}”`,
       };
@@ -54,7 +54,7 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
   }
 };
 
-/** `isEarly`: a planned webinar is only being rehearsed. */
+/** `isEarly`: a scheduled webinar is open before its time, for a rehearsal. */
 type Room = { guests: string[]; isLive: boolean; isEarly: boolean };
 
 const wordsFor = (question: Question, { guests, isLive, isEarly }: Room): Words => {
@@ -89,7 +89,9 @@ const wordsFor = (question: Question, { guests, isLive, isEarly }: Room): Words 
   };
 };
 
-/** Before people are sent home or let in. It stays until the service has agreed, unless the host needs what lies beneath. */
+/**
+ * Asks before people are disconnected or let in. It stays until the service has answered, unless the host closes it.
+ */
 export const RoomQuestion = () => {
   const { room, actions } = useWebinar();
   const { question, isAnswering, error } = useStore(room, (now) => now);

@@ -6,13 +6,13 @@ import { useNotices, useStudio } from '../../runtime';
 import { OPENS_ROOM } from './createRoom';
 import { useInviteLink } from './useInviteLink';
 
-/** Whether the doors are open, and the link that leads there. */
+/** Shows whether the room is open, with a button that copies its link. */
 export const RoomStatus = () => {
   const isOpen = useStudio(isWebinarOpen);
   const openedAt = useStudio((state) => state.remoteProduction?.webinar?.openedAt);
   const { link, isOpening, isCopied, error, copy, prompt } = useInviteLink();
   const { showNoticeModal } = useNotices().actions;
-  // The bar has no room for a sentence. Somebody without a nickname is asked for one already.
+  // The bar has no space for the reason. For a missing nickname, there is a question already.
   useEffect(() => {
     if (error && !asksForNickname(error)) showNoticeModal({ title: 'The link was not copied', text: error });
   }, [error, showNoticeModal]);

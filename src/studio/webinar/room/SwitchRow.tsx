@@ -13,7 +13,7 @@ type SwitchRowProps = {
   onChange: (isOn: boolean) => void;
 };
 
-/** A switch in the width of a panel, with its words before it. */
+/** A switch across the width of a panel, with its label on the left. */
 export const SwitchRow = ({ label, note, hint, error = '', isOn, isDisabled = false, onChange }: SwitchRowProps) => (
   <>
     {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button inside it. */}

@@ -8,18 +8,18 @@ import { switchBlockerOf } from '../../systems';
 import { isPresent } from '../people/participants';
 import type { EntrySettings, WebinarSettingsStore } from '../settings';
 
-/** The service lets ninety-nine come by one link, and the host is the hundredth. */
+/** A room holds a hundred people, including the host. */
 const MOST_GUESTS = 99;
-/** Why something cannot be done yet. */
+/** The hint on controls that need an open room. */
 export const OPENS_ROOM = 'Create the invite link to open the room';
 const LINK_KEPT_MS = 24 * 60 * 60_000;
 
-/** Decided for people who have gone: nobody who comes to the next room is on its stage unasked. */
+/** A new room starts without these settings of the last one, so that nobody is put on the stage unasked. */
 const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
 
 /**
- * `open`: somebody has followed the link of a planned webinar. `instead`: its time has come, and a new room would have
- * another link. `clear`: guests of the Studio are in its way.
+ * `open`: the host has opened the link of a scheduled webinar. `instead`: the host opens a new room while a scheduled
+ * webinar is due, which has another link. `clear`: guests of Studio's own production have to leave first.
  */
 export type RoomQuestion =
   { about: 'end' | 'leave' } | { about: 'cancel' | 'open' | 'instead' | 'clear'; plan: PlannedWebinar };
@@ -36,15 +36,15 @@ type Given = {
   guests: Pick<Guests, 'links'> & { actions: Guests['actions'] };
   settings: WebinarSettingsStore;
   switchSystem: (system: StudioSystem) => boolean;
-  /** Calls a planned webinar off. */
+  /** Cancels a scheduled webinar. */
   cancelPlan: (plan: PlannedWebinar) => Promise<void>;
   plansChanged: () => void;
-  /** A planned webinar that begins soon, or should have begun. */
+  /** A scheduled webinar that starts soon, or should be running. */
   duePlan: () => PlannedWebinar | undefined;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
-/** A planned webinar has its link from the plan. */
+/** The key under which the link of a scheduled webinar is stored. */
 const plannedLinkId = (productionId: string): string => `room:${productionId}`;
 
 const isForEverybody = (relay: RelayRecord, productionId: string | undefined): boolean =>
@@ -56,10 +56,10 @@ const isForEverybody = (relay: RelayRecord, productionId: string | undefined): b
 
 const expiryOf = ({ inviteExpiresAt = '' }: RelayRecord): number => Date.parse(inviteExpiresAt) || 0;
 
-/** Who would be sent home. */
+/** The names of the people who would be disconnected. */
 export const guestsInside = ({ relays }: Pick<StudioState, 'relays'>): string[] =>
   relays.filter(isPresent).map(({ guestName, name }) => guestName || name);
-/** The link of a planned webinar outlives its rehearsals. */
+/** Whether a scheduled webinar is open for a rehearsal. Its link continues to work afterwards. */
 export const isBeforeItsTime = ({ remoteProduction }: StudioState): boolean =>
   Date.parse(remoteProduction?.webinar?.scheduledFor ?? '') > Date.now();
 
@@ -72,7 +72,9 @@ const STILL_SO: Record<RoomQuestion['about'], string> = {
   clear: 'The webinar could not be opened',
 };
 
-/** Opens the doors of a webinar, hands out the one link, and closes them again. All of it counts when the service agrees. */
+/**
+ * Opens the room of a webinar, hands out its link and closes it. Each change counts once the service has confirmed it.
+ */
 export const createRoom = (given: Given) => {
   const { store, guests, settings, switchSystem, cancelPlan, plansChanged, duePlan, notices } = given;
   const room = createStore<RoomState>({ isOpening: false, question: null, isAnswering: false, error: '' });
@@ -82,7 +84,7 @@ export const createRoom = (given: Given) => {
 
   const plannedLinkOf = ({ remoteProduction }: StudioState): string =>
     links.read(plannedLinkId(remoteProduction?.id ?? ''))?.universalLink ?? '';
-  /** The link for everybody, which leads in while the doors are open; empty while there is none. */
+  /** The link of the open room, or an empty text. */
   const linkOf = (state: StudioState): string => {
     if (!isWebinarOpen(state)) return '';
     const slots = state.relays.filter((relay) => isForEverybody(relay, state.remoteProduction?.id) && relay.inviteUrl);
@@ -93,10 +95,10 @@ export const createRoom = (given: Given) => {
   const open = async () => {
     const { entry } = settings.store.getState();
     const wasOpen = isWebinarOpen(store.getState());
-    // Another Studio may have opened it: what holds there is not changed by asking for its link.
+    // Another Studio may have opened it already. Copying its link must not change its settings.
     if (!wasOpen)
       await actions.configureWebinar({ state: 'open', ...entry, attendeesCanCamera: false, ...LAST_ROOM_OVER });
-    // A link works for a day: that of yesterday's room would end in the middle of today's.
+    // Create a new link for each room: it works for a day, so an older one could expire during the webinar.
     if (hasLeft() || (wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
     await actions.createRemoteCameraSlot({
       name: 'Webinar',
@@ -108,7 +110,7 @@ export const createRoom = (given: Given) => {
       reserveSeats: false,
     });
   };
-  /** One opening, however often it is asked for. */
+  /** Opens the room if necessary. Simultaneous calls share one opening. */
   const ensureOpen = (): Promise<void> => {
     if (isWebinarOpen(store.getState()) && linkOf(store.getState())) return Promise.resolve();
     patch(room, { isOpening: true });
@@ -119,7 +121,7 @@ export const createRoom = (given: Given) => {
     return opening;
   };
 
-  /** The host has gone back to the Studio, and doors that were just being opened must not stay open without them. */
+  /** Closes a room that was still opening when the host left. */
   const closeBehind = async () => {
     await opening?.catch(() => {});
     if (!hasLeft()) return;
@@ -132,12 +134,12 @@ export const createRoom = (given: Given) => {
     const state = store.getState();
     const blocker = switchBlockerOf(state);
     if (blocker) throw new Error(blocker);
-    // Whoever has come to a rehearsal is sent home by the doors that close, and the link goes on.
+    // After a rehearsal, only close the room: ending the production would also end the link.
     const endsWithGuests = isWebinarOpen(state) && guestsInside(state).length > 0 && !isBeforeItsTime(state);
     await (endsWithGuests ? actions.endRemoteProduction() : actions.closeWebinarRoom());
   };
 
-  /** Tells whoever waits for it which room the operator wants; nothing when they want none. */
+  /** Answers `wantsPlanned`; without a value if the operator has closed the question. */
   let choose: (wantsPlanned?: boolean) => void = () => {};
   const ask = (question: RoomQuestion | null) => {
     choose();
@@ -150,7 +152,7 @@ export const createRoom = (given: Given) => {
     });
   };
 
-  /** Everything that could be refused is looked at before anything changes. */
+  /** Checks everything that could prevent it before it changes anything. */
   const openPlanned = async (plan: PlannedWebinar): Promise<void> => {
     const { production, link } = plan;
     const blocker = store.getState().system === 'studio' ? switchBlockerOf(store.getState()) : undefined;
@@ -177,7 +179,7 @@ export const createRoom = (given: Given) => {
     if (question.about === 'leave') return leave();
     if (question.about === 'end' || question.about === 'clear') return actions.endRemoteProduction();
   };
-  /** The answer was lost, and what it was about has happened. */
+  /** The request failed, but the room has closed: only the answer was lost. */
   const isDoneAnyway = ({ about }: RoomQuestion) =>
     (about === 'end' || about === 'leave') && !isWebinarOpen(store.getState());
 
@@ -186,8 +188,8 @@ export const createRoom = (given: Given) => {
     linkOf,
     actions: {
       /**
-       * Puts the link on the clipboard, and opens the room first when it is closed. Fails with the reason. False when the
-       * operator has thought better of it.
+       * Copies the link, and opens the room first if it is closed. Throws an error with the reason. Returns false if
+       * the operator has cancelled.
        */
       copyInvite: async (): Promise<boolean> => {
         const plan = isWebinarOpen(store.getState()) ? undefined : duePlan();
@@ -201,19 +203,19 @@ export const createRoom = (given: Given) => {
         await copyTextToClipboard(linkOf(store.getState()));
         return true;
       },
-      /** What holds for all: shown when it is so, and kept for the next room. */
+      /** Changes a rule for everybody, and keeps it for the next room. */
       setEntry: async (name: keyof EntrySettings, isOn: boolean): Promise<void> => {
         if (isWebinarOpen(store.getState())) await actions.configureWebinar({ [name]: isOn });
         settings.setEntry(name, isOn);
       },
       lockMics: (micsLocked: boolean): Promise<void> => actions.configureWebinar({ micsLocked }),
       setMeetingMode: (everyoneOnStage: boolean): Promise<void> => actions.configureWebinar({ everyoneOnStage }),
-      /** Whoever has been sent away may be back with another account: from now on somebody looks who comes. */
+      /** Also turns the waiting room on, because the person could come back with another account. */
       removePerson: async (relayId: string): Promise<void> => {
         const removed = actions.revokeRemoteCameraSlot(relayId);
         if (store.getState().remoteProduction?.webinar?.waitingRoom === false)
           actions.configureWebinar({ waitingRoom: true }).catch((failure) => {
-            const text = `People still come in without being asked for. ${wordsOf(failure, '')}`.trim();
+            const text = `People can still join without your approval. ${wordsOf(failure, '')}`.trim();
             notices.showNoticeModal({ title: 'The waiting room is still off', text });
           });
         await removed;
@@ -225,19 +227,19 @@ export const createRoom = (given: Given) => {
         if (switchSystem('studio')) void closeBehind();
       },
       requestCancel: (plan: PlannedWebinar) => ask({ about: 'cancel', plan }),
-      /** Its link has been followed, perhaps by a page that wants the host on air: nobody comes in before the answer. */
+      /** Asks first: any web page could have opened the link, and people could join at once. */
       requestOpen: (plan: PlannedWebinar) => {
         const { id } = store.getState().remoteProduction ?? {};
         if (isWebinarOpen(store.getState()) && id === plan.production.id) void openPlanned(plan);
         else ask({ about: 'open', plan });
       },
       dropQuestion: () => ask(null),
-      /** No. Of two rooms, that is the new one. */
+      /** Answers no. For "instead", that means a new room. */
       declineQuestion: () => {
         choose(false);
         ask(null);
       },
-      /** Yes. What the service refuses has not happened, and the question stays with the reason. */
+      /** Answers yes. If the service refuses, the question stays and shows the reason. */
       answerQuestion: async (): Promise<void> => {
         const { question, isAnswering } = room.getState();
         if (!question || isAnswering) return;

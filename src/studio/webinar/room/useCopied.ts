@@ -3,7 +3,7 @@ import { wordsOf } from '../../guests';
 
 const SHOWN_MS = 1600;
 
-/** Whether something is on the clipboard now, or why it is not. `key` tells several buttons apart. */
+/** For buttons that copy something: says for a moment that it worked, or why not. `key` tells several buttons apart. */
 export const useCopied = () => {
   const [outcome, setOutcome] = useState({ key: '', error: '', number: 0 });
   useEffect(() => {
@@ -14,7 +14,7 @@ export const useCopied = () => {
   return {
     isCopied: (key = 'link') => outcome.key === key && !outcome.error,
     error: outcome.error,
-    /** `copy` gives false when the operator has thought better of it. */
+    /** `copy` resolves to false if the operator has cancelled. */
     run: async (copy: () => Promise<unknown>, key = 'link') => {
       setOutcome({ key: '', error: '', number: 0 });
       try {

@@ -4,7 +4,7 @@ import { useWebinar } from '../createWebinar';
 import { useProfilePrompt } from '../profile/useProfilePrompt';
 import { useCopied } from './useCopied';
 
-/** The one link of the webinar, and how it gets onto the clipboard. Draw `prompt` beside the button. */
+/** The link of the webinar, and a function that copies it. Render `prompt` beside the button. */
 export const useInviteLink = () => {
   const { linkOf, room, actions } = useWebinar();
   const link = useStudio(linkOf);

@@ -18,7 +18,7 @@ import { layoutStage, type Tile, type Tiles } from './tiles';
 
 export type Arranged = {
   state: StudioState;
-  /** The layers that have got a place now. */
+  /** The ids of the layers that this arrangement has moved. */
   placed: ReadonlySet<string>;
   onStage: OnStage;
 };
@@ -29,8 +29,8 @@ const isSameBox = (a: Partial<Box>, b: Box): boolean =>
 type Layer = CanvasSource & { fillFrame?: boolean };
 
 /**
- * The picture of the host is cut to its tile, a guest is seen whole, and a screen stays cut as the operator has it.
- * `wasFilled`: it covered its box because the stage had it so.
+ * Puts a layer into its tile. The host's picture is cropped to the tile, a guest is shown whole, and a screen keeps the
+ * operator's crop. `wasFilled`: the stage, not the operator, had made the screen fill its box.
  */
 const inTile = <Each extends Layer>(
   layer: Each,
@@ -59,7 +59,9 @@ const isOfSameCast = (plan: StagePlan, next: StagePlan): boolean =>
 const tilesOf = ({ mode, orientation, items }: StagePlan): Tiles =>
   layoutStage(mode, designFrameFor(orientation), items);
 
-/** What the operator has cut off a screen since counts when it gets its next place. */
+/**
+ * Keeps the shape of each known item, so that cropping a screen does not move it. The new shape counts the next time.
+ */
 const withKnownShapes = (before: StagePlan, next: StagePlan): StagePlan => ({
   ...next,
   items: next.items.map(
@@ -67,7 +69,7 @@ const withKnownShapes = (before: StagePlan, next: StagePlan): StagePlan => ({
   ),
 });
 
-/** The host stays where they are, whichever camera they choose and whatever shape it turns out to have. */
+/** Gives the host's new camera the place of the previous one, whatever its shape. */
 const withHostInPlace = (state: StudioState, host: StageItem | undefined): StudioState => {
   const { stagePlan, cameraSources } = state;
   const before = stagePlan?.items.find(({ kind }) => kind === 'host');
@@ -86,7 +88,7 @@ const withHostInPlace = (state: StudioState, host: StageItem | undefined): Studi
 type Planned = {
   plan: StagePlan;
   tiles: Tiles;
-  /** Those whose tile is another one than before; everybody, when somebody has come or gone. */
+  /** The items that get another tile than before: all of them if somebody has come or gone. */
   moved: readonly StageItem[];
   onStage: OnStage;
 };
@@ -126,7 +128,7 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
   return { plan, tiles, moved: plan.items.filter(isMoved), onStage };
 };
 
-/** The canvas as the operator wants it, for those who are there now. Where nothing is new, it is the very same. */
+/** Arranges the canvas for the people who are there now. Returns the same state if nothing changes. */
 export const arrangeStage = (given: StudioState, present: Present, wishes: Wishes): Arranged => {
   const host = present.people.find(({ isHost }) => isHost)?.items[0];
   const state = withHostInPlace(given, host);

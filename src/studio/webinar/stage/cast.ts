@@ -2,33 +2,33 @@ import type { StageItem, StageMode } from '../../composition';
 import type { WebinarSettings } from '../settings';
 import type { PersonId, StageChoices } from './choices';
 
-/** Somebody whom the stage may show, with the layers that show them. */
+/** Somebody who could be on the stage, with their layers. */
 export type StagePerson = {
   id: PersonId;
   name: string;
   isHost: boolean;
   isCameraOn: boolean;
-  /** They are seen in the spotlight, and nowhere else. */
+  /** They belong to the audience, and are seen only in the spotlight. */
   isAttendee: boolean;
   items: readonly StageItem[];
 };
-/** `ownerId`: the guest who shares it. The operator's own has none. */
+/** `ownerId` is the guest who shares it; the operator's own screens have none. */
 export type SharedScreen = StageItem & { ownerId?: PersonId };
 
 export type Wishes = Pick<WebinarSettings, 'layout' | 'shareView' | 'screenFirst' | 'stage'> & StageChoices;
 
-/** What the stage shows now, for the controls around it. */
+/** Describes the stage for the controls around it. */
 export type OnStage = {
-  /** Those who are seen now, and those who would be without the spotlight. */
+  /** How many people are seen now, and how many would be without the spotlight. */
   peopleCount: number;
   everyoneCount: number;
-  /** There is one, whether the stage shows it or has put it aside. */
+  /** Also true while the shared screen is off the stage. */
   isScreenShared: boolean;
-  /** Who has the one large tile. */
+  /** The person in the large tile, if there is one. */
   bigPersonId: PersonId | null;
-  /** The same, when it is a guest. */
+  /** Their name, if they are a guest. */
   mainSpeakerName: string;
-  /** How many cameras are open, on how many pages they are, and which page this is. */
+  /** The number of open cameras, and the pages of the view that shows all of them. */
   openCameras: number;
   galleryPages: number;
   galleryPage: number;
@@ -40,13 +40,13 @@ export const PAGE_SIZE = 16;
 const MOST_PEOPLE = 25;
 
 const rank = ({ isHost, isCameraOn }: StagePerson): number => (isHost ? 0 : 1) + (isCameraOn ? 0 : 10);
-/** Nobody changes places for talking. */
+/** The order does not depend on who talks, so that people keep their places. */
 export const inOrder = (people: readonly StagePerson[]): StagePerson[] =>
   people.toSorted((a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name) || a.id.localeCompare(b.id));
 
 const itemsOf = (people: readonly StagePerson[]): StageItem[] => people.flatMap(({ items }) => items);
 
-/** Whom the operator has chosen, then whoever has talked last. */
+/** The main speaker whom the operator has chosen, then the others by how recently they talked. */
 const leadersOf = (people: readonly StagePerson[], { mainSpeakerId, talkers, stage }: Wishes): StagePerson[] => {
   const ids = new Set([mainSpeakerId, ...(stage.autoFollowSpeaker ? talkers : [])]);
   return [...ids].flatMap((id) => people.find((person) => person.id === id) ?? []);
@@ -65,14 +65,14 @@ const withoutScreen = (people: readonly StagePerson[], wishes: Wishes): Scene =>
     const isLarge = (person: StagePerson) => pair.includes(person);
     return { mode: layout, people: [...people.filter(isLarge), ...people.filter((person) => !isLarge(person))] };
   }
-  // Before anybody has talked, the first one is large: the stage must not change its looks with the first word.
+  // Before anybody has talked, show the first person large, so that the layout does not change with the first word.
   const big = leaders[0] ?? (stage.autoFollowSpeaker ? only : undefined);
   return big
     ? { mode: layout, people: [big, ...people.filter((person) => person !== big)], big }
     : { mode: 'gallery', people };
 };
 
-/** Who and what is seen, the largest first. */
+/** Chooses the people and screens that the stage shows, the largest first. */
 export const castStage = (present: readonly StagePerson[], screens: readonly SharedScreen[], wishes: Wishes): Cast => {
   const { stage, shareView, screenFirst, gallery } = wishes;
   const people = inOrder(present);

@@ -3,23 +3,23 @@ import { createStore, patch } from '../../../store';
 import { finiteOr } from '../../composition';
 import { textsOf } from '../../runtime';
 
-/** "host" is the operator, everybody else their relay. */
+/** "host" for the operator, else the id of the guest's relay. */
 export type PersonId = string;
 export const HOST: PersonId = 'host';
 
-/** What the operator wants to see on the stage now. It holds until they leave the webinar. */
+/** The operator's choices for the stage, until they leave the webinar. */
 export type StageChoices = {
-  /** Has the big tile, whoever talks. */
+  /** Has the large tile, even if others talk. */
   mainSpeakerId: PersonId | null;
-  /** These alone are seen, in this order. */
+  /** If there are any, only these people are seen, in this order. */
   spotlight: readonly PersonId[];
   /** All open cameras, sixteen at a time, in place of the layout. */
   gallery: { isOn: boolean; page: number };
-  /** Whose picture the host's tile has, or had before the camera was turned off. */
+  /** The camera in the host's tile, also while it is turned off. */
   cameraId: string | null;
-  /** Found by whoever listens to the levels; null while nobody talks. */
+  /** Who is talking now, as `talking/` reports it. */
   talkingId: PersonId | null;
-  /** Who has talked last, and all before them: neither a pause nor a question of the audience changes the stage. */
+  /** Everybody who has talked, the latest first. The stage goes by this list, so a pause does not change it. */
   talkers: readonly PersonId[];
 };
 
@@ -32,7 +32,7 @@ const NOTHING_CHOSEN: StageChoices = {
   talkers: [],
 };
 
-/** What a page before this one has written down. */
+/** Restores the choices that the previous page has saved. */
 export const restoreChoices = (saved: Readonly<Record<string, unknown>>): StageChoices => {
   const { isOn, page } = fieldsOf(saved.gallery);
   return {
@@ -53,7 +53,7 @@ export const createStageChoices = (initial = NOTHING_CHOSEN) => {
   };
   return {
     store,
-    /** Whoever has gone is no longer in the spotlight. */
+    /** Removes people from the spotlight who have left. */
     keepInSpotlight: (isThere: (id: PersonId) => boolean) => {
       const { spotlight } = store.getState();
       if (!spotlight.every(isThere)) patch(store, { spotlight: spotlight.filter(isThere) });

@@ -30,7 +30,7 @@ const EMPTY_STAGE: OnStage = {
   galleryPage: 0,
 };
 
-/** Somebody of the audience comes onto the canvas for as long as the spotlight is on them. */
+/** Marks attendees who are in the spotlight, which brings them onto the canvas. */
 const withSpotlight = (state: StudioState, spotlight: readonly PersonId[]): StudioState => {
   let hasNews = false;
   const relays = state.relays.map((relay) => {
@@ -58,7 +58,7 @@ export type StageNeeds = {
 };
 type Given = StageNeeds & { store: Store<StudioState>; settings: WebinarSettingsStore };
 
-/** The picture of a webinar arranges itself: whoever comes has a place before anybody sees them. */
+/** Arranges the canvas of a webinar. People who join get their place before anybody sees them. */
 export const createStage = ({ store, settings, canvas, captured, page }: Given) => {
   const { system, stagePlan } = store.getState();
   const kept = system === 'varbinar' ? stagePlan?.wishes : undefined;
@@ -82,7 +82,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       return left.remoteTileMode === PLAIN_TILES ? left : { ...left, remoteTileMode: PLAIN_TILES };
     });
   };
-  /** What the room itself changes about the operator's choices. */
+  /** Adapts the operator's choices when people leave, cameras change or a first screen is shared. */
   const adaptChoices = () => {
     const state = store.getState();
     const { isGuestListRead, relays, absentGuests } = state;
@@ -92,7 +92,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     if (camera) choices.noteCamera(camera.id);
     if (bringsFirstScreen(presentOn(state, sources), state.stagePlan)) settings.showScreens();
   };
-  /** Each update has its followers, who may change the canvas in turn: nothing here goes on with an older one. */
+  /** Reads the state again after each update, because others may have changed the canvas in response. */
   const arrange = () => {
     if (store.getState().system !== 'varbinar') return clear();
     adaptChoices();
@@ -118,7 +118,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       (state) => ownCameraOf(state)?.id,
       () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
     ),
-    // In the next one it would hide all who come.
+    // In the next room, it would hide everybody else.
     watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
   ];
   follow();
@@ -128,7 +128,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     onStage,
     actions: {
       ...choices.actions,
-      /** Off is off; on again it is the same one. */
+      /** Turns the host's camera off, or the same camera on again. */
       toggleOwnCamera: () => {
         const { cameraSources } = store.getState();
         const { cameraId } = choices.store.getState();

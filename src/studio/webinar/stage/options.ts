@@ -21,7 +21,7 @@ export const STAGE_TOGGLES: readonly Choice<keyof StageToggles>[] = [
   { id: 'camerasOnly', label: 'Show only people with a camera on' },
 ];
 
-/** Why there is no such layout with so many people; empty when there is. */
+/** Why a layout is not possible with this number of people; an empty text if it is. */
 export const whyNoLayout = (layout: StageLayout, peopleCount: number): string =>
   layout === 'speaker' || peopleCount >= 2 ? '' : 'Needs two people on stage';
 

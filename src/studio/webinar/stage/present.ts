@@ -15,16 +15,16 @@ import { HOST } from './choices';
 import type { Returning } from './returning';
 
 type PictureSizes = Readonly<Record<string, { size?: Size | undefined } | undefined>>;
-/** What is known of the sources themselves. */
+/** What the stage needs to know about the sources behind the layers. */
 export type Sources = {
-  /** The pictures that arrive, by the ids of their sources. */
+  /** The pictures that arrive, by source id. */
   captured: Readable<PictureSizes>;
   keepsTile: Returning['keepsTile'];
 };
 export type Present = { people: readonly StagePerson[]; screens: readonly SharedScreen[] };
 
 const USUAL_ASPECT = 16 / 9;
-/** On a weak network a picture gets smaller, and its shape differs by a hair. */
+/** On a weak network, a picture gets smaller, which changes its shape slightly. */
 const SAME_SHAPE = 0.01;
 
 const knownItem = ({ stagePlan }: StudioState, id: string): StageItem | undefined =>
@@ -63,7 +63,10 @@ const ownScreen = (state: StudioState, sources: Sources, share: ScreenSource): S
 
 type SeenGuest = { layer: RemoteSource; relay: GuestRelay | undefined };
 
-/** Before the service has told who is there, whoever had a tile has it still. Later, whoever is in no list has gone. */
+/**
+ * Until the first list of guests has been read, everybody keeps their tile. After that, a guest without a relay has
+ * left.
+ */
 const seenGuests = (state: StudioState): SeenGuest[] => {
   const { remoteSources, relays, absentGuests, isGuestListRead } = state;
   return remoteSources
@@ -86,7 +89,7 @@ const guestsOf = (state: StudioState): Present => {
     const { layer, relay } = guest;
     const { relayId = '', name } = layer;
     const isCameraOff = relay !== undefined && guestLookOf(relay, { nameOnly: true, showNames: true }).isCameraOff;
-    // Nobody needs an empty tile: they come with their first picture.
+    // Wait for their first picture: an empty tile helps nobody.
     if (!isCameraOff && !relay?.videoWidth && !knownItem(state, layer.id)) continue;
     const item = guestItem(state, guest);
     if (item.kind === 'guest-screen') screens.push({ ...item, ownerId: relayId.replace(/:share$/, '') });
@@ -97,14 +100,14 @@ const guestsOf = (state: StudioState): Present => {
         isHost: false,
         isCameraOn: !isCameraOff,
         isAttendee: relay !== undefined && !isSpeaker(relay),
-        // Somebody may be on the canvas more than once.
+        // A guest may have several layers.
         items: [...(people.get(relayId)?.items ?? []), item],
       });
   }
   return { people: [...people.values()], screens };
 };
 
-/** Who and what could be seen. Whatever the operator has hidden is not there. */
+/** Lists the people and screens that could be seen, without those that the operator has hidden. */
 export const presentOn = (state: StudioState, sources: Sources): Present => {
   const guests = guestsOf(state);
   return {

@@ -1,8 +1,8 @@
 const BACK_WITHIN_MS = 10_000;
 
 /**
- * A camera that is pulled, and a screen for which a new page looks, may be back in a moment. Until then nobody else
- * moves: `keepsTile` is asked whenever the stage is looked at, and `gaveUp` is told when its answer changes by itself.
+ * An unplugged camera, or a screen that a new page has to find again, may be back in a moment. Until then, it keeps its
+ * tile, so that nobody else moves. Call `keepsTile` for each arrangement; `gaveUp` is called when the time is up.
  */
 export const createReturning = (gaveUp: () => void) => {
   const waits = new Map<string, ReturnType<typeof setTimeout>>();

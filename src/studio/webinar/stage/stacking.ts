@@ -4,7 +4,7 @@ import type { Present } from './present';
 
 const idsOf = (layers: readonly { id: string }[]): string[] => layers.map(({ id }) => id);
 
-/** Pictures, films and web pages that hide all that lies behind them. */
+/** Images, clips and web overlays that fill the frame and hide everything behind them. */
 const backdropsOf = ({ imageLayers, mediaSources, webSources, orientation }: StudioState): string[] => {
   const { width, height } = designFrameFor(orientation);
   const fillsFrame = ({ x, y, w, h }: Box) => x <= 1 && y <= 1 && x + w >= width - 1 && y + h >= height - 1;
@@ -19,7 +19,7 @@ const backdropsOf = ({ imageLayers, mediaSources, webSources, orientation }: Stu
 const withOrder = (state: StudioState, order: readonly string[], layerOrder: string[]): StudioState =>
   layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
 
-/** Right in front of one layer; behind all others without it. */
+/** Puts `ids` directly in front of the layer `below`, or behind all others if there is none. */
 const insertedUpon = (order: readonly string[], below: string | undefined, ids: readonly string[]): string[] => {
   const others = order.filter((id) => !ids.includes(id));
   const place = below === undefined ? 0 : others.indexOf(below) + 1;
@@ -27,8 +27,8 @@ const insertedUpon = (order: readonly string[], below: string | undefined, ids: 
 };
 
 /**
- * Whoever comes to a scene for the first time stands in front of the people who have a place there. Where there is nobody
- * yet, they stand upon whatever fills the frame.
+ * Puts people who are new in a scene in front of the people who are there already. If there are none, they go in front
+ * of the background.
  */
 const withNewPeople = (state: StudioState, { people, screens }: Present): StudioState => {
   const order = orderedLayerIds(state);
@@ -45,8 +45,8 @@ const withNewPeople = (state: StudioState, { people, screens }: Present): Studio
 };
 
 /**
- * New screens, and those that lie on somebody, go right beneath the people, also while no camera is on: a background
- * stays behind them.
+ * Puts new screens, and screens that cover somebody, directly behind the people and in front of the background. This
+ * also works while no camera is on.
  */
 const withScreensBeneath = (state: StudioState, { people, screens }: Present): StudioState => {
   const isKnown = (id: string) => state.stagePlan?.screens.includes(id) ?? false;
@@ -64,6 +64,6 @@ const withScreensBeneath = (state: StudioState, { people, screens }: Present): S
   return withOrder(state, order, insertedUpon(order, below, sinking));
 };
 
-/** Nobody and nothing that comes on the stage is hidden by what is behind it. */
+/** Changes the order of the layers so that neither a background nor a screen hides newcomers. */
 export const withNewcomersInSight = (state: StudioState, present: Present): StudioState =>
   withScreensBeneath(withNewPeople(state, present), present);

@@ -15,8 +15,8 @@ const placeOf = ({ x, y, w, h, crop, fillFrame }: Placed): Placed => ({
 });
 
 /**
- * A step of undo as it would be had everybody stood there where the stage has put them now: what the stage does is no
- * step, and none takes somebody back to a place that is another one's since.
+ * Changes a recorded step of undo as if the layers had always been where the stage has put them now. So undo does not
+ * revert the stage's own changes, and moves nobody back to a place that somebody else has by now.
  */
 export const withPlacesOf =
   (state: StudioState, placed: ReadonlySet<string>, isOrderNew: boolean) =>
@@ -33,7 +33,7 @@ export const withPlacesOf =
     return { ...composition, aspectLayouts, ...Object.fromEntries(lists), layerOrder };
   };
 
-/** With which camera the host is seen, and whether at all, is no step either: none turns on a camera that is off. */
+/** The same for the host's cameras, so that undo never turns on a camera that is off. */
 export const withCameraOf =
   ({ cameraSources }: StudioState) =>
   (recorded: RecordedCanvas): RecordedCanvas => ({

@@ -1,16 +1,16 @@
 import { type Box, cropToAspect, fitBoxToPicture, type Size, type StageItem, type StageMode } from '../../composition';
 
-/** `isCovered`: the picture fills it from edge to edge. */
+/** `isCovered`: the picture fills the tile from edge to edge. */
 export type Tile = Box & { isCovered?: boolean };
 export type Tiles = ReadonlyMap<string, Tile>;
 
 const TILE_SHAPE = 16 / 9;
 const MARGIN = 0.012;
 const STRIP = 0.2;
-/** Upright, one row of the strip would hold a single face. */
+/** In a portrait frame, the strip has several rows, because one row would hold a single face. */
 const MOST_IN_UPRIGHT_STRIP = 8;
 const CORNER = { width: 0.24, inset: 0.02, most: 4 };
-/** A screen of nearly the frame's shape fills it: two thin bars look like a mistake. */
+/** A screen whose shape differs less than this from the frame fills it, because thin bars look like a mistake. */
 const NEARLY = 0.08;
 
 const isScreen = ({ kind }: StageItem): boolean => kind === 'screen' || kind === 'guest-screen';
@@ -24,7 +24,7 @@ const covered = (box: Box): Tile => ({ ...rounded(box), isCovered: true });
 const fitted = (room: Box, shape: number): Tile =>
   rounded(fitBoxToPicture(room, { width: shape * 1000, height: 1000 }));
 
-/** The screen of a guest brings a blurred copy of itself, which fills the room around it. */
+/** A guest's screen is drawn with a blurred copy of itself around it, so it gets all the space. */
 const fittedItem = (room: Box, { kind, shape }: StageItem): Tile =>
   kind === 'guest-screen' ? rounded(room) : fitted(room, shape);
 
@@ -46,7 +46,7 @@ const halves = ({ x, y, w, h }: Box, gap: number): [Box, Box] => {
 const tileWidth = ({ w, h }: Box, columns: number, rows: number, gap: number): number =>
   Math.max(1, Math.min((w - gap * (columns - 1)) / columns, ((h - gap * (rows - 1)) / rows) * TILE_SHAPE));
 
-/** How many tiles each row has, so that they are as large as can be. Fuller rows lie below. */
+/** The number of tiles in each row that makes them largest. Rows with one more tile come last. */
 const rowsFor = (room: Box, count: number, gap: number): number[] => {
   const isUpright = room.h > room.w;
   let best = { rows: 1, width: 0 };
@@ -62,7 +62,7 @@ const rowsFor = (room: Box, count: number, gap: number): number[] => {
   return Array.from({ length: best.rows }, (_, row) => least + (row >= best.rows - withOneMore ? 1 : 0));
 };
 
-/** Rows of tiles in the middle of the room, each centred on its own. */
+/** Rows of tiles in the middle of the space, each row centered on its own. */
 const inRows = (room: Box, rows: readonly number[], gap: number): Tile[] => {
   const w = tileWidth(room, Math.max(...rows), rows.length, gap);
   const h = w / TILE_SHAPE;
@@ -90,7 +90,7 @@ const paired = (items: readonly StageItem[], tiles: readonly Tile[]): Placed =>
     return tile ? [[id, tile]] : [];
   });
 
-/** One or two large tiles, and everybody else in small ones beneath. Who finds no room there is not seen. */
+/** One or two large tiles, with small ones for the others below. People who do not fit there are not seen. */
 const aboveStrip = (room: Box, large: readonly StageItem[], small: readonly StageItem[], gap: number): Placed => {
   const isUpright = room.h > room.w;
   const height = small.length > 0 ? Math.round(room.h * STRIP) : 0;
@@ -107,7 +107,7 @@ const screenTile = (frame: Box, item: StageItem): Tile => {
   return isNearlyFull ? covered(frame) : fittedItem(frame, item);
 };
 
-/** From the right corner of the screen towards the left. */
+/** Small tiles on the screen, from its bottom right corner to the left. */
 const inCorner = (screen: Tile, count: number, gap: number): Tile[] => {
   const inset = Math.max(gap, Math.round(screen.w * CORNER.inset));
   const w = Math.round(screen.w * CORNER.width);
@@ -118,7 +118,7 @@ const inCorner = (screen: Tile, count: number, gap: number): Tile[] => {
   );
 };
 
-/** Further screens lie on the first, each a little further right and down, and never beyond it. */
+/** Further screens lie on top of the first, each a little further right and down, but never beyond its edges. */
 const uponScreen = (screen: Tile, shape: number, index: number): Tile => {
   const offset = Math.round(screen.w * 0.04) * index;
   const room = {
@@ -141,7 +141,7 @@ const place = (mode: StageMode, frame: Box, items: readonly StageItem[]): Placed
   if (!first) return [];
   if (!second) {
     if (isScreen(first)) return [[first.id, screenTile(frame, first)]];
-    // The operator's picture is cut to its tile anyway.
+    // The host's picture is always cropped to its tile.
     return [[first.id, first.kind === 'host' ? covered(frame) : fitted(frame, first.shape)]];
   }
   const screen = items.find(isScreen);
@@ -158,13 +158,13 @@ const place = (mode: StageMode, frame: Box, items: readonly StageItem[]): Placed
   return aboveStrip(inner, items.slice(0, largeCount), items.slice(largeCount), gap);
 };
 
-/** A guest keeps the whole picture: what differs from the tile in shape stands in its middle. */
+/** Shows a guest's whole picture in the middle of the tile if it has another shape. */
 const whole = (item: StageItem | undefined, tile: Tile): Tile =>
   item && !isScreen(item) && tile.isCovered && cropToAspect(item.shape, tile.w / tile.h)
     ? fitted(tile, item.shape)
     : tile;
 
-/** Where everybody stands. The first items have the large tiles; whoever has none is not in the answer. */
+/** Returns the tile of each item. The first items get the large tiles. Items that do not fit are left out. */
 export const layoutStage = (mode: StageMode, { width, height }: Size, items: readonly StageItem[]): Tiles => {
   const frame = { x: 0, y: 0, w: width, h: height };
   const [main, ...further] = items.filter(isScreen);

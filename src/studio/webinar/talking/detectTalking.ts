@@ -1,6 +1,6 @@
 import type { PersonId } from '../stage/choices';
 
-/** Somebody whose microphone is open, and how loud it is now, as `levels.activity` says it. */
+/** Somebody with an open microphone, and its level now (`levels.activity`). */
 export type Voice = { id: PersonId; level: number };
 
 type Speech = {
@@ -9,23 +9,23 @@ type Speech = {
   lately: readonly { at: number; level: number }[];
 };
 export type Talking = {
-  /** Nobody after a while of silence. */
+  /** `null` after a while of silence. */
   id: PersonId | null;
-  /** When they were last heard with more than a remark. */
+  /** When they last said more than a remark. */
   heardAt: number;
   speeches: ReadonlyMap<PersonId, Speech>;
 };
 export const NOBODY_TALKS: Talking = { id: null, heardAt: Number.NEGATIVE_INFINITY, speeches: new Map() };
 
-/** A quiet speaker is above it, the noise of a room is not. */
+/** Above the noise of a room and below a quiet speaker. */
 const SPEECH_LEVEL = 0.018;
-/** Words are this far apart at most, of somebody who goes on. */
+/** A longer pause between two words ends the speech. */
 const WORDS_APART_MS = 500;
-/** "Yes, right" is shorter. */
+/** Anything shorter is a remark, such as "yes, right". */
 const MORE_THAN_A_REMARK_MS = 1000;
-/** Who talks may think for as long before somebody else is the one who talks. */
+/** A speaker may pause for this long before somebody else takes over. */
 const THINKS_FOR_MS = 1000;
-/** Who is heard again meanwhile has longer: they may be going on, or only say "yes, right" to the next one. */
+/** The pause is longer if the speaker is heard again: they may continue, or only agree with the next one. */
 const SILENT_AFTER_MS = 1800;
 
 const listen = (known: Speech | undefined, level: number, now: number): Speech | undefined => {
@@ -39,8 +39,8 @@ const isMoreThanARemark = ({ beganAt, lately }: Speech): boolean =>
 const loudestOf = ({ lately }: Speech): number => Math.max(...lately.map(({ level }) => level));
 
 /**
- * Asked ten times a second. Whoever talks keeps the word until they have been silent for a while and somebody else
- * has talked for longer than it takes to agree: neither a pause, nor a "yes", nor two voices at once change anything.
+ * Finds out who is talking. Call it ten times a second. Somebody else takes over only if the speaker has been silent
+ * for a while and the other one says more than a remark. So pauses, a "yes" or two voices at once change nothing.
  */
 export const detectTalking = (before: Talking, voices: readonly Voice[], now: number): Talking => {
   const speeches = new Map<PersonId, Speech>();

@@ -9,14 +9,14 @@ import { HOST, type PersonId } from '../stage/choices';
 import { detectTalking, NOBODY_TALKS, type Voice } from './detectTalking';
 
 const LISTENS_EVERY_MS = 100;
-/** The room forgets, and people come later. */
+/** Repeats who is talking, for people who have joined since. */
 const TELLS_AGAIN_AFTER_MS = 10_000;
 
 type Levels = Pick<Sound['levels'], 'activity'>;
 
 /**
- * Whoever is muted does not talk, whatever their microphone hears. A guest who has muted themselves sends silence; the
- * list of guests learns later that they are back.
+ * Lists everybody who is not muted. It ignores `contributorSelfMuted`: guests who mute themselves send silence anyway,
+ * and the list of guests is late to report that they are back.
  */
 export const listOpenVoices = ({ channels, relays }: StudioState, levels: Levels): Voice[] => {
   const voices: Voice[] = [];
@@ -25,7 +25,7 @@ export const listOpenVoices = ({ channels, relays }: StudioState, levels: Levels
     const name = guestAudioChannelName(relay);
     const channel = channels[name];
     const isMuted = !channel || channel.muted || relay.remoteAudioMuted;
-    // Two may have the same name: the channel belongs to one of them.
+    // Two guests may share a channel's name, but the channel belongs to only one of them.
     if (!isMuted && channel.sourceId === relay.id && !isSharedScreen(relay))
       voices.push({ id: relay.id, level: levels.activity(name) });
   }
@@ -38,7 +38,7 @@ const nameOf = ({ user, relays }: StudioState, id: PersonId | null): string => {
   return (relay?.guestName || relay?.name || '').trim();
 };
 
-/** Of several Studios that have the room open, one speaks for it. */
+/** The production to report for; empty if another Studio leads it. */
 const openRoomOf = (state: StudioState): string =>
   (isWebinarOpen(state) && leadsProduction(state) && state.remoteProduction?.id) || '';
 
@@ -61,7 +61,7 @@ export const followTalking = ({ store, levels, ask, setTalking, runEvery }: Give
     const isNews = name !== told.name || (name && now - told.at >= TELLS_AGAIN_AFTER_MS);
     if (!isNews) return;
     told = { productionId, name, at: now };
-    // Nobody waits for the answer: the next word may be somebody else's.
+    // A failure does not matter, because this is repeated.
     ask('setWebinarTalking', { productionId, name }).catch(() => {});
   };
   const listen = () => {

@@ -1,6 +1,6 @@
 /**
- * How loud people are, in thousandths, ten times a second: sentences that FFmpeg's `flite` has read, measured as
- * `levels.activity` measures a microphone.
+ * The levels of spoken sentences, ten per second, in thousandths. FFmpeg's `flite` has spoken them, and
+ * `levels.activity` has measured them.
  */
 export const SPEECH = {
   /** "Good morning everybody. Today we look at the numbers of last year, and at what we want to do better." */

@@ -6,15 +6,15 @@ export const shownCount = (count: number): string | number => (count > MOST_SHOW
 
 type DockKeyProps = ComponentProps<'button'> & {
   icon: IconDrawing;
-  /** In place of the icon, while there is something to read. */
+  /** Replaces the icon, for example by a clock. */
   figure?: ReactNode;
   count?: number;
-  /** Lit in ivory: muted, off, or recording. */
+  /** Highlights the key, for example while the microphone is muted. */
   isLit?: boolean;
   children: ReactNode;
 };
 
-/** A key of the dock: what it does, and how many wait behind it. */
+/** A key of the dock, with a count of what is waiting behind it. */
 export const DockKey = ({ icon, figure, count = 0, isLit = false, children, ...rest }: DockKeyProps) => (
   <button type="button" {...rest} className="dock-key" data-lit={isLit || undefined}>
     {figure || <Icon of={icon} size="l" />}

@@ -141,7 +141,7 @@ const RecordKey = () => {
   );
 };
 
-/** The destinations lie behind a tab: the button says by itself what it needs. */
+/** The tooltip says what is missing, because the destinations may be hidden behind another tab. */
 const Air = () => {
   const hasTarget = useStudio(
     ({ isVero, destinations, relays }) => isVero || enabledBroadcastTargets(destinations, relays).hasAny,
@@ -169,7 +169,7 @@ const WayOut = () => {
   );
 };
 
-/** What the host reaches for while they talk. */
+/** The keys that the host needs during a webinar. */
 export const RoomDock = () => {
   const { settings, talk, actions } = useWebinar();
   const { onStage, attendees, raisedHands, waiting } = usePeople();

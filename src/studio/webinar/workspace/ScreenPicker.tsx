@@ -25,6 +25,6 @@ const StagePicker = () => {
   );
 };
 
-/** The stage of a webinar arranges what is shared: the operator chooses with whom it is seen. */
+/** Chooses a screen to share. In a webinar, it also offers how the stage shows it. */
 export const ScreenPicker = () =>
   useStudio((state) => state.system === 'varbinar') ? <StagePicker /> : <ScreenPickerHost />;

@@ -8,17 +8,17 @@ import type { FoldId } from './folds';
 type SectionProps = {
   id: FoldId;
   title: string;
-  /** What is shown and hidden, as its button says it. */
+  /** The object in the button's label, as in "Hide layouts". */
   what: string;
-  /** Stays in sight while the rest is folded away. */
+  /** Stays visible while the section is folded. */
   head?: ReactNode;
-  /** It stands at the foot, and opens upwards. */
+  /** The section is at the bottom and opens upwards. */
   isAtFoot?: boolean;
   className?: string;
   children: ReactNode;
 };
 
-/** A part of a panel that can be folded away. What it shows keeps its own state meanwhile. */
+/** A part of a panel that can be folded. Its content stays mounted and keeps its state. */
 export const Section = ({ id, title, what, head, isAtFoot = false, className, children }: SectionProps) => {
   const { folds, actions } = useWebinar();
   const isFolded = useStore(folds, (now) => now[id]);

@@ -26,7 +26,7 @@ const LookName = () => {
   return <span className="legend">{isGallery ? 'All cameras' : name}</span>;
 };
 
-/** Whose name and voice the picture carries now. */
+/** The names of the host and the main speaker. */
 const Names = () => {
   const { settings, stage } = useWebinar();
   const hostName = useStudio((state) => displayNameOf(state.user)) || 'You';
@@ -114,13 +114,13 @@ const Cameras = () => {
 };
 
 type StagePanelProps = {
-  /** For the bar: what belongs to every canvas. */
+  /** The controls that every canvas has in its bar. */
   controls: ReactNode;
   /** The canvas. */
   children: ReactNode;
 };
 
-/** The stage as everybody gets it. Nothing lies over the picture but what the audience sends up. */
+/** The stage as the audience sees it. Only their reactions appear over the picture. */
 export const StagePanel = ({ controls, children }: StagePanelProps) => {
   const isLive = useStudio(isOnAir);
   return (

@@ -55,7 +55,7 @@ const Sources = () => (
   <SourcesPanel selected={useStudioUiState((ui) => ui.selectedElement)} onSelect={useStudioUi().setSelectedElement} />
 );
 
-/** What the stage shows, how people come in, and what else is in the picture. */
+/** The panel on the left: layout, stage, entry, sources and agenda. */
 export const StageRail = () => {
   const { openAddSource } = useSourceDialogs().actions;
   return (

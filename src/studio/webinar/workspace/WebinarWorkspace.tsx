@@ -5,12 +5,12 @@ import { StagePanel } from './StagePanel';
 import { StageRail } from './StageRail';
 
 type WebinarWorkspaceProps = {
-  /** The canvas, as every workspace shows it, with what belongs into its bar. */
+  /** The canvas and the controls of its bar, which `src/studio/workspace` provides. */
   stage: ReactNode;
   stageControls: ReactNode;
 };
 
-/** The host's desk: the stage in the middle, what shapes it on the left, people on the right. */
+/** The workspace of a webinar: the stage in the middle, its settings on the left, people on the right, keys below. */
 export const WebinarWorkspace = ({ stage, stageControls }: WebinarWorkspaceProps) => (
   <main className="webinar">
     <StageRail />

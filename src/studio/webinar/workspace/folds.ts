@@ -4,10 +4,10 @@ const KEY = 'varnelo:varbinar:folded:';
 
 type Fold = {
   isFolded: boolean;
-  /** Under which name it is kept on this computer. The others begin anew with each start. */
+  /** The name under which it is stored on this computer. Sections without one start as below each time. */
   keptAs?: string;
 };
-/** Before anybody has folded them or opened them. */
+/** The sections, with their initial state. */
 const FOLDS = {
   layout: { isFolded: false, keptAs: 'layout' },
   stage: { isFolded: false, keptAs: 'stage' },
@@ -19,7 +19,7 @@ const FOLDS = {
 export type FoldId = keyof typeof FOLDS;
 const ROWS = Object.entries(FOLDS) as [FoldId, Fold][];
 
-/** Which sections of the webinar's panels are folded away. */
+/** Keeps which sections of the webinar's panels are folded. */
 export const createFolds = (storage: Pick<Storage, 'getItem' | 'setItem'>) => {
   const read = ({ keptAs, isFolded }: Fold): boolean => {
     const kept = keptAs && storage.getItem(KEY + keptAs);
@@ -36,7 +36,7 @@ export const createFolds = (storage: Pick<Storage, 'getItem' | 'setItem'>) => {
       try {
         if (keptAs) storage.setItem(KEY + keptAs, isFolded ? '1' : '0');
       } catch {
-        // Then it holds until the Studio is closed.
+        // Without storage, it lasts until Studio closes.
       }
     },
   };

@@ -1,6 +1,6 @@
 import type { ScreenSource } from '../../composition';
 
-/** The shared screen that another one would replace: the newest that has a picture, one in sight before all others. */
+/** The shared screen that a new one replaces: the newest with a picture, visible ones first. */
 export const latestShare = (
   shares: readonly ScreenSource[],
   streamOf: (id: string) => MediaStream | null,

@@ -2,13 +2,13 @@ import type { ShareView, StageLayout, WebinarSettings } from '../settings';
 import type { OnStage } from '../stage/cast';
 import { SHARE_VIEWS, STAGE_LAYOUTS, whyNoLayout, whyNoShareView } from '../stage/options';
 
-/** How the stage can look: the layouts of people, and the ways to show a screen. */
+/** A choice for the stage: a layout of people, or a way to show a screen. */
 export type Look = {
   value: StageLayout | ShareView;
   label: string;
   isDisabled: boolean;
   hint: string;
-  /** There are too few in the spotlight for it: it brings everybody back. */
+  /** It needs more people than are in the spotlight, so choosing it ends the spotlight. */
   endsSpotlight: boolean;
 };
 
@@ -20,7 +20,7 @@ type Present = Pick<OnStage, 'peopleCount' | 'everyoneCount' | 'isScreenShared'>
 
 const isScreenFirst = (asked: Asked, { isScreenShared }: Present): boolean => isScreenShared && asked.screenFirst;
 
-/** They keep their places, whatever is possible now: a press must not meet another one than the eye did. */
+/** Lists all looks, also those that are not possible now, so that the buttons never move under the pointer. */
 export const listLooks = (asked: Asked, present: Present, hasSpotlight: boolean): Look[] => {
   const { peopleCount, everyoneCount, isScreenShared } = present;
   const look = (choice: Pick<Look, 'value' | 'label'>, whyNot: (count: number) => string, tip = ''): Look => {
@@ -38,7 +38,7 @@ export const listLooks = (asked: Asked, present: Present, hasSpotlight: boolean)
   ];
 };
 
-/** Which of them the stage really has: what is asked for may need more people than there are. */
+/** The look that the stage has now. It differs from the chosen one if that needs more people than there are. */
 export const lookOf = (asked: Asked, present: Present): Look['value'] => {
   const { layout, shareView } = asked;
   const { peopleCount, isScreenShared } = present;
