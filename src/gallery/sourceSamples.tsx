@@ -3,6 +3,7 @@ import { createStore } from '../store';
 import { defaultTextStyle, type MediaSource, type TextSource } from '../studio/composition';
 import { addSourceFilter, type SourceFilter } from '../studio/filters';
 import { type OnAir, useProgram } from '../studio/program';
+import type { EncoderRecord } from '../studio/remote';
 import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
 import { AddSourceDialog } from '../studio/sources/dialogs/AddSourceDialog';
@@ -181,8 +182,12 @@ export const EditOverlay = () => (
   />
 );
 
-const encoder = {
+const encoder: EncoderRecord = {
   id: 'encoder',
+  name: 'OBS RTMP 1',
+  sourceType: 'external-rtmp',
+  status: 'waiting',
+  stage: 'preview',
   ingestServerUrl: 'rtmp://media.example.com:1936/live/',
   streamKey: 'rfXKb0sUDLkeZsZ1',
 };

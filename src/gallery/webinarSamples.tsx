@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { PlannedWebinar, WebinarMessage } from '../../bridge/guests/production';
 import { patch, type Store } from '../store';
-import type { RelayRecord } from '../studio/remote';
+import type { GuestRecord } from '../studio/remote';
 import { type StudioRuntime, StudioRuntimeProvider } from '../studio/runtime';
 import { IntroDialog, PlannedWebinarsDialog, RoomQuestion, ScheduleWebinarDialog, useWebinar } from '../studio/webinar';
 import { Shell, useProduction } from './workspaceSamples';
@@ -9,7 +9,7 @@ import { Shell, useProduction } from './workspaceSamples';
 const nothing = () => {};
 const HOUR_MS = 60 * 60_000;
 
-const person = (name: string, fields: Partial<RelayRecord>): RelayRecord => ({
+const person = (name: string, fields: Partial<GuestRecord>): GuestRecord => ({
   id: name,
   name,
   contributionId: name,

@@ -3,7 +3,7 @@ import { createStore, patch } from '../store';
 import { type CameraSource, isLayerSeen, orderedLayerIds, type ScreenSource } from './composition';
 import { createTestProduction } from './guests/production.fixture';
 import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
-import type { RelayRecord } from './remote';
+import { type RelayRecord, withFields } from './remote';
 import type { StudioState } from './runtime';
 import { createCanvas, createCanvasPreviews, type SetAside } from './scenes';
 import { withSystem } from './systems';
@@ -70,7 +70,7 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
   const change = (id: string, fields: Partial<RelayRecord>) =>
     store.update((state) => ({
       ...state,
-      relays: state.relays.map((relay) => (relay.id === `production:${id}` ? { ...relay, ...fields } : relay)),
+      relays: state.relays.map((relay) => (relay.id === `production:${id}` ? withFields(relay, fields) : relay)),
     }));
   await pass();
   return {

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/guests/production';
-import { contributionToRelay, inviteToRelay, mediaOriginOf, type RelayRecord, shareScreenRelay } from '../remote';
+import {
+  contributionToRelay,
+  type GuestRecord,
+  inviteToRelay,
+  mediaOriginOf,
+  type RelayRecord,
+  shareScreenRelay,
+} from '../remote';
 import { type ChannelMap, soundPart } from '../sound';
 import { type FreshList, withFreshList } from './freshList';
 
@@ -60,12 +67,12 @@ const fresh = (fields: Partial<FreshList> = {}): FreshList => ({
   askedAt: 1000,
   ...fields,
 });
-const change = (state: GuestState, fields: Partial<RelayRecord>): GuestState => ({
+const change = (state: GuestState, fields: Partial<GuestRecord>): GuestState => ({
   ...state,
   relays: state.relays.map((relay) => (relay.contributionId ? { ...relay, ...fields } : relay)),
 });
 
-test.each<[string, Partial<ContributionRecord>, Partial<RelayRecord>]>([
+test.each<[string, Partial<ContributionRecord>, Partial<GuestRecord>]>([
   ['who waits', {}, { admissionStatus: 'pending', stage: 'hidden', enabled: false, subscribeStatus: 'idle' }],
   ['on the program', { admissionStatus: 'approved', tallyState: 'program' }, { stage: 'program', enabled: true }],
   // An older service tells of the tally only.
@@ -122,7 +129,7 @@ test('a guest keeps the name that the operator has given, for as long as they ca
   expect([state.relays[0]?.guestName, Object.keys(state.guestNames)]).toEqual(['Dr. Ana', ['production:c1']]);
 });
 
-test.each<[string, Partial<RelayRecord>, Partial<ContributionRecord>, number]>([
+test.each<[string, Partial<GuestRecord>, Partial<ContributionRecord>, number]>([
   ['is heard here', { isHeard: true }, {}, 1],
   ['is heard no more', { isHeard: false }, {}, 0],
   ['was heard until they left', { isHeard: true }, { endedReason: 'left' }, 0],
@@ -158,7 +165,7 @@ test.each([
   });
 });
 
-test.each<[string, Partial<RelayRecord>, number, Partial<RelayRecord>]>([
+test.each<[string, Partial<GuestRecord>, number, Partial<GuestRecord>]>([
   ['an approval', { admissionStatus: 'approved', admissionConfirmedAt: 1500 }, 1000, { admissionStatus: 'approved' }],
   ['an old approval', { admissionStatus: 'approved', admissionConfirmedAt: 900 }, 1000, { admissionStatus: 'pending' }],
   ['a mute', { remoteAudioMuted: true, audioControlConfirmedAt: 1500 }, 1000, { remoteAudioMuted: true }],

@@ -8,6 +8,7 @@ import {
   asHeardHere,
   contributionRelayId,
   contributionToRelay,
+  type GuestRecord,
   type InviteLinks,
   inviteToRelay,
   isContributor,
@@ -40,8 +41,15 @@ export type FreshList = {
 
 type GuestState = Pick<
   StudioState,
-  | ('relays' | 'absentGuests' | 'guestNames' | 'channels' | 'restingChannels')
-  | ('remoteProduction' | 'remoteInvite' | 'audiencePicture' | 'isGuestListRead')
+  | 'relays'
+  | 'absentGuests'
+  | 'guestNames'
+  | 'channels'
+  | 'restingChannels'
+  | 'remoteProduction'
+  | 'remoteInvite'
+  | 'audiencePicture'
+  | 'isGuestListRead'
 >;
 
 type Given = {
@@ -51,7 +59,7 @@ type Given = {
   removed?: ReadonlyMap<string, number>;
 };
 
-const named = (relay: RelayRecord, name: string | undefined): RelayRecord =>
+const named = (relay: GuestRecord, name: string | undefined): GuestRecord =>
   name ? { ...relay, name, guestName: name } : relay;
 
 /** Guests whose connection is lost, with their last record. Guests who left on purpose are in neither list. */

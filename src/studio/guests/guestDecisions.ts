@@ -1,4 +1,4 @@
-import type { RelayRecord } from '../remote';
+import type { EncoderRecord, GuestRecord, RelayRecord } from '../remote';
 import { isInviteSlot, isRtmpInput } from '../remote';
 import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
@@ -11,7 +11,7 @@ type Given = {
   ask: AskProduction;
   links: InviteLinksStore;
   /** For the input of an encoder, which the service ends by another call. */
-  removeInput: (input: RelayRecord) => Promise<void>;
+  removeInput: (input: EncoderRecord) => Promise<void>;
   places: Pick<Places, 'hide'>;
   sound: { desk: { channels: Pick<Sound['desk']['channels'], 'update'> } };
   addLog: (line: string) => void;
@@ -50,7 +50,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
   };
 
   /** Takes the guest off the air at once, whatever the service answers. */
-  const removeGuest = async (relay: RelayRecord): Promise<void> => {
+  const removeGuest = async (relay: GuestRecord): Promise<void> => {
     const { id, audioChannelName } = relay;
     const ids = contributionOf(relay);
     places.hide(id);

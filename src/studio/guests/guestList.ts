@@ -3,11 +3,14 @@ import type { Store } from '../../store';
 import {
   asHeardHere,
   contributionToRelay,
+  type EncoderRecord,
+  type GuestRecord,
   type GuestRelay,
   isInviteSlot,
   keepUnchanged,
   mergeServerRelay,
   type RelayRecord,
+  withFields,
 } from '../remote';
 import { isContributing, type Notices, type StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
@@ -50,7 +53,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const patchRelay = (relayId: string, fields: Partial<GuestRelay>) =>
     store.update((state) => ({
       ...state,
-      relays: state.relays.map((relay) => (relay.id === relayId ? { ...relay, ...fields } : relay)),
+      relays: state.relays.map((relay) => (relay.id === relayId ? withFields(relay, fields) : relay)),
     }));
 
   /** Logs why a guest without a camera appears with initials in place of a picture. */
@@ -161,7 +164,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     confirm: (
       relayId: string,
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
-      decided: Partial<GuestRelay> | ((confirmed: RelayRecord) => Partial<GuestRelay>),
+      decided: Partial<GuestRecord> | ((confirmed: GuestRecord) => Partial<GuestRecord>),
     ) =>
       store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
@@ -183,7 +186,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         relays: [{ ...relay, addedAt: performance.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
       })),
     /** Adds or replaces the input for an encoder, and its channel in the mixer. */
-    putInput: (input: RelayRecord) =>
+    putInput: (input: EncoderRecord) =>
       store.update((state) => {
         const isKnown = state.relays.some(({ id }) => id === input.id);
         const relays = isKnown

@@ -1,7 +1,7 @@
 import type { ContributionRecord, ProductionRecord } from '../../../bridge/guests/production';
 import { trimmedText } from '../../../bridge/reading';
 import { isPictureOfTheWeb } from '../../strangersPictures';
-import { type GuestProfile, type RelayRecord, shareSlotId } from './relay';
+import { type GuestProfile, type GuestRecord, type RelayRecord, shareSlotId } from './relay';
 
 const STATUS_WORDS: Record<string, string> = {
   vero: 'receiving',
@@ -54,7 +54,7 @@ export const contributionToRelay = (
   production: ProductionRecord,
   mediaOrigin: string,
   index = 0,
-): RelayRecord => {
+): GuestRecord => {
   const { id, status = '', sourceType = 'camera', controls, permissions } = contribution;
   const preview = contribution.preview ?? {};
   const ingest = contribution.ingest ?? {};
@@ -80,7 +80,7 @@ export const contributionToRelay = (
   const returnAddress = mediaAddressOf(mediaOrigin, 'whip', `${productionId}_${id}_return`);
   const kind = { obs: 'OBS WHIP contribution', screen: 'Remote screen contribution' }[sourceType as string];
 
-  const relay: RelayRecord = {
+  const relay: GuestRecord = {
     id: contributionRelayId(id),
     slotId: id,
     sourceType: 'mobile-device',
@@ -139,7 +139,7 @@ export const contributionToRelay = (
   return canPreview ? relay : { ...relay, subscribeError: whyNoPreview(relay) };
 };
 
-const whyNoPreview = ({ status }: RelayRecord): string => {
+const whyNoPreview = ({ status }: GuestRecord): string => {
   if (status === 'offline') return 'This guest is disconnected. Refresh after they rejoin.';
   if (status === 'ended') return 'Contribution was revoked.';
   return 'Waiting for owner-side preview credentials from the production API.';
@@ -156,7 +156,7 @@ export const shareScreenRelay = (
   contribution: ContributionRecord,
   production: ProductionRecord,
   mediaOrigin: string,
-): RelayRecord | null => {
+): GuestRecord | null => {
   const { sharing, sharePreview, id } = contribution;
   if (!sharing || !sharePreview?.whepPreviewUrl || !sharePreview.authorization?.token) return null;
   const { whepPreviewUrl, streamKey = '', authorization, iceServers } = sharePreview;

@@ -5,7 +5,7 @@ import type {
   ProductionRecord,
   WebinarRole,
 } from '../../../bridge/guests/production';
-import { inviteSlotId, type RelayRecord } from './relay';
+import { type InvitationRecord, inviteSlotId } from './relay';
 
 /** The service sends these only once, when an invitation is created. */
 export type InviteLinks = {
@@ -24,7 +24,7 @@ export const inviteToRelay = (
   invite: ListedInvite | CreatedInvite,
   index: number,
   links: InviteLinks = invite as CreatedInvite,
-): RelayRecord => {
+): InvitationRecord => {
   const name = invite.name?.trim() || `Guest Invite ${index + 1}`;
   const { universalLink = '', deepLink = '' } = links;
   const webinarRole = invite.webinarRole ?? links.webinarRole;

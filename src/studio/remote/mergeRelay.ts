@@ -1,8 +1,14 @@
-import { type GuestRelay, isRemotePreviewReady, type RelayRecord, remotePreviewStatusText } from './relay';
+import {
+  type GuestRecord,
+  type GuestRelay,
+  isRemotePreviewReady,
+  type RelayRecord,
+  remotePreviewStatusText,
+} from './relay';
 import { relayMediaChanged } from './relayRecords';
 import { isRemotePicturePaused } from './remoteLayers';
 
-type Field = keyof GuestRelay;
+type Field = keyof GuestRecord;
 type Decision = { isSaving: (relay: GuestRelay) => unknown; confirmedAt: Field; fields: Field[]; error?: Field };
 
 /**
@@ -30,25 +36,36 @@ const DECISIONS: Decision[] = [
   {
     isSaving: ({ webinarSaving }) => webinarSaving,
     confirmedAt: 'webinarConfirmedAt',
-    fields: [
-      ...(['webinarRole', 'webinarPermissions', 'handRaisedAt', 'shareRequestedAt', 'webinarConfirmedAt'] as const),
-    ],
+    fields: ['webinarRole', 'webinarPermissions', 'handRaisedAt', 'shareRequestedAt', 'webinarConfirmedAt'],
     error: 'webinarError',
   },
 ];
 /** Fields that the service does not know. */
 const LOCAL: Field[] = [
-  ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
-  ...(['removalError', 'isCameraHeld', 'webinarSaving', 'webinarError', 'hasMicSlot'] as const),
-  ...(['videoFlowing', 'videoFlowingAt', 'isPictureLost', 'videoWidth', 'videoHeight', 'tallyError'] as const),
-  ...(['isInSpotlight', 'isHeard'] as const),
+  'admissionStatusSaving',
+  'admissionError',
+  'audioControlSaving',
+  'audioControlError',
+  'removalError',
+  'isCameraHeld',
+  'webinarSaving',
+  'webinarError',
+  'hasMicSlot',
+  'videoFlowing',
+  'videoFlowingAt',
+  'isPictureLost',
+  'videoWidth',
+  'videoHeight',
+  'tallyError',
+  'isInSpotlight',
+  'isHeard',
 ];
 
-const pick = (relay: GuestRelay, fields: readonly Field[]): Partial<GuestRelay> =>
+const pick = (relay: GuestRelay, fields: readonly Field[]): Partial<GuestRecord> =>
   Object.fromEntries(fields.flatMap((field) => (relay[field] === undefined ? [] : [[field, relay[field]]])));
 
 /** A running preview stays connected. A failed one stays failed until something about the guest's media changes. */
-const previewState = (local: GuestRelay, server: RelayRecord): Partial<GuestRelay> => {
+const previewState = (local: GuestRelay, server: GuestRecord): Partial<GuestRecord> => {
   if (!isRemotePreviewReady(server))
     return { subscribeError: server.subscribeError ?? remotePreviewStatusText(server) ?? '' };
   if (local.subscribeStatus === 'connected') return { subscribeStatus: 'connected' };
@@ -60,9 +77,9 @@ const previewState = (local: GuestRelay, server: RelayRecord): Partial<GuestRela
 /** Combines the relay that Studio holds with the one from a list that was requested at `askedAt`. */
 export const mergeServerRelay = (
   local: RelayRecord | undefined,
-  server: RelayRecord,
+  server: GuestRecord,
   askedAt = performance.now(),
-): RelayRecord => {
+): GuestRecord => {
   if (!local) return server;
   const isHeld = ({ isSaving, confirmedAt }: Decision) => isSaving(local) || Number(local[confirmedAt] ?? 0) > askedAt;
   const held = DECISIONS.filter(isHeld).flatMap(({ fields }) => fields);

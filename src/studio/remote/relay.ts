@@ -1,5 +1,43 @@
 import type { AdmissionStatus, Authorization, TallyState } from '../../../bridge/guests/production';
 
+/** The fields of every relay. */
+type Shared = {
+  id: string;
+  viewerLabel?: string;
+  name?: string;
+  guestName?: string;
+  status?: string;
+  stage?: string;
+  enabled?: boolean;
+  productionId?: string;
+  /** The invitation itself, or the one by which a guest has come. */
+  inviteId?: string;
+  /** Begins with "invite:" for an invitation, with "share:" for the screen that a guest shares. */
+  slotId?: string;
+  /** When Studio added the relay itself. Lists that were requested earlier do not have it. */
+  addedAt?: number;
+};
+
+/** The picture and sound that Studio receives from a guest or an encoder. */
+type Received = {
+  audioChannelName?: string;
+  streamKey?: string;
+  whepPreviewUrl?: string;
+  previewUrl?: string;
+  playbackUrl?: string;
+  flvUrl?: string;
+  httpFlvUrl?: string;
+  playerUrl?: string;
+  preview?: { url?: string; flvUrl?: string };
+  authorization?: Authorization | null;
+  iceServers?: unknown[];
+  subscribeStatus?: string;
+  subscribeError?: string;
+  /** The size of the picture that arrives. */
+  videoWidth?: number;
+  videoHeight?: number;
+};
+
 /** The operator's decisions about a guest, with those that are still being sent to the service. */
 type Decisions = {
   admissionStatus?: AdmissionStatus;
@@ -16,8 +54,6 @@ type Decisions = {
   audioControlSaving?: boolean;
   audioControlError?: string;
   audioControlConfirmedAt?: number;
-  stage?: string;
-  enabled?: boolean;
   tallyState?: TallyState;
   tallyStatus?: 'idle' | 'saving' | 'error';
   tallyPendingStage?: string;
@@ -25,8 +61,8 @@ type Decisions = {
   tallyConfirmedAt?: number;
 };
 
-/** Somebody's role in a webinar. */
-type Part = {
+/** A guest's role in a webinar. */
+type WebinarPart = {
   webinarRole?: string | null;
   webinarPermissions?: Record<'canUnmute' | 'canCamera' | 'canShare', boolean> | null;
   handRaisedAt?: string | null;
@@ -34,11 +70,49 @@ type Part = {
   webinarSaving?: boolean;
   webinarError?: string;
   webinarConfirmedAt?: number;
+  webinarMicOpen?: boolean;
+  /** An attendee whose sound is still received for a while after they have closed their microphone. */
+  hasMicSlot?: boolean;
+  /** The host has put this attendee in the spotlight, so they are on the stage. */
+  isInSpotlight?: boolean;
 };
 
-/** An invitation that waits for its guests. */
-type Slot = {
-  inviteId?: string;
+/** The profile that everybody in a webinar can read. */
+export type GuestProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
+
+type OfGuest = Decisions &
+  WebinarPart & {
+    contributionId?: string;
+    contributionSourceType?: string;
+    departed?: boolean;
+    requestedAt?: string | null;
+    autoApproved?: boolean;
+    /** How often somebody who was declined has asked again. */
+    askedAgain?: number;
+    /** The operator's own phone. */
+    ownerDevice?: boolean;
+    /** The guest has joined from a browser. */
+    webClient?: boolean;
+    contributorUserId?: string | null;
+    guestPictureUrl?: string | null;
+    guestProfile?: GuestProfile | null;
+    /** The guest's own settings. */
+    contributorVideoMuted?: boolean;
+    contributorSelfMuted?: boolean;
+    contributorMirrored?: boolean;
+    /** Their sound arrives here, even if the service reports them as disconnected. */
+    isHeard?: boolean;
+    videoFlowing?: boolean;
+    videoFlowingAt?: number;
+    /** No picture has arrived for so long that their camera counts as off. */
+    isPictureLost?: boolean;
+    /** Whether this guest's app stops sending pictures when the camera is turned off. */
+    pausesPictureWhenOff?: boolean;
+    /** Where Studio sends the show to. */
+    returnFeed?: Record<string, unknown> | null;
+  };
+
+type OfInvitation = {
   inviteName?: string;
   /** The person for whom it was made, if it is not for anybody with the link. */
   inviteeName?: string;
@@ -55,24 +129,7 @@ type Slot = {
   appLink?: string;
 };
 
-type Preview = {
-  streamKey?: string;
-  whepPreviewUrl?: string;
-  previewUrl?: string;
-  playbackUrl?: string;
-  flvUrl?: string;
-  httpFlvUrl?: string;
-  playerUrl?: string;
-  preview?: { url?: string; flvUrl?: string };
-  authorization?: Authorization | null;
-  iceServers?: unknown[];
-  returnFeed?: Record<string, unknown> | null;
-  subscribeStatus?: string;
-  subscribeError?: string;
-};
-
-/** An input for an outside encoder. */
-type EncoderInput = {
+type OfEncoder = {
   streamId?: string;
   /** Ends in a slash, so that the stream key can be appended. */
   ingestServerUrl?: string;
@@ -85,71 +142,38 @@ type EncoderInput = {
   isWatched?: boolean;
 };
 
-/** The profile that everybody in a webinar can read. */
-export type GuestProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
+/** Fields that a kind of relay never has. Declaring them lets a rule for all relays read them. */
+type Without<Fields> = { [Field in keyof Fields]?: undefined };
 
-/** A guest, an invitation or an outside encoder, as far as the Studio decides by it. */
-export type GuestRelay = Decisions &
-  Part &
-  Slot &
-  Preview &
-  EncoderInput & {
-    id: string;
-    sourceType?: 'multi-device' | 'mobile-device' | 'external-rtmp' | 'desktop-rtmp';
-    contributionSourceType?: string;
-    viewerLabel?: string;
-    name?: string;
-    guestName?: string;
-    audioChannelName?: string;
-    productionId?: string;
-    contributionId?: string;
-    /** Begins with "invite:" for an invitation, with "share:" for the screen that a guest shares. */
-    slotId?: string;
-    status?: string;
-    departed?: boolean;
-    /** When Studio added the relay itself. Lists that were requested earlier do not have it. */
-    addedAt?: number;
-    requestedAt?: string | null;
-    autoApproved?: boolean;
-    /** How often somebody who was declined has asked again. */
-    askedAgain?: number;
-    /** The operator's own phone. */
-    ownerDevice?: boolean;
-    contributorUserId?: string | null;
-    guestPictureUrl?: string | null;
-    guestProfile?: GuestProfile | null;
-    /** The guest's own settings. */
-    contributorVideoMuted?: boolean;
-    contributorSelfMuted?: boolean;
-    contributorMirrored?: boolean;
-    /** The size of the picture that arrives. */
-    videoWidth?: number;
-    videoHeight?: number;
-    /** Their sound arrives here, even if the service reports them as disconnected. */
-    isHeard?: boolean;
-    videoFlowing?: boolean;
-    videoFlowingAt?: number;
-    /** No picture has arrived for so long that their camera counts as off. */
-    isPictureLost?: boolean;
-    /** Whether this guest's app stops sending pictures when the camera is turned off. */
-    pausesPictureWhenOff?: boolean;
-    /** The guest has joined from a browser. */
-    webClient?: boolean;
-    webinarMicOpen?: boolean;
-    /** An attendee whose sound is still received for a while after they have closed their microphone. */
-    hasMicSlot?: boolean;
-    /** The host has put this attendee in the spotlight, so they are on the stage. */
-    isInSpotlight?: boolean;
-  };
+type Guest = Shared & Received & OfGuest & Without<OfInvitation & OfEncoder> & GuestSource;
+/** "multi-device" marks a placeholder that no guest uses. */
+type GuestSource = { sourceType?: 'mobile-device' | 'multi-device' };
+type Invitation = Shared & OfInvitation & Without<Received & OfGuest & OfEncoder> & { sourceType?: 'mobile-device' };
+type Encoder = Shared & Received & OfEncoder & Without<OfGuest & OfInvitation> & EncoderSource;
+type EncoderSource = { sourceType: 'external-rtmp' | 'desktop-rtmp' };
+
+/** A guest, an invitation, or the input for an encoder. `isInviteSlot` and `isRtmpInput` tell them apart. */
+export type GuestRelay = Guest | Invitation | Encoder;
+
+type Listed = { name: string; status: string; stage: string };
+export type GuestRecord = Guest & Listed;
+export type InvitationRecord = Invitation & Listed;
+export type EncoderRecord = Encoder & Listed;
 /** A relay in `state.relays`. */
-export type RelayRecord = GuestRelay & { name: string; status: string; stage: string };
+export type RelayRecord = GuestRecord | InvitationRecord | EncoderRecord;
+
+/** The relay with some fields changed. They must be fields of its own kind. */
+export const withFields = <Relay extends GuestRelay>(relay: Relay, fields: Partial<GuestRelay>): Relay => ({
+  ...relay,
+  ...fields,
+});
 
 const INVITE_SLOT = 'invite:';
 const SHARED_SCREEN = 'share:';
 export const inviteSlotId = (inviteId: string): string => INVITE_SLOT + inviteId;
 export const shareSlotId = (contributionId: string): string => SHARED_SCREEN + contributionId;
 /** Do not use `inviteId` for this: guests have it, too. */
-export const isInviteSlot = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(INVITE_SLOT);
+export const isInviteSlot = (relay: GuestRelay): relay is Invitation => relay.slotId?.startsWith(INVITE_SLOT) === true;
 /** Whether somebody can still join by it. */
 export const isOpenInvite = (relay: GuestRelay): boolean => {
   const { inviteStatus = 'active', inviteMaxUses = 0, inviteUseCount = 0 } = relay;
@@ -157,12 +181,12 @@ export const isOpenInvite = (relay: GuestRelay): boolean => {
 };
 export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(SHARED_SCREEN);
 
-export const isRtmpInput = ({ sourceType }: GuestRelay): boolean =>
-  sourceType === 'external-rtmp' || sourceType === 'desktop-rtmp';
+export const isRtmpInput = (relay: GuestRelay): relay is Encoder =>
+  relay.sourceType === 'external-rtmp' || relay.sourceType === 'desktop-rtmp';
 /** There is at most one. */
-export const findRtmpInput = <Relay extends GuestRelay>(relays: readonly Relay[]): Relay | undefined =>
-  relays.find(isRtmpInput);
-export const rtmpInputStatusText = ({ inputReady, inputStatus }: GuestRelay): string => {
+export const findRtmpInput = (relays: readonly RelayRecord[]): EncoderRecord | undefined =>
+  relays.find((relay): relay is EncoderRecord => isRtmpInput(relay));
+export const rtmpInputStatusText = ({ inputReady, inputStatus }: Encoder): string => {
   if (inputReady) return 'Input detected';
   if (inputStatus === 'failed') return 'Input failed';
   return inputStatus === 'offline' ? 'Input offline' : 'Waiting for video/audio input';

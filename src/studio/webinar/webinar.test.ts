@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { PlannedWebinar, RoomReaction, WebinarMessage } from '../../../bridge/guests/production';
 import { createStore } from '../../store';
 import type { ChatItem } from '../program';
-import type { RelayRecord } from '../remote';
+import type { GuestRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import {
   countNewComments,
@@ -24,7 +24,7 @@ import {
   upcomingWebinars,
 } from './plans/planTimes';
 
-const attendee = (id: string, fields: Partial<RelayRecord> = {}): RelayRecord => ({
+const attendee = (id: string, fields: Partial<GuestRecord> = {}): GuestRecord => ({
   id,
   name: id,
   contributionId: id,
@@ -72,7 +72,7 @@ test('the people of a room, each in their place', () => {
       attendee('late', { admissionStatus: 'pending', requestedAt: at(30) }),
       attendee('early', { admissionStatus: 'pending', requestedAt: at(5) }),
       attendee('gone', { departed: true }),
-      attendee('encoder', { sourceType: 'external-rtmp' }),
+      { id: 'encoder', name: 'encoder', sourceType: 'external-rtmp', status: 'receiving', stage: 'preview' },
     ],
     () => false,
   );

@@ -1,31 +1,31 @@
 import { Copy } from 'lucide-react';
 import { Button, IconButton, Row, RowKeys } from '../../../ui';
-import { isContributor, isInviteSlot, type RelayRecord } from '../../remote';
+import { type InvitationRecord, isContributor, isInviteSlot, type RelayRecord } from '../../remote';
 import { useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { Run } from '../room/useAction';
 
 /** Leaves out the link of a webinar, which the webinar's own panel shows. */
-const isOpen = (relay: RelayRecord): boolean =>
+const isOpen = (relay: RelayRecord): relay is InvitationRecord =>
   isContributor(relay) &&
   isInviteSlot(relay) &&
   !relay.inviteWebinarRole &&
   (relay.inviteStatus ?? 'active') === 'active';
 
-const linkOf = ({ inviteUrl, webUrl, appLink }: RelayRecord): string => inviteUrl || webUrl || appLink || '';
+const linkOf = ({ inviteUrl, webUrl, appLink }: InvitationRecord): string => inviteUrl || webUrl || appLink || '';
 const joinCodeOf = (link: string): string => /[?&]code=([\w-]+)/.exec(link)?.[1] ?? '';
 
-const termsOf = ({ inviteRole, inviteAllowsBackstage, inviteRequiresAuth }: RelayRecord): string =>
+const termsOf = ({ inviteRole, inviteAllowsBackstage, inviteRequiresAuth }: InvitationRecord): string =>
   [
     inviteRole === 'manager' ? 'Manager' : 'Guest',
     inviteAllowsBackstage ? 'Backstage' : 'No backstage',
     inviteRequiresAuth ? 'VarNelo sign-in' : 'Open to anyone',
   ].join(' · ');
 
-const usesOf = ({ inviteMaxUses = 0, inviteUseCount = 0 }: RelayRecord): string =>
+const usesOf = ({ inviteMaxUses = 0, inviteUseCount = 0 }: InvitationRecord): string =>
   inviteMaxUses > 0 ? `${Math.min(inviteUseCount, inviteMaxUses)} / ${inviteMaxUses}` : 'Active';
 
-type LinkProps = { relay: RelayRecord; number: number; pendingKey: string; run: Run };
+type LinkProps = { relay: InvitationRecord; number: number; pendingKey: string; run: Run };
 
 const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
   const { copyRelayInvite, revokeRemoteCameraSlot } = useGuests().actions;

@@ -1,6 +1,6 @@
 import { type Store, watchFields } from '../../../store';
 import type { Feeds } from '../../feeds';
-import { isContributor, isSharedScreen, type RelayRecord, remoteLayerId } from '../../remote';
+import { isContributor, isSharedScreen, type RelayRecord, remoteLayerId, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isReceived } from './previews';
 
@@ -19,12 +19,12 @@ export const noteLostPictures = (store: Store<StudioState>, feeds: Pick<Feeds, '
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
 
   const mark = (relayId: string, isPictureLost: boolean) => {
-    const marked = (relay: RelayRecord) => (relay.id === relayId ? { ...relay, isPictureLost } : relay);
+    const marked = (relay: RelayRecord) => (relay.id === relayId ? withFields(relay, { isPictureLost }) : relay);
     store.update((state) => ({
       ...state,
       relays: state.relays.map(marked),
       absentGuests: state.absentGuests.map((guest) =>
-        guest.id === relayId ? { ...marked(guest), videoFlowing: false } : guest,
+        guest.id === relayId ? withFields(guest, { isPictureLost, videoFlowing: false }) : guest,
       ),
     }));
   };

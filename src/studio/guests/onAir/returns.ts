@@ -202,10 +202,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
 
   const stop = watchFields(
     store,
-    [
-      ...(['relays', 'remoteProduction', 'audiencePicture', 'system'] as const),
-      ...(['quality', 'studioScreenMode', 'programTakeEpoch'] as const),
-    ],
+    ['relays', 'remoteProduction', 'audiencePicture', 'system', 'quality', 'studioScreenMode', 'programTakeEpoch'],
     follow,
   );
   follow();

@@ -2,7 +2,7 @@ import type { TallyState } from '../../../../bridge/guests/production';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import {
-  type GuestRelay,
+  type GuestRecord,
   isAdmitted,
   isAttendee,
   isContributor,
@@ -104,7 +104,7 @@ export const createStages = (given: Given) => {
         contributionId,
         tallyState: tallyForStage(stage),
       });
-      const decided: Partial<GuestRelay> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
+      const decided: Partial<GuestRecord> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
       list.confirm(id, answer, {
         ...decided,
         tallyStatus: 'idle',

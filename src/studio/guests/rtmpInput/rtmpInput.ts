@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { RtmpInput } from '../../../../bridge/media/media';
 import { type Store, watch } from '../../../store';
-import { findRtmpInput, type GuestRelay, type RelayRecord } from '../../remote';
+import { type EncoderRecord, findRtmpInput } from '../../remote';
 import { isContributing, type Notices, type StudioState } from '../../runtime';
 import type { GuestList } from '../guestList';
 import type { Places } from '../onAir/places';
@@ -194,7 +194,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
   };
 
   /** Takes the input off the air at once, then ends it at the service, which also disconnects the encoder. */
-  const remove = async (input: RelayRecord) => {
+  const remove = async (input: EncoderRecord) => {
     const { id, streamId = '' } = input;
     places.hide(id);
     const answer = await bridge.stream?.endOwnedStream?.({ token: token(), streamId });
@@ -209,8 +209,8 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
   /**
    * Gives the record to the host process, for the next page if this one dies. Leaves out the state of this connection.
    */
-  const remember = (input: RelayRecord | undefined) => {
-    const lasting: Partial<GuestRelay> = { isWatched: false, subscribeStatus: 'idle', subscribeError: '' };
+  const remember = (input: EncoderRecord | undefined) => {
+    const lasting: Partial<EncoderRecord> = { isWatched: false, subscribeStatus: 'idle', subscribeError: '' };
     const streamId = input?.streamId ?? '';
     media?.rememberRtmpInput?.(input ? { userId, streamId, relay: { ...input, ...lasting } } : null);
   };
@@ -219,7 +219,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
   const takeOver = async () => {
     const kept = await media?.keptRtmpInput?.().catch(() => null);
     if (hasEnded) return;
-    if (kept) list.putInput(kept.relay as RelayRecord);
+    if (kept) list.putInput(kept.relay as EncoderRecord);
     stopRemembering = watch(store, ({ relays }) => findRtmpInput(relays), remember);
   };
   const takenOver = takeOver();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RemoteSource } from '../../composition';
-import type { GuestRelay, RelayRecord } from '../../remote';
+import type { GuestRecord, RelayRecord } from '../../remote';
 import { createStore, patch } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
@@ -11,17 +11,16 @@ import { planBroadcastRoutes } from './routes';
 import type { Audience, SoundInput } from './soundInputs';
 
 const open = { gain: 75, muted: false };
-const phone = (id: string, more: Partial<GuestRelay> = {}): RelayRecord =>
-  ({
-    id,
-    name: id,
-    contributionId: id,
-    sourceType: 'mobile-device',
-    status: 'vero',
-    stage: 'hidden',
-    admissionStatus: 'approved',
-    ...more,
-  }) as RelayRecord;
+const phone = (id: string, more: Partial<GuestRecord> = {}): GuestRecord => ({
+  id,
+  name: id,
+  contributionId: id,
+  sourceType: 'mobile-device',
+  status: 'vero',
+  stage: 'hidden',
+  admissionStatus: 'approved',
+  ...more,
+});
 
 /** A Studio with a microphone and these guests: who hears each channel. */
 const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
@@ -152,7 +151,13 @@ test("one guest's exception beats their group's, and that the rule", () => {
 });
 
 test('an encoder is heard by all while Vero shows it, belongs to no group, and listens to nobody', () => {
-  const encoder = phone('obs', { sourceType: 'external-rtmp', contributionId: '' });
+  const encoder: RelayRecord = {
+    id: 'obs',
+    name: 'obs',
+    sourceType: 'external-rtmp',
+    status: 'vero',
+    stage: 'hidden',
+  };
   const channel = { ...open, type: 'guest', sourceId: 'obs' };
   const { store, hearing } = studioWith([phone('ada')], { 'OBS Audio': channel });
   patch(store, { relays: [encoder, phone('ada')] });

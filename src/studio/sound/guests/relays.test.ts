@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  type GuestRecord,
   type GuestRelay,
   isRemoteCameraOff,
   isRemotePicturePaused,
@@ -15,7 +16,7 @@ import {
   reconcileGuestAudioChannels,
 } from './relayChannels';
 
-const guest = (fields: Partial<GuestRelay> = {}): GuestRelay => ({
+const guest = (fields: Partial<GuestRecord> = {}): GuestRelay => ({
   id: 'ada',
   sourceType: 'mobile-device',
   contributionId: 'c1',
@@ -30,7 +31,7 @@ const encoder = (id: string): GuestRelay => ({
 });
 const onStage = { stage: 'program', contributorSelfMuted: false, remoteAudioMuted: false };
 
-test.each<[string, Partial<GuestRelay>, boolean]>([
+test.each<[string, Partial<GuestRecord>, boolean]>([
   ['who only listens', {}, false],
   ['with an open microphone', { webinarMicOpen: true }, true],
   ['who has just spoken', { hasMicSlot: true }, true],
@@ -66,7 +67,7 @@ test.each([
   expect(left.channels).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
 });
 
-test.each<[boolean, Partial<GuestRelay>, boolean]>([
+test.each<[boolean, Partial<GuestRecord>, boolean]>([
   [false, { remoteVideoMuted: true }, true],
   [false, { videoFlowing: false }, false],
   [true, { videoFlowing: false }, false],
@@ -78,7 +79,7 @@ test.each<[boolean, Partial<GuestRelay>, boolean]>([
   expect(isRemoteCameraOff(guest(fields), { nameOnly })).toBe(expected);
 });
 
-test.each<[Partial<GuestRelay>, boolean, boolean | undefined]>([
+test.each<[Partial<GuestRecord>, boolean, boolean | undefined]>([
   [{ videoFlowing: false }, true, true],
   [{ videoFlowing: false }, false, undefined],
   [{ videoFlowing: true, videoFlowingAt: 1001 }, true, undefined],

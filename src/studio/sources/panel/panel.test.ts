@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { EncoderRecord } from '../../remote';
 import { canvasWith } from '../canvas.fixture';
 import { removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
@@ -27,7 +28,16 @@ test.each([
   [false, 'OBS / RTMP input · Input offline'],
 ])('the row of an encoder that sends: %s reads "%s"', (inputReady, detail) => {
   const { store, actions } = canvasWith({ remoteSources: [{ ...box, id: 'r', name: 'OBS', relayId: 'e' }] });
-  const encoder = { id: 'e', activated: true, inputReady, inputStatus: 'offline' };
+  const encoder: EncoderRecord = {
+    id: 'e',
+    name: 'OBS',
+    sourceType: 'external-rtmp',
+    status: 'offline',
+    stage: 'preview',
+    activated: true,
+    inputReady,
+    inputStatus: 'offline',
+  };
   const [row] = listSourceRows(store.getState(), { canvas: actions } as unknown as RowActions, encoder);
   expect([row?.detail, row?.problem !== undefined]).toEqual([detail, !inputReady]);
 });

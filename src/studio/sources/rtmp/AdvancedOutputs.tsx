@@ -4,7 +4,7 @@ import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { Button, Chip, copyTextToClipboard, PageSection, Row, SurfacePage } from '../../../ui';
 import { destinationStateLabel, useDestinations } from '../../destinations';
 import { useAction, useGuests } from '../../guests';
-import { findRtmpInput, type RelayRecord, rtmpInputStatusText } from '../../remote';
+import { type EncoderRecord, findRtmpInput, rtmpInputStatusText } from '../../remote';
 import { isContributing, type StudioState, useStudio } from '../../runtime';
 import { useSourceDialogs } from '../createSourceDialogs';
 
@@ -13,7 +13,7 @@ const blockerOf = (state: StudioState): string => {
   return readStudioCapabilities().thirdPartyRtmpIngest ? '' : desktopOnlyReason('The OBS / RTMP input');
 };
 
-const copyCredentials = ({ ingestServerUrl = '', streamKey = '' }: RelayRecord): Promise<void> =>
+const copyCredentials = ({ ingestServerUrl = '', streamKey = '' }: EncoderRecord): Promise<void> =>
   copyTextToClipboard(`Server: ${ingestServerUrl}\nStream Key: ${streamKey}`);
 
 const EncoderInput = () => {

@@ -1,5 +1,5 @@
 import { type Store, watch } from '../../../store';
-import { isAdmitted, isAttendee, isGuestGone, type RelayRecord } from '../../remote';
+import { isAdmitted, isAttendee, isGuestGone, type RelayRecord, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { reconcileGuestAudioChannels } from '../../sound';
 
@@ -35,7 +35,9 @@ export const followMicSlots = (store: Store<StudioState>): (() => void) => {
     if (relays.every(({ id, hasMicSlot = false }) => hasMicSlot === slots.has(id))) return;
     store.update((state) => {
       const next = state.relays.map((relay) =>
-        (relay.hasMicSlot ?? false) === slots.has(relay.id) ? relay : { ...relay, hasMicSlot: slots.has(relay.id) },
+        (relay.hasMicSlot ?? false) === slots.has(relay.id)
+          ? relay
+          : withFields(relay, { hasMicSlot: slots.has(relay.id) }),
       );
       return { ...state, relays: next, ...reconcileGuestAudioChannels(next, state) };
     });

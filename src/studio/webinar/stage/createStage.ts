@@ -2,7 +2,7 @@ import { createStore, patch, type Store, watch, watchFields } from '../../../sto
 import { ownCameraOf, type StagePlan } from '../../composition';
 import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
-import { isSpeaker, PLAIN_TILES } from '../../remote';
+import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { Canvas } from '../../scenes';
 import type { WebinarSettingsStore } from '../settings';
@@ -16,7 +16,12 @@ import { withCameraOf, withPlacesOf } from './steps';
 const CANVAS = ['cameraSources', 'remoteSources', 'screenShares', 'layerOrder'] as const;
 const FIELDS = [
   ...CANVAS,
-  ...(['system', 'activeScene', 'orientation', 'relays', 'absentGuests', 'isGuestListRead'] as const),
+  'system',
+  'activeScene',
+  'orientation',
+  'relays',
+  'absentGuests',
+  'isGuestListRead',
 ] as const;
 
 const EMPTY_STAGE: OnStage = {
@@ -37,7 +42,7 @@ const withSpotlight = (state: StudioState, spotlight: readonly PersonId[]): Stud
     const isInSpotlight = !isSpeaker(relay) && spotlight.includes(relay.id);
     if ((relay.isInSpotlight ?? false) === isInSpotlight) return relay;
     hasNews = true;
-    return { ...relay, isInSpotlight };
+    return withFields(relay, { isInSpotlight });
   });
   return hasNews ? { ...state, relays } : state;
 };
