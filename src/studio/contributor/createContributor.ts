@@ -61,7 +61,8 @@ export const createContributor = (given: Given) => {
 
   const end = () => {
     running?.end();
-    [running, contribution] = [undefined, undefined];
+    running = undefined;
+    contribution = undefined;
   };
   const begin = (): RunningAttempt => {
     end();

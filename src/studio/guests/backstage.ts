@@ -1,8 +1,8 @@
 import type { BackstageMessage } from '../../../bridge/guests/production';
 import { createStore, patch, type Store, watch } from '../../store';
-import { keepUnchanged } from '../remote';
 import { isContributing, type StudioState } from '../runtime';
 import { followedRoom, idOfRoom } from './followedRoom';
+import { mergeMessages, timeOfMessage } from './mergeMessages';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
 
@@ -24,22 +24,6 @@ const EMPTY: BackstageState = { messages: [], state: 'idle', error: '', news: nu
 /** A message that is younger than this when Studio starts still counts as new. */
 const IS_NEWS_FOR_MS = 5 * 60_000;
 
-const timeOf = ({ createdAt }: BackstageMessage): number => Date.parse(createdAt ?? '') || 0;
-
-/** Merges both lists without duplicates, sorted by time, and drops the oldest beyond the limit. */
-const withMessages = (
-  before: readonly BackstageMessage[],
-  added: readonly BackstageMessage[],
-): readonly BackstageMessage[] => {
-  const byId = new Map(before.map((message) => [message.id, message]));
-  for (const message of added) byId.set(message.id, keepUnchanged(byId.get(message.id), message));
-  const messages = [...byId.values()]
-    .sort((a, b) => timeOf(a) - timeOf(b) || a.id.localeCompare(b.id))
-    .slice(-MOST_MESSAGES);
-  const isSame = messages.length === before.length && messages.every((message, index) => message === before[index]);
-  return isSame ? before : messages;
-};
-
 type Given = { store: Store<StudioState>; ask: AskProduction; addLog: (line: string) => void };
 
 /**
@@ -60,9 +44,10 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
     // Another production has started in the meantime.
     if (of !== roomId()) return;
     const before = backstage.getState();
-    const all = withMessages(before.messages, messages);
-    const [latest, known] = [all, before.messages].map((list) => list.findLast(isFromOthers));
-    const isNew = latest && latest.id !== known?.id && (hasRead || Date.now() - timeOf(latest) < IS_NEWS_FOR_MS);
+    const all = mergeMessages(before.messages, messages, MOST_MESSAGES);
+    const latest = all.findLast(isFromOthers);
+    const known = before.messages.findLast(isFromOthers);
+    const isNew = latest && latest.id !== known?.id && (hasRead || Date.now() - timeOfMessage(latest) < IS_NEWS_FOR_MS);
     patch(backstage, { messages: all, state: 'ready', error: '', news: isNew ? latest : before.news });
   };
 

@@ -25,7 +25,7 @@ import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
 import { createRtmpInput } from './rtmpInput/rtmpInput';
 import { createShareRequests } from './shareRequests';
-import { isProductionOpen } from './state';
+import { openProductionId } from './state';
 import { createWaitingRoom } from './waitingRoom';
 import { createWebinarDecisions } from './webinarDecisions';
 
@@ -108,7 +108,7 @@ export const createGuests = (given: Given) => {
 
   return {
     /** Empty while none is open. */
-    productionId: () => (isProductionOpen(store.getState()) && store.getState().remoteProduction?.id) || '',
+    productionId: () => openProductionId(store.getState()),
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
     shareRequests: shareRequests.store,

@@ -1,11 +1,11 @@
 import type { RoomTarget } from '../../../bridge/guests/roomEvents';
 import { isContributing, type StudioState } from '../runtime';
-import { isProductionOpen } from './state';
+import { openProductionId } from './state';
 
 /** Studio's own production, while it is open. */
 export const ownRoom = (state: StudioState): RoomTarget | undefined => {
-  const productionId = state.remoteProduction?.id;
-  return productionId && isProductionOpen(state) ? { productionId } : undefined;
+  const productionId = openProductionId(state);
+  return productionId ? { productionId } : undefined;
 };
 /** The production that Studio has joined as a guest. */
 export const hostsRoom = (state: StudioState): RoomTarget | undefined => {

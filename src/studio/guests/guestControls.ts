@@ -1,4 +1,4 @@
-import type { RelayRecord } from '../remote';
+import { guestNameOf, type RelayRecord } from '../remote';
 import type { Notices } from '../runtime';
 import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
@@ -22,8 +22,10 @@ const wordsFor = ({ audioMuted, videoMuted }: Controls): string =>
     .flatMap(([what, isHeld]) => (isHeld === undefined ? [] : `${what} ${isHeld ? 'hold' : 'release'}`))
     .join(', ');
 
+/** Whether the relay is as the operator has asked. */
 const isAsked = ({ remoteAudioMuted = false, remoteVideoMuted = false }: RelayRecord, asked: Controls): boolean =>
-  [remoteAudioMuted, undefined].includes(asked.audioMuted) && [remoteVideoMuted, undefined].includes(asked.videoMuted);
+  (asked.audioMuted ?? remoteAudioMuted) === remoteAudioMuted &&
+  (asked.videoMuted ?? remoteVideoMuted) === remoteVideoMuted;
 
 /**
  * Holds back a guest's sound or picture, or releases it. The service does this for everybody who receives the guest.
@@ -45,7 +47,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
   /** Returns the reason if it failed, else an empty text. */
   const tell = async (relayId: string, asked: Controls): Promise<string> => {
     const relay = list.find(relayId);
-    const name = relay?.guestName || relay?.name;
+    const name = relay && guestNameOf(relay);
     try {
       const answer = await ask('setContributionControls', { ...contributionOf(relay), ...asked });
       const { remoteAudioMuted, controls } = answer.contribution;
@@ -111,7 +113,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
       setControls(relayId, { audioMuted: isHeld }).catch((failure) => {
         const relay = list.find(relayId);
         if (isHeld || !relay?.remoteAudioMuted) return;
-        const text = `${relay.guestName || relay.name} could not be unmuted. ${wordsOf(failure, '')}`;
+        const text = `${guestNameOf(relay)} could not be unmuted. ${wordsOf(failure, '')}`;
         notices.showNoticeModal({ title: 'Guest still muted', text });
       });
     },

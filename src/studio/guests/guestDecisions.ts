@@ -1,5 +1,4 @@
-import type { EncoderRecord, GuestRecord, RelayRecord } from '../remote';
-import { isInviteSlot, isRtmpInput } from '../remote';
+import { type EncoderRecord, type GuestRecord, guestNameOf, isInviteSlot, isRtmpInput } from '../remote';
 import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
@@ -16,8 +15,6 @@ type Given = {
   sound: { desk: { channels: Pick<Sound['desk']['channels'], 'update'> } };
   addLog: (line: string) => void;
 };
-
-const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 
 /** The operator's decisions about one guest or one invitation. A decision counts once the service has confirmed it. */
 export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, removeInput }: Given) => {
@@ -38,13 +35,13 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
         admissionStatusSaving: false,
         admissionConfirmedAt: performance.now(),
       });
-      addLog(`[remote] ${status} admission confirmed for ${nameOf(relay)}.`);
+      addLog(`[remote] ${status} admission confirmed for ${guestNameOf(relay)}.`);
     } catch (failure) {
       list.patchRelay(relayId, { admissionStatusSaving: false });
       if (await list.showsAfterAll(relayId, ({ admissionStatus }) => admissionStatus === status)) return;
       const admissionError = wordsOf(failure, 'Unable to update the guest admission request.');
       list.patchRelay(relayId, { admissionError });
-      addLog(`[remote] admission update failed for ${nameOf(relay)}: ${admissionError}`);
+      addLog(`[remote] admission update failed for ${guestNameOf(relay)}: ${admissionError}`);
       throw new Error(admissionError);
     }
   };

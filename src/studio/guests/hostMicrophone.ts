@@ -3,7 +3,7 @@ import { type Store, watch } from '../../store';
 import type { StudioState } from '../runtime';
 import { isHostMuted } from '../sound';
 import { oneMore } from './oneMore';
-import { isProductionOpen, leadsProduction } from './state';
+import { leadsProduction, openProductionId } from './state';
 
 /** Each report makes every Studio of the production read its list again, including this one. */
 const REPORTS_EVERY_MS = 1000;
@@ -11,8 +11,7 @@ const REPORTS_EVERY_MS = 1000;
 type Given = { store: Store<StudioState>; host: VarNeloBridge['production']; token: () => string };
 
 /** The production to report for; empty if another Studio leads it. */
-const speaksFor = (state: StudioState): string =>
-  (isProductionOpen(state) && leadsProduction(state) && state.remoteProduction?.id) || '';
+const speaksFor = (state: StudioState): string => (leadsProduction(state) ? openProductionId(state) : '');
 
 /** Tells guests whether the host is muted. A failed report is not repeated. */
 export const reportHostMicrophone = ({ store, host, token }: Given): (() => void) => {

@@ -82,7 +82,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
       return { production: production() };
     },
     end: () => {
-      [world.contributions, world.invites] = [[], []];
+      world.contributions = [];
+      world.invites = [];
       return { production: { ...production(), status: 'ended' }, terminatedContributions: 1 };
     },
     listContributions: () => ({ production: production(), contributions: world.contributions }),

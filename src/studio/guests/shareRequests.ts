@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch, type Store, watch } from '../../store';
-import { isContributor, isGuestGone, isSharedScreen, type RelayRecord } from '../remote';
+import { guestNameOf, isContributor, isGuestGone, isSharedScreen, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import type { WebinarDecisions } from './webinarDecisions';
 
@@ -69,7 +69,7 @@ export const createShareRequests = ({ store, host, setParticipantWebinar, chime 
     if (!next) return patch(shown, { request: null });
 
     const { relay, key, expiresAtMs } = next;
-    const name = (relay.guestName || relay.name).trim() || 'A participant';
+    const name = guestNameOf(relay).trim() || 'A participant';
     patch(shown, {
       request: { key, relayId: relay.id, name, pictureUrl: relay.guestPictureUrl ?? null, expiresAtMs },
     });

@@ -47,6 +47,10 @@ export const leadsProduction = (state: GuestsState & Pick<StudioState, 'system'>
 export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';
 
+/** The id of Studio's production, or an empty text while none is open. */
+export const openProductionId = (state: GuestsState): string =>
+  (isProductionOpen(state) && state.remoteProduction?.id) || '';
+
 /** Keeps the webinar's room, which some answers leave out. */
 export const withRoomKept = ({ remoteProduction }: Pick<GuestsState, 'remoteProduction'>, next: ProductionRecord) =>
   next.webinar || next.id !== remoteProduction?.id || !remoteProduction.webinar

@@ -1,5 +1,5 @@
 import type { AdmissionNotice } from '../../../bridge/guests/admission';
-import { hasEnded, isContributor, isGuestGone, isSharedScreen, type RelayRecord } from '../remote';
+import { guestNameOf, hasEnded, isContributor, isGuestGone, isSharedScreen, type RelayRecord } from '../remote';
 
 const NAMED_AT_MOST = 3;
 
@@ -29,7 +29,7 @@ export const listWaitingGuests = (relays: readonly RelayRecord[]): WaitingGuest[
     .filter((relay) => isPresentGuest(relay) && relay.admissionStatus === 'pending')
     .map((relay) => ({
       id: relay.id,
-      name: (relay.guestName || relay.name || 'Someone').trim(),
+      name: (guestNameOf(relay) || 'Someone').trim(),
       pictureUrl: relay.guestPictureUrl ?? null,
       asksAgain: Number(relay.askedAgain) > 0,
       isSaving: relay.admissionStatusSaving === true,

@@ -5,7 +5,7 @@ import type {
   WebinarSwitches,
 } from '../../../bridge/guests/production';
 import { patch, type Store } from '../../store';
-import { isContributor, isGuestGone, type RelayRecord } from '../remote';
+import { guestNameOf, isContributor, isGuestGone, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import type { GuestList } from './guestList';
 import type { OwnProduction } from './ownProduction';
@@ -85,7 +85,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
     } catch (failure) {
       const webinarError = wordsOf(failure, 'Unable to update this person in the webinar.');
       list.patchRelay(relayId, { webinarSaving: false, webinarError });
-      addLog(`[webinar] change for ${relay?.guestName || relay?.name} refused: ${webinarError}`);
+      addLog(`[webinar] change for ${relay && guestNameOf(relay)} refused: ${webinarError}`);
       // The answer may only have been lost, so read the list.
       void list.refresh().catch(() => {});
       throw new Error(webinarError);

@@ -1,6 +1,6 @@
 import type { Size } from '../composition';
 import type { GuestLook, GuestLooks } from '../drawing';
-import { type GuestRelay, isInviteSlot, isRtmpInput, isSharedScreen } from './relay';
+import { type GuestRelay, guestNameOf, isInviteSlot, isRtmpInput, isSharedScreen } from './relay';
 import { isRemoteCameraOff, PLAIN_TILES, type RemoteTileMode } from './remoteLayers';
 
 /**
@@ -20,7 +20,7 @@ export const pictureSizeOf = ({ videoWidth: width, videoHeight: height }: GuestR
 export const guestLookOf = (relay: GuestRelay, mode = PLAIN_TILES): GuestLook => {
   const { nameOnly, showNames } = mode;
   return {
-    name: (relay.guestName || relay.name || '').trim(),
+    name: guestNameOf(relay).trim(),
     isCameraOff: !isSharedScreen(relay) && (isRemoteCameraOff(relay, mode) || hasNoCamera(relay, mode)),
     nameOnly,
     hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),

@@ -168,6 +168,10 @@ export const withFields = <Relay extends GuestRelay>(relay: Relay, fields: Parti
   ...fields,
 });
 
+/** The name under which the operator knows a guest, or an empty text. */
+export const guestNameOf = ({ guestName, name }: Pick<GuestRelay, 'guestName' | 'name'>): string =>
+  guestName || name || '';
+
 const INVITE_SLOT = 'invite:';
 const SHARED_SCREEN = 'share:';
 export const inviteSlotId = (inviteId: string): string => INVITE_SLOT + inviteId;

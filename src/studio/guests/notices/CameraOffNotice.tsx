@@ -1,7 +1,7 @@
 import { VideoOff } from 'lucide-react';
 import { useState } from 'react';
 import { PassingNotice } from '../../../ui';
-import { isAdmitted, isContributor } from '../../remote';
+import { guestNameOf, isAdmitted, isContributor } from '../../remote';
 import { useStudio } from '../../runtime';
 
 /** Warns that a guest on Vero has their camera off. */
@@ -22,8 +22,7 @@ export const CameraOffNotice = () => {
       title="Camera stayed off"
       text={
         <>
-          <bdi>{relay.guestName || relay.name || 'A guest'}</bdi> is on air with their camera off. Their audio is
-          unaffected.
+          <bdi>{guestNameOf(relay) || 'A guest'}</bdi> is on air with their camera off. Their audio is unaffected.
         </>
       }
       onDismiss={() => setClosedId(relay.id)}

@@ -1,5 +1,6 @@
 import { type Composition, fitToPicture, type RemoteSource, ratioOf } from '../../composition';
 import {
+  guestNameOf,
   isAdmitted,
   isContributor,
   isGuestGone,
@@ -77,7 +78,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
       id,
       mediaOwnerId: id,
       relayId: relay.id,
-      name: relay.guestName || relay.name,
+      name: guestNameOf(relay),
       rotation: 0,
       visible: isSeenAtOnce(relay, state),
       enabled: true,

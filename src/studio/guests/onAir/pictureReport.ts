@@ -12,7 +12,8 @@ type Heard = StatsEntry & { fractionLost?: number; roundTripTime?: number };
 
 /** Figures for the service: how the audience's picture was sent since the previous reading. */
 export const pictureReport = (before: readonly StatsEntry[], entries: readonly StatsEntry[]) => {
-  const [earlier, now] = [before, entries].map((all): Sent | undefined => outboundEntries(all, 'video')[0]);
+  const earlier: Sent | undefined = outboundEntries(before, 'video')[0];
+  const now: Sent | undefined = outboundEntries(entries, 'video')[0];
   const heard = entries.find(({ type, kind }) => type === 'remote-inbound-rtp' && kind === 'video') as
     | Heard
     | undefined;

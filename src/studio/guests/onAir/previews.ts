@@ -2,6 +2,7 @@ import { type Store, watchFields } from '../../../store';
 import type { Feeds } from '../../feeds';
 import {
   type GuestRelay,
+  guestNameOf,
   isAdmitted,
   isContributor,
   isGuestGone,
@@ -35,8 +36,6 @@ type Given = {
   checkInput: () => Promise<unknown>;
   addLog: (line: string) => void;
 };
-
-const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 
 const isEncoderReceived = (relay: RelayRecord): boolean =>
   isRtmpInput(relay) && (relay.activated === true || relay.isWatched === true) && streamAddressOf(relay) !== '';
@@ -114,12 +113,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     if (signal.aborted) return;
     const [picture] = stream.getVideoTracks();
     if (picture) show(asked.id, picture);
-    sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
+    sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), guestNameOf(asked));
     // With the camera off, forget the old size, so that their name stays in the tile until this connection brings a
     // picture.
     const noPicture = relay()?.contributorVideoMuted && NO_SIZE;
     list.patchRelay(asked.id, { subscribeStatus: 'connected', subscribeError: '', ...noPicture });
-    addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
+    addLog(`[remote] ${guestNameOf(asked)} WHEP preview connected.`);
   };
 
   /** Also connects while no encoder sends yet, and then waits for one. */
@@ -133,12 +132,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       onPicture: (picture) => {
         show(asked.id, picture);
         list.patchRelay(asked.id, { ...RECEIVING, subscribeStatus: 'connected', subscribeError: trouble });
-        addLog(`[remote] ${nameOf(asked)} RTMP preview connected.`);
+        addLog(`[remote] ${guestNameOf(asked)} RTMP preview connected.`);
       },
       onUnreadable: (isUnreadable) => {
         trouble = isUnreadable ? UNREADABLE : '';
         list.patchRelay(asked.id, { subscribeError: trouble });
-        if (trouble) addLog(`[remote] RTMP preview failed for ${nameOf(asked)}: ${trouble}`);
+        if (trouble) addLog(`[remote] RTMP preview failed for ${guestNameOf(asked)}: ${trouble}`);
       },
     });
   };
@@ -162,7 +161,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       },
       onFailure: (problem, _pauseMs, failures) => {
         const asked = relay();
-        if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${nameOf(asked)}: ${problem}`);
+        if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${guestNameOf(asked)}: ${problem}`);
         change({ subscribeStatus: 'error', subscribeError: problem });
         // The token may have expired. For guests, the list brings a new one; for the encoder, ask for it.
         if (asked && isRtmpInput(asked)) void checkInput();

@@ -3,6 +3,7 @@ import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import {
   type GuestRecord,
+  guestNameOf,
   isAdmitted,
   isAttendee,
   isContributor,
@@ -34,7 +35,6 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 const tallyForStage = (stage: GuestStage): TallyState => (stage === 'hidden' ? 'idle' : stage);
 /** A guest who turns their camera on later than this after being admitted is not put on air automatically. */
 const ENTERS_WITHIN_MS = 60_000;
@@ -97,7 +97,7 @@ export const createStages = (given: Given) => {
     // Hiding takes effect at once. Any other stage appears here only when the guest has been told.
     const isOff = stage === 'hidden';
     list.patchRelay(id, { tallyStatus: 'saving', tallyPendingStage: stage, ...(isOff && { stage }) });
-    if (!before) addLog(`[remote] requesting ${stage} tally for ${nameOf(relay)}.`);
+    if (!before) addLog(`[remote] requesting ${stage} tally for ${guestNameOf(relay)}.`);
     try {
       const answer = await ask('setContributionTally', {
         productionId,
@@ -112,18 +112,18 @@ export const createStages = (given: Given) => {
         tallyError: undefined,
         tallyConfirmedAt: performance.now(),
       });
-      addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${nameOf(relay)}.`);
+      addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${guestNameOf(relay)}.`);
       return true;
     } catch (failure) {
       const problem = wordsOf(failure, 'The guest could not be told where they are seen.');
       list.patchRelay(id, { tallyStatus: 'error', tallyPendingStage: undefined, tallyError: problem });
-      if (problem !== before) addLog(`[remote] contribution tally update failed for ${nameOf(relay)}: ${problem}`);
+      if (problem !== before) addLog(`[remote] contribution tally update failed for ${guestNameOf(relay)}: ${problem}`);
       if (isAsked && !isQuiet(stage, list.find(id), problem))
         notices.showNoticeModal({
           title: 'Guest Stage Update Failed',
           text: isOff
-            ? `${nameOf(relay)} is off air, but does not know it yet. ${problem}`
-            : `${nameOf(relay)} was not moved to ${relayStageLabel(stage)}. ${problem}`,
+            ? `${guestNameOf(relay)} is off air, but does not know it yet. ${problem}`
+            : `${guestNameOf(relay)} was not moved to ${relayStageLabel(stage)}. ${problem}`,
         });
       return false;
     }
@@ -151,7 +151,7 @@ export const createStages = (given: Given) => {
     // Nobody has checked them yet, and viewers see this canvas without a TAKE.
     if (relay.autoApproved && isSeenAtOnce()) return;
     if (isOnAir(store.getState()) && isSeenAtOnce() && performance.now() - letInAt > ENTERS_WITHIN_MS)
-      return addLog(`[remote] ${nameOf(relay)} has turned on their camera - off the canvas until shown.`);
+      return addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
     places.enter(relay.id, sceneId);
   };
 
@@ -164,7 +164,7 @@ export const createStages = (given: Given) => {
     awaitEntry(relay.id, store.getState());
     const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
     const place = showsGuest(store.getState(), relay.id) ? 'on the stage' : elsewhere;
-    addLog(`[remote] ${nameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
+    addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
   };
 
   const isInside = (relay: RelayRecord | undefined): relay is RelayRecord =>

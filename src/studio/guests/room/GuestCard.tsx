@@ -2,7 +2,7 @@ import { Mic, MicOff, MonitorOff, MonitorUp, UserRound, UserX, Video, VideoOff }
 import { useEffect, useState } from 'react';
 import { Button, Icon, IconButton, type Tally } from '../../../ui';
 import { SourcePicture } from '../../feeds';
-import { guestLookOf, type RelayRecord, remoteLayerId } from '../../remote';
+import { guestLookOf, guestNameOf, type RelayRecord, remoteLayerId } from '../../remote';
 import { useStudio } from '../../runtime';
 import { GuestMutedBadge } from '../../sound';
 import { useGuests } from '../createGuests';
@@ -63,7 +63,7 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
   const { id, stage, contributorSelfMuted = false, contributorVideoMuted = false } = relay;
   const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
   const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;
-  const name = relay.guestName || relay.name;
+  const name = guestNameOf(relay);
   const isOnScreen = stage !== 'hidden' && isMoving;
   const mayAsk = stage !== 'hidden' && !isMoving;
   const isBusy = relay.tallyStatus === 'saving' || pendingKey === `stage:${id}`;

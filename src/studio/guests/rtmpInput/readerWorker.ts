@@ -23,7 +23,8 @@ const end = (reason: Extract<FromReader, { kind: 'ended' }>['reason']) => {
 const unreadable = new Set<FlvPiece['kind']>();
 const note = (kind: FlvPiece['kind'], isUnreadable: boolean) => {
   const before = unreadable.size > 0;
-  unreadable[isUnreadable ? 'add' : 'delete'](kind);
+  if (isUnreadable) unreadable.add(kind);
+  else unreadable.delete(kind);
   if (before !== unreadable.size > 0) tell({ kind: 'unreadable', isUnreadable: !before });
 };
 const onDecoderError = (kind: FlvPiece['kind']) => (error: DOMException) => {

@@ -22,7 +22,8 @@ export const createSenderTime = () => {
       const offMs = nowMs - sentMs;
       if (offMs < least() - CATCHES_UP_BY_MS) caughtUpAtMs = nowMs;
       if (nowMs - comparedSinceMs > COMPARED_MS) {
-        [apartBeforeMs, apartMs] = [apartMs, offMs];
+        apartBeforeMs = apartMs;
+        apartMs = offMs;
         comparedSinceMs = nowMs;
       }
       apartMs = Math.min(apartMs, offMs);

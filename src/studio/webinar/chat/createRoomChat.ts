@@ -1,7 +1,7 @@
 import type { QuestionStatus, WebinarMessage, WebinarQuestion } from '../../../../bridge/guests/production';
 import { createStore, patch, type Store, watch } from '../../../store';
 import type { Sent } from '../../chat';
-import { type Guests, isWebinarOpen, oneMore, wordsOf } from '../../guests';
+import { type Guests, isWebinarOpen, oneMore, openProductionId, wordsOf } from '../../guests';
 import type { ChatItem } from '../../program';
 import { keepUnchanged } from '../../remote';
 import type { StudioState } from '../../runtime';
@@ -46,7 +46,7 @@ type Given = {
   token: () => string;
 };
 
-const openRoomOf = (state: StudioState): string => (isWebinarOpen(state) && state.remoteProduction?.id) || '';
+const openRoomOf = (state: StudioState): string => (isWebinarOpen(state) ? openProductionId(state) : '');
 
 /** Messages, questions and reactions of the room. They are read when the service announces them, else on a clock. */
 export const createRoomChat = ({ store, guests: { ask, events }, token }: Given) => {

@@ -1,4 +1,5 @@
 import type { MessageReaction, RoomReaction, WebinarMessage } from '../../../../bridge/guests/production';
+import { mergeMessages } from '../../guests';
 import type { ChatItem } from '../../program';
 
 const MOST_MESSAGES = 300;
@@ -51,22 +52,10 @@ export const roomReactionRows = (counts: Readonly<Record<string, number>>) => [
 
 const timeOf = (time: string | undefined): number => Date.parse(time ?? '') || 0;
 
-/** Merges both lists without duplicates, sorted by time, and drops the oldest beyond the limit. */
 export const mergeWebinarMessages = (
   before: readonly WebinarMessage[],
   incoming: readonly WebinarMessage[],
-): readonly WebinarMessage[] => {
-  const byId = new Map(before.map((message) => [message.id, message]));
-  for (const message of incoming) {
-    const known = byId.get(message.id);
-    if (JSON.stringify(known) !== JSON.stringify(message)) byId.set(message.id, message);
-  }
-  const merged = [...byId.values()]
-    .sort((a, b) => timeOf(a.createdAt) - timeOf(b.createdAt) || a.id.localeCompare(b.id))
-    .slice(-MOST_MESSAGES);
-  const isSame = merged.length === before.length && merged.every((message, index) => message === before[index]);
-  return isSame ? before : merged;
-};
+): readonly WebinarMessage[] => mergeMessages(before, incoming, MOST_MESSAGES);
 
 /** Counts messages from others after the last one that the host has seen. */
 export const countUnread = (messages: readonly WebinarMessage[], lastSeenId: string | null): number =>

@@ -1,4 +1,4 @@
-import { type GuestProfile, isContributor, isRemoteCameraOff, type RelayRecord } from '../../remote';
+import { type GuestProfile, guestNameOf, isContributor, isRemoteCameraOff, type RelayRecord } from '../../remote';
 
 export type ParticipantRole = 'host' | 'cohost' | 'speaker' | 'attendee';
 
@@ -57,7 +57,7 @@ const participantOf = (relay: RelayRecord, isMutedHere: boolean): Participant | 
   if (!isPerson(relay)) return null;
   const role = roleOf(relay);
   const presence = presenceOf(relay);
-  const name = (relay.guestName || relay.name || '').trim() || 'Guest';
+  const name = guestNameOf(relay).trim() || 'Guest';
   const { webinarError, admissionError, removalError, audioControlError } = relay;
   return {
     id: relay.id,

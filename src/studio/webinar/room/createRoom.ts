@@ -2,7 +2,7 @@ import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { createStore, patch, type Store } from '../../../store';
 import { copyTextToClipboard } from '../../../ui';
 import { type Guests, isWebinarOpen, wordsOf } from '../../guests';
-import { isInviteSlot, type RelayRecord } from '../../remote';
+import { guestNameOf, isInviteSlot, type RelayRecord } from '../../remote';
 import type { Notices, StudioState, StudioSystem } from '../../runtime';
 import { switchBlockerOf } from '../../systems';
 import { isPresent } from '../people/participants';
@@ -58,7 +58,7 @@ const expiryOf = ({ inviteExpiresAt = '' }: RelayRecord): number => Date.parse(i
 
 /** The names of the people who would be disconnected. */
 export const guestsInside = ({ relays }: Pick<StudioState, 'relays'>): string[] =>
-  relays.filter(isPresent).map(({ guestName, name }) => guestName || name);
+  relays.filter(isPresent).map(guestNameOf);
 /** Whether a scheduled webinar is open for a rehearsal. Its link continues to work afterwards. */
 export const isBeforeItsTime = ({ remoteProduction }: StudioState): boolean =>
   Date.parse(remoteProduction?.webinar?.scheduledFor ?? '') > Date.now();

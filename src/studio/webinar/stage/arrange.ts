@@ -70,19 +70,21 @@ const withKnownShapes = (before: StagePlan, next: StagePlan): StagePlan => ({
 });
 
 /** Gives the host's new camera the place of the previous one, whatever its shape. */
-const withHostInPlace = (state: StudioState, host: StageItem | undefined): StudioState => {
+const withHostInPlace = (state: StudioState, host: StageItem | undefined) => {
   const { stagePlan, cameraSources } = state;
   const before = stagePlan?.items.find(({ kind }) => kind === 'host');
   const place = cameraSources.find(({ id }) => id === before?.id);
-  if (!stagePlan || !host || !place || (before?.id === host.id && before.aspect === host.aspect)) return state;
+  if (!stagePlan || !host || !place || (before?.id === host.id && before.aspect === host.aspect))
+    return { state, isHostPlaced: false };
   const { x, y, w, h } = place;
-  return {
+  const placed: StudioState = {
     ...state,
     cameraSources: cameraSources.map((camera) =>
       camera.id === host.id ? inTile(camera, { x, y, w, h }, host, false) : camera,
     ),
     stagePlan: { ...stagePlan, items: stagePlan.items.map((item) => (item === before ? host : item)) },
   };
+  return { state: placed, isHostPlaced: true };
 };
 
 type Planned = {
@@ -118,10 +120,12 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
   const tiles = tilesOf(plan);
   const tilesBefore = known && tilesOf(known);
 
+  /** `withKnownShapes` has kept the earlier item if its shape is the same. */
+  const hasNewShape = (item: StageItem) => !known?.items.includes(item);
   const isMoved = (item: StageItem): boolean => {
     const was = tilesBefore?.get(item.id);
     const tile = tiles.get(item.id);
-    const isAsBefore = was && tile && isSameBox(was, tile) && known?.items.includes(item);
+    const isAsBefore = was && tile && isSameBox(was, tile) && !hasNewShape(item);
     const isLeftToOperator = further.includes(item.id) && stacked.includes(item.id);
     return tile !== undefined && !isAsBefore && !isLeftToOperator;
   };
@@ -131,7 +135,7 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
 /** Arranges the canvas for the people who are there now. Returns the same state if nothing changes. */
 export const arrangeStage = (given: StudioState, present: Present, wishes: Wishes): Arranged => {
   const host = present.people.find(({ isHost }) => isHost)?.items[0];
-  const state = withHostInPlace(given, host);
+  const { state, isHostPlaced } = withHostInPlace(given, host);
   const { stagePlan: before, cameraSources, remoteSources, screenShares } = state;
   const { plan, tiles, moved, onStage } = planStage(state, present, wishes);
   const tilesBefore = before && tilesOf(before);
@@ -156,7 +160,7 @@ export const arrangeStage = (given: StudioState, present: Present, wishes: Wishe
   const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
   return {
     state: isNews ? { ...ordered, ...next } : ordered,
-    placed: new Set([...moved, ...(host && state !== given ? [host] : [])].map(({ id }) => id)),
+    placed: new Set([...moved, ...(host && isHostPlaced ? [host] : [])].map(({ id }) => id)),
     onStage,
   };
 };

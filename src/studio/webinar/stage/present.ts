@@ -8,7 +8,7 @@ import {
   type Size,
   type StageItem,
 } from '../../composition';
-import { type GuestRelay, guestLookOf, isSharedScreen, isSpeaker } from '../../remote';
+import { type GuestRelay, guestLookOf, guestNameOf, isSharedScreen, isSpeaker } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { SharedScreen, StagePerson } from './cast';
 import { HOST } from './choices';
@@ -96,7 +96,7 @@ const guestsOf = (state: StudioState): Present => {
     else
       people.set(relayId, {
         id: relayId,
-        name: (relay?.guestName || relay?.name || name).trim(),
+        name: ((relay && guestNameOf(relay)) || name).trim(),
         isHost: false,
         isCameraOn: !isCameraOff,
         isAttendee: relay !== undefined && !isSpeaker(relay),

@@ -1,8 +1,8 @@
 import type { RunEvery } from '../../../exactTimer';
 import { type Store, watch } from '../../../store';
 import { displayNameOf } from '../../account';
-import { type Guests, isWebinarOpen, leadsProduction } from '../../guests';
-import { isSharedScreen } from '../../remote';
+import { type Guests, isWebinarOpen, leadsProduction, openProductionId } from '../../guests';
+import { guestNameOf, isSharedScreen } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { guestAudioChannelName, MICROPHONE_CHANNEL, type Sound } from '../../sound';
 import { HOST, type PersonId } from '../stage/choices';
@@ -35,12 +35,12 @@ export const listOpenVoices = ({ channels, relays }: StudioState, levels: Levels
 const nameOf = ({ user, relays }: StudioState, id: PersonId | null): string => {
   if (id === HOST) return displayNameOf(user) || 'Host';
   const relay = relays.find((one) => one.id === id);
-  return (relay?.guestName || relay?.name || '').trim();
+  return relay ? guestNameOf(relay).trim() : '';
 };
 
 /** The production to report for; empty if another Studio leads it. */
 const openRoomOf = (state: StudioState): string =>
-  (isWebinarOpen(state) && leadsProduction(state) && state.remoteProduction?.id) || '';
+  isWebinarOpen(state) && leadsProduction(state) ? openProductionId(state) : '';
 
 type Given = {
   store: Store<StudioState>;
