@@ -16,25 +16,25 @@ type Told = Partial<ContributionRecord> & { endedReason?: string };
 const refuse = (message: string, status = 409) => ({ ok: false, message, status });
 const TEXT = { id: 't', name: 'Text', content: 'Hello', x: 0, y: 0, w: 10, h: 10, visible: true };
 
-/** A Studio that somebody invites, with a service and a media server that do what the test says. */
+/** A Studio that joins other shows. The test controls the service and the media server. */
 const launch = () => {
   const world = {
     asked: [] as string[],
-    /** What the service says of the contribution. */
+    /** The service's record of Studio's part in the show. */
     told: { tallyState: 'idle' } as Told,
     answers: {} as Record<string, () => unknown>,
-    /** Of the media server: takes the offer, and connects. */
+    /** Whether the media server accepts an offer, connects and can be reached. */
     media: { takes: true, connects: true, isThere: true },
-    /** The service tells what happens to the account. */
+    /** Whether events of the account arrive. */
     hasEvents: false,
     publications: 0,
     sending: 0,
     lose: (_state: RTCPeerConnectionState) => {},
     nickname: undefined as { onReady: () => void; onCancel?: () => void } | undefined,
     pending: [] as PendingInvitation[],
-    /** What this computer keeps of "Don't ask me again". */
+    /** The storage for "Don't ask me again" on this computer. */
     joinsPhone: 'true' as string | null,
-    /** The desktop's browser, and whether it takes a page. */
+    /** Whether the system's browser opens a page; `undefined` if Studio itself runs in a browser. */
     opensPages: undefined as boolean | undefined,
     pushLink: (_code: string) => {},
   };
@@ -147,7 +147,7 @@ test('the host sees the picture, mutes it on the same connection, and the leave 
   expect(studio.session()).toMatchObject({ phase: 'idle', tallyState: 'idle' });
 });
 
-test('a late answer to a join that was taken back leaves nobody at the door', async () => {
+test('a cancelled join is withdrawn when its answer arrives late', async () => {
   const studio = launch();
   await studio.actions.resolveContributionInvite('ABC123');
   let answer = (_value: unknown) => {};
@@ -179,7 +179,7 @@ test.each([
   expect(studio.session()).toMatchObject({ phase: 'vero', message: '' });
 });
 
-test('a server that is away costs no attempt, and one that was lost is found again', async () => {
+test('attempts without an answer from the server do not count, and a lost connection is made again', async () => {
   const studio = launch();
   await studio.join();
   studio.world.media.isThere = false;
@@ -217,7 +217,7 @@ test.each<[Told | ReturnType<typeof refuse>, string | undefined]>([
   expect([studio.session().phase, studio.world.sending]).toEqual(notice ? ['idle', 0] : ['vero', 1]);
 });
 
-test('a report that hangs holds up no later one', async () => {
+test('a report that hangs does not delay the next one', async () => {
   const studio = launch();
   await studio.join();
   studio.world.answers.heartbeat = () => new Promise(() => {});
@@ -228,7 +228,7 @@ test('a report that hangs holds up no later one', async () => {
   expect(studio.session().tallyState).toBe('program');
 });
 
-test('what is wrong with a code, an invite or the picture is said where it was asked', async () => {
+test('the dialog says what is wrong with a code, an invite or the picture', async () => {
   const studio = launch();
   const { resolveContributionInvite: resolve, startProductionContribution: start } = studio.actions;
   await resolve('abcde');
@@ -294,7 +294,7 @@ test('an invitation is offered once, and declined by its own button only', async
   ]);
 });
 
-test('an approval that does not get through leaves the invitation there', async () => {
+test('an invitation stays when its approval does not reach the service', async () => {
   const studio = launch();
   studio.world.pending = [invitation('1')];
   await studio.pass(4000);
@@ -319,7 +319,7 @@ test("the link of the Studio's own production leads nowhere, unless another Stud
   expect(studio.refusal()).toBe('');
 });
 
-test('an invitation that could not be read is asked for again, events or not', async () => {
+test('an invitation that could not be read is read again, with or without events', async () => {
   const studio = launch();
   studio.world.hasEvents = true;
   studio.world.pending = [invitation('1')];
@@ -351,7 +351,7 @@ test("the operator's phone gets Vero as it was taken, and need not ask again onc
   expect(studio.store.getState().noticeModal).toMatchObject({ text: 'Not now.' });
 });
 
-test('who need not be asked is with their phone as soon as there is something to send', async () => {
+test('an automatic join starts as soon as there is a picture to send', async () => {
   const studio = launch();
   studio.world.hasEvents = true;
   studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
@@ -364,7 +364,7 @@ test('who need not be asked is with their phone as soon as there is something to
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
 });
 
-test('a computer at which nobody has said so asks, whatever the account has chosen elsewhere', async () => {
+test('a computer asks before it joins the phone until the operator has chosen otherwise there', async () => {
   const studio = launch();
   studio.world.joinsPhone = null;
   studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
@@ -388,7 +388,7 @@ test('"Don\'t ask me again" is forgotten when the phone did not get this compute
 test.each([
   { production: { id: 'p', webinar: { enabled: true } } },
   { production: { id: 'p' }, invite: { webinarRole: 'attendee' } },
-])('whoever opens the link of their own webinar hosts it, and the dialog makes room', async (answer) => {
+])('a host who opens the link of their own webinar runs it, and the dialog closes', async (answer) => {
   const page = new EventTarget();
   vi.stubGlobal('window', page);
   const studio = launch();

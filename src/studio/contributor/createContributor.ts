@@ -107,7 +107,7 @@ export const createContributor = (given: Given) => {
     const state = store.getState();
     if (isBroadcasting(state))
       return notices.showNoticeModal({
-        title: 'End the owner broadcast first',
+        title: 'End your own broadcast first',
         text: 'Studio cannot join another production while it is broadcasting as the owner.',
       });
     if (isContributing(state)) return;

@@ -16,7 +16,7 @@ test.each([
   expect(`${width}x${height} ${videoBitrate}`).toBe(expected);
 });
 
-test('what the connection says of itself is read as the operator needs it', () => {
+test('the figures of the connection are read from its statistics', () => {
   const link = linkFigures([
     { type: 'candidate-pair', state: 'succeeded', currentRoundTripTime: 0.9 },
     { type: 'candidate-pair', state: 'succeeded', nominated: true, currentRoundTripTime: 0.0424 },

@@ -18,7 +18,7 @@ type Given = { state: StudioState; onAir: Composition; captured: Captured; isOwn
 /** Why Studio cannot join the production that it has found; an empty text if it can. */
 export const joinRefusal = ({ state, onAir, captured, isOwnPhone }: Given): string => {
   const { supportedSources, production } = state.contributorSession;
-  if (isBroadcasting(state)) return 'End the current owner broadcast before joining another production.';
+  if (isBroadcasting(state)) return 'End your own broadcast before joining another production.';
   // The people in the webinar would lose picture and sound.
   if (state.system === 'varbinar') return 'Leave the webinar before joining another production.';
   // Another Studio of the account may join, but not the one that admits the guests.

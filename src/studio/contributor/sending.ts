@@ -85,7 +85,7 @@ export const createSending = ({ output, publish, host, addLog }: SendingMeans) =
         signal.addEventListener('abort', publisher.stop);
         await publisher.started;
         isAnswered = true;
-        // An offer that was taken says nothing about a network that lets no media through.
+        // The server has accepted the offer, but a firewall may still block the media.
         await connection.isConnected;
         counted = 0;
         onConnected();

@@ -32,7 +32,7 @@ type Given = { store: Store<StudioState>; ask: AskProduction; addLog: (line: str
  */
 export const createBackstage = ({ store, ask, addLog }: Given) => {
   const backstage = createStore<BackstageState>(EMPTY);
-  /** Whether this production's earlier conversation is known. */
+  /** Whether the earlier messages of this production have been read. */
   let hasRead = false;
   const room = () => followedRoom(store.getState());
   const roomId = () => idOfRoom(room());

@@ -36,7 +36,7 @@ type Given = InviteNeeds & {
   storage: Storage;
   userId: string;
   token: () => string;
-  /** Of the media server, where guests are seen and heard. */
+  /** The origin of the media server. */
   mediaOrigin: string;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;

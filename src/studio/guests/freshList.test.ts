@@ -75,7 +75,7 @@ const change = (state: GuestState, fields: Partial<GuestRecord>): GuestState => 
 test.each<[string, Partial<ContributionRecord>, Partial<GuestRecord>]>([
   ['who waits', {}, { admissionStatus: 'pending', stage: 'hidden', enabled: false, subscribeStatus: 'idle' }],
   ['on the program', { admissionStatus: 'approved', tallyState: 'program' }, { stage: 'program', enabled: true }],
-  // An older service tells of the tally only.
+  // An older service only sends the tally.
   ['on Preview', { admissionStatus: undefined, tallyState: 'preview' }, { admissionStatus: 'approved' }],
   ['who is muted', { status: 'muted' }, { status: 'ready', contributorSelfMuted: true, subscribeStatus: 'idle' }],
   ['without credentials', { preview: {} }, { subscribeStatus: 'missing-credentials' }],
@@ -96,14 +96,14 @@ test.each<[string, Partial<ContributionRecord>, Partial<GuestRecord>]>([
   });
 });
 
-test('a shared screen is there with its own credentials only', () => {
+test('a shared screen needs credentials of its own', () => {
   const sharePreview = { whepPreviewUrl: 'https://media.test/share', authorization: { token: 's' } };
   const shared = shareScreenRelay(guest({ sharing: true, sharePreview }), production, mediaOrigin);
   expect(shared).toMatchObject({ id: 'production:c1:share', name: 'Ana - screen', stage: 'program', enabled: true });
   expect(shareScreenRelay(guest({ sharing: true }), production, mediaOrigin)).toBeNull();
 });
 
-test('a list without news changes nothing, down to the last object', () => {
+test('a list without news keeps every object', () => {
   const full = fresh({ invites: [invite({ id: 'i2' })] });
   const state = withFreshList(empty, full, given);
   expect(state.relays.map(({ id }) => id)).toEqual(['production:c1', 'invite:p:i2', 'relay-multi']);
@@ -113,7 +113,7 @@ test('a list without news changes nothing, down to the last object', () => {
   expect(more.relays[0]).toBe(state.relays[0]);
 });
 
-test('everybody has a channel of their own, whatever their name', () => {
+test('guests with the same name have separate channels', () => {
   const names = ['Ana', 'Ana', 'System', 'OBS', 'Master'];
   const contributions = names.map((label, index) => guest({ id: `c${index}`, label, admissionStatus: 'approved' }));
   const channels: ChannelMap = { Master: { gain: 75, muted: false }, 'System Audio': { gain: 10, muted: true } };
@@ -178,7 +178,7 @@ test.each<[string, Partial<GuestRecord>, number, Partial<GuestRecord>]>([
   expect(withFreshList(state, fresh({ askedAt }), given).relays[0]).toMatchObject(expected);
 });
 
-test('what was made or removed after a list was asked for stays so', () => {
+test('an older list does not undo what was added or removed since', () => {
   const made = { ...invite({ id: 'i9' }), universalLink: 'https://a.test/9' };
   const slot = { ...inviteToRelay(production, made, 0), addedAt: 1500 };
   const state = { ...empty, relays: [slot, placeholder], remoteInvite: made };
@@ -195,7 +195,7 @@ test('what was made or removed after a list was asked for stays so', () => {
   expect([later.relays.length, later.remoteInvite?.id]).toEqual([3, 'i1']);
 });
 
-test('after a restart the newest link that works is shared, as this computer remembers it', () => {
+test('after a restart, the newest working link is offered, from the storage of this computer', () => {
   const linksOf = (id: string) => (id === 'i1' ? { code: 'ABC', universalLink: 'https://a.test/1' } : undefined);
   const older = { id: 'i0', createdAt: '2025-12-31' };
   const invites = [invite(older), invite(), invite({ status: 'expired', id: 'i2', createdAt: '2026-12-31' })];

@@ -11,7 +11,7 @@ afterEach(() => {
 });
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 
-/** A production whose service tells of changes by itself. */
+/** A production whose service sends events. */
 const openProduction = async () => {
   const studio = createTestProduction();
   await pass(0);
@@ -21,7 +21,7 @@ const openProduction = async () => {
   return studio;
 };
 
-test('a production that could not be opened is tried again, ever more seldom', async () => {
+test('a production that could not be opened is tried again, with growing pauses', async () => {
   const { world, store, countOf } = createTestProduction();
   world.failing.set('create', 'The service is away.');
   // The first attempt was made before the service failed.
@@ -35,7 +35,7 @@ test('a production that could not be opened is tried again, ever more seldom', a
   expect(store.getState().remoteProduction?.id).toBe('p2');
 });
 
-test('whoever was there before the page rings no bell; the next one does', async () => {
+test('guests who were there before the page do not ring; the next one does', async () => {
   const { world, arrive } = createTestProduction();
   world.contributions.push({ id: 'ana', status: 'vero', admissionStatus: 'approved' });
   await pass(10_000);
@@ -45,21 +45,21 @@ test('whoever was there before the page rings no bell; the next one does', async
   expect(world.rings).toBe(1);
 });
 
-test('a decision gives way to newer lists also after the clock of the computer was set back', async () => {
+test("newer lists replace a decision even after the computer's clock was set back", async () => {
   const { world, arrive, relay, guests } = await openProduction();
   arrive('ana', { admissionStatus: 'approved' });
   await pass(0);
   await guests.actions.setRemoteContributionAudioMuted('production:ana', true);
   vi.setSystemTime(Date.now() - 3_600_000);
   await pass(1000);
-  // On another Studio of the account.
+  // In another Studio of the account.
   world.contributions = world.contributions.map((one) => ({ ...one, remoteAudioMuted: false }));
   world.changed('people');
   await pass(0);
   expect(relay('ana')?.remoteAudioMuted).toBe(false);
 });
 
-test('while the service tells of changes nobody asks, and a guest is there at once', async () => {
+test('while events arrive, nothing is read on a clock, and a guest appears immediately', async () => {
   const { world, arrive, relay, countOf } = await openProduction();
   const before = countOf('listContributions');
   await pass(600_000);
@@ -68,14 +68,14 @@ test('while the service tells of changes nobody asks, and a guest is there at on
   await pass(0);
   expect(relay('ana')).toMatchObject({ admissionStatus: 'pending' });
 
-  // The connection is lost: the next guest is found all the same.
+  // Without events, the next guest is found on the clock.
   world.liveness(false);
   world.contributions.push({ id: 'ben', admissionStatus: 'pending' });
   await pass(4000);
   expect(relay('ben')).toBeDefined();
 });
 
-test('a guest and a message whose news cannot be read at once are found a moment later', async () => {
+test('a guest and a message are found a moment later if the first read fails', async () => {
   const { world, arrive, relay, guests } = await openProduction();
   world.failing.set('listContributions', 'The service is away.').set('listBackstageMessages', 'The service is away.');
   arrive('ana');
@@ -108,7 +108,7 @@ test('answers that arrive after the end of their production do not bring it back
   expect([remoteProduction?.id, remoteInvite, relays.length]).toEqual(['p2', null, 1]);
 });
 
-test('a production that the service has forgotten is replaced, and one that it only cannot find now is not', async () => {
+test('a production is replaced only if the service has forgotten it, not after other failures', async () => {
   const { world, store, arrive, relay } = await openProduction();
   arrive('ana');
   await pass(0);
@@ -126,7 +126,7 @@ test('a production that the service has forgotten is replaced, and one that it o
   expect([store.getState().remoteProduction?.id, relay('ana')]).toEqual(['p2', undefined]);
 });
 
-test('a change during a read is read after it', async () => {
+test('a change during a read causes another read', async () => {
   const { arrive, relay, hold, release, countOf } = await openProduction();
   hold('listContributions');
   arrive('ana');
@@ -137,7 +137,7 @@ test('a change during a read is read after it', async () => {
   expect([relay('dan')?.name, countOf('listContributions')]).toEqual(['dan', before + 1]);
 });
 
-test('a list that is older than an approval does not send the guest back to the door', async () => {
+test('a list that is older than an approval does not undo it', async () => {
   const { world, arrive, relay, guests, hold, release } = await openProduction();
   arrive('ana');
   await pass(0);
@@ -151,7 +151,7 @@ test('a list that is older than an approval does not send the guest back to the 
   expect(guests.waitingRoom.getState().guest).toBeNull();
 });
 
-test('of several mutes the last one counts, and what the service refuses to lift stays shown as muted', async () => {
+test('the last of several mutes counts, and a guest whom the service keeps muted is shown as muted', async () => {
   const { world, store, arrive, relay, guests, hold, release, countOf } = await openProduction();
   arrive('ana', { admissionStatus: 'approved' });
   await pass(0);
@@ -169,7 +169,7 @@ test('of several mutes the last one counts, and what the service refuses to lift
   await pass(0);
   expect([isKeyOn(), relay('ana')?.audioControlError]).toEqual([true, 'Not now.']);
   expect(store.getState().noticeModal?.text).toBe('ana could not be unmuted. Not now.');
-  // Another Studio lifts it.
+  // Another Studio releases it.
   world.contributions = [{ ...world.contributions[0], id: 'ana', remoteAudioMuted: false }];
   world.changed('people');
   await pass(0);
@@ -223,7 +223,7 @@ test('the operator is asked about one guest after the other, and may keep one wa
   expect(world.rings).toBe(2);
 });
 
-test('an answer from the desktop that fails is told there, and can be given again', async () => {
+test('a failed answer from a desktop notification is reported there, and can be repeated', async () => {
   const { world, arrive, relay, guests } = await openProduction();
   arrive('ana');
   await pass(0);
@@ -239,7 +239,7 @@ test('an answer from the desktop that fails is told there, and can be given agai
   expect([relay('ana')?.admissionStatus, world.notice]).toEqual(['approved', null]);
 });
 
-test('a new link ends none that has been sent, and is the one that is offered', async () => {
+test('a new link does not end earlier ones, and is the one that is offered', async () => {
   const { world, store, guests } = await openProduction();
   const { createRemoteCameraSlot } = guests.actions;
   world.invites = [invited({ id: 'i1', status: 'used', useCount: 1 })];
@@ -254,7 +254,7 @@ test('a new link ends none that has been sent, and is the one that is offered', 
   expect(world.log.join()).not.toContain('a.test');
 });
 
-test('whoever is at the door is seen while the service refuses the list of links, and no link is lost', async () => {
+test('people who wait to join appear even if the links cannot be read, and no link is lost', async () => {
   const { world, store, arrive, relay, guests } = await openProduction();
   await guests.actions.createRemoteCameraSlot();
   world.failing.set('listInvites', 'Not now.');
@@ -266,7 +266,7 @@ test('whoever is at the door is seen while the service refuses the list of links
   expect(world.log.filter((line) => line.includes('Not now.'))).toHaveLength(1);
 });
 
-test('who has no nickname yet is asked for one, and the invitation follows', async () => {
+test('a host without a nickname is asked for one, and the invitation follows', async () => {
   const { world, guests } = await openProduction();
   world.failing.set('createInvite', 'Choose a nickname before you invite guests.');
   await expect(guests.actions.createRemoteCameraSlot()).rejects.toThrow('nickname');
@@ -306,7 +306,7 @@ test('messages arrive without an open chat, none is missed, and they stay when t
   await expect(guests.actions.sendBackstageMessage('x'.repeat(2001))).rejects.toThrow('limited to 2,000 characters');
 });
 
-test('a conversation of yesterday is no news after a start, and its next message is', async () => {
+test("after a start, yesterday's messages are not announced, but the next one is", async () => {
   const { world, guests } = createTestProduction();
   const message = (id: string, createdAt: string) => ({ id, body: id, createdAt, sender: { role: 'contributor' } });
   world.messages = [message('old', '2026-04-30')];
@@ -318,7 +318,7 @@ test('a conversation of yesterday is no news after a start, and its next message
   expect(guests.backstage.getState().news?.id).toBe('new');
 });
 
-test('in another show the conversation is with its host, and afterwards with the own guests again', async () => {
+test("in another show, messages are those of that show, and afterwards those of Studio's own guests", async () => {
   const { world, store, guests } = await openProduction();
   const message = (id: string, sender: object) => ({ id, body: id, createdAt: new Date().toISOString(), sender });
   world.messages = [message('own guest', { role: 'contributor' })];
@@ -340,7 +340,7 @@ test('in another show the conversation is with its host, and afterwards with the
   expect(backstage().messages).toMatchObject([{ id: 'own guest' }]);
 });
 
-test('the end of a broadcast takes the guests along, and a fresh production opens for the next', async () => {
+test('the end of a broadcast disconnects the guests, and a new production opens', async () => {
   const { world, store, arrive, guests } = await openProduction();
   arrive('ana');
   await pass(0);
@@ -360,7 +360,7 @@ test('the end of a broadcast takes the guests along, and a fresh production open
 const invitee = { userId: 'u', respondBy: null, respondedAt: null, reason: null };
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
 
-test('who was invited by name and is not coming is told once, while it is news', () => {
+test('the operator is told once, and soon, that somebody invited by name is not coming', () => {
   const declined = (id: string, minutes: number) =>
     invited({ id, name: 'Omar', invitee: { ...invitee, response: 'declined', respondedAt: minutesAgo(minutes) } });
   const silent = (id: string, minutes: number) =>

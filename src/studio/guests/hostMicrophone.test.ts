@@ -8,7 +8,7 @@ import { reportHostMicrophone } from './hostMicrophone';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('guests hear of a mute at once, and of many the last one', async () => {
+test('guests are told of a mute immediately, and only of the last of several', async () => {
   const store = createStore<StudioState>(createDefaultStudioState(null));
   const told: unknown[] = [];
   const setHostMic = async (request: { productionId: string; micMuted: boolean }) => {

@@ -9,7 +9,7 @@ const LONGEST_RETRY_MS = 60_000;
 
 type Given = {
   store: Store<StudioState>;
-  /** Whether this Studio can have guests at all. */
+  /** Whether guests are available in this version of Studio. */
   isOffered: boolean;
   ask: AskProduction;
   /** Removes relays that no longer exist at the service. */
@@ -32,7 +32,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
   let lastProblem = '';
   let replacedAt = 0;
 
-  /** The account's open production, or a new one. */
+  /** Returns the account's open production, or a new one. */
   const askForOpen = () => {
     const { isVero, veroStreamId, streamTitle } = store.getState();
     return ask('create', {

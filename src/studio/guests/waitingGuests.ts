@@ -8,7 +8,7 @@ export type WaitingGuest = {
   id: string;
   name: string;
   pictureUrl: string | null;
-  /** They were declined before. */
+  /** They were declined and have asked again. */
   asksAgain: boolean;
   isSaving: boolean;
   /** Why the operator's last answer failed. */

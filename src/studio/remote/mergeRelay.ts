@@ -99,7 +99,7 @@ export const mergeServerRelay = (
     ...pick(local, held),
     ...previewState(local, server),
     ...(pausesPictureWhenOff !== undefined && { pausesPictureWhenOff }),
-    // The operator may have given another name.
+    // The operator may have renamed them.
     name: local.name || server.name,
     guestName: local.guestName || server.guestName || server.name,
     guestPictureUrl: server.guestPictureUrl ?? local.guestPictureUrl ?? null,

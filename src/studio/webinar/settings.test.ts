@@ -45,7 +45,7 @@ test.each([
   expect(open(storageWith(saved)).store.getState()).toMatchObject(expected);
 });
 
-test('an agenda takes no more than it can keep, and says so', () => {
+test('an agenda refuses more segments than it can hold, and says so', () => {
   const storage = storageWith();
   const { addSegment, store } = open(storage);
   expect(addSegment(' ', 5)).not.toBe('');
@@ -89,7 +89,7 @@ test.each([
   patch(store, { remoteProduction: { id: 'p', webinar: room } });
   expect([running(), next.store.getState().agendaCurrentSince]).toEqual(runs ? [id, since] : [null, null]);
 
-  // The next day nothing of it is left, also after another restart.
+  // The next day, it does not resume, even after another restart.
   if (!runs) {
     const another = open(storage);
     followRoom(

@@ -36,7 +36,7 @@ const attendee = (id: string, fields: Partial<GuestRecord> = {}): GuestRecord =>
   ...fields,
 });
 
-test('who has closed their microphone is received for a minute more, and never longer than somebody who speaks', () => {
+test('attendees are still received for a minute after closing their microphone, unless others need the place', () => {
   const closedSince = new Map<string, number>();
   const speaking = Array.from({ length: 8 }, (_, index) => attendee(`${index}`, { webinarMicOpen: true }));
   const silent = attendee('silent', { hasMicSlot: true });
@@ -95,7 +95,7 @@ test('the people of a room, each in their place', () => {
   ]);
 });
 
-test('reactions float from the first look on, whatever the clock of this computer says', () => {
+test('reactions rise after the first read, whatever the clock of this computer says', () => {
   const at = (second: number, reaction = 'clap'): RoomReaction => ({
     reaction,
     at: new Date(second * 1000).toISOString(),

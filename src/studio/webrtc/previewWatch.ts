@@ -8,7 +8,7 @@ export type PreviewExpectations = {
   expectPictureToStart?: () => boolean;
   /** Without this, the sound is not watched. */
   expectSound?: () => boolean;
-  /** Called once, when the first of the expected sound has arrived. */
+  /** Called once, when the first expected sound has arrived. */
   onHeard?: () => void;
   onVideoFlow?: (isFlowing: boolean) => void;
 };

@@ -1,4 +1,4 @@
-/** One entry of a connection's statistics. Browsers differ in which fields they fill. */
+/** One entry of a connection's statistics. Not every browser fills every field. */
 export type StatsEntry = {
   id?: string;
   type?: string;

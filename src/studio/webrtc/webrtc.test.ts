@@ -22,7 +22,7 @@ test.each([
   expect(tuneOpusFmtp(given, 0)).toBe(given);
 });
 
-test('the log says what was agreed on for the sound', () => {
+test('the log describes the negotiated sound format', () => {
   const codec = readOutboundAudioCodec([
     { type: 'codec', id: 'other', mimeType: 'audio/opus', channels: 1 },
     { type: 'codec', id: 'used', mimeType: 'audio/opus', channels: 2, clockRate: 48_000 },
@@ -35,14 +35,14 @@ test('the log says what was agreed on for the sound', () => {
   expect(describeAudioNegotiation(readOpusAnswerParams(''), readOutboundAudioCodec([]))).toBe('no audio negotiated');
 });
 
-test('the picture begins at its full bitrate, unless the server has said where', () => {
+test('the picture starts at its full bitrate, unless the server sets another one', () => {
   const others = ['a=fmtp:97 packetization-mode=0', 'a=fmtp:98 packetization-mode=1;X-Google-Start-Bitrate=1'];
   expect(addStartBitrateHint(sdp('a=fmtp:96 packetization-mode=1', ...others), 900.4)).toBe(
     sdp('a=fmtp:96 packetization-mode=1;x-google-start-bitrate=900', ...others),
   );
 });
 
-test('of H.264 only the baseline is offered, where there is one', () => {
+test('only the baseline profile of H.264 is offered, if there is one', () => {
   const codec = (mimeType: string, sdpFmtpLine = '') => ({ mimeType, sdpFmtpLine, clockRate: 90_000 });
   const baseline = codec('video/H264', 'packetization-mode=1;profile-level-id=42001F');
   const others = [codec('video/VP8'), codec('video/H264', 'packetization-mode=0;profile-level-id=42001f')];
@@ -132,14 +132,14 @@ describe('a received stream is watched', () => {
     expect(await watch(...given)).toBe(verdict);
   });
 
-  test('the first sound is told, once', async () => {
+  test('the first sound is reported once', async () => {
     const heardAt: number[] = [];
     const expected = { expectSound: yes, onHeard: () => heardAt.push(Date.now()) };
     await watch(expected, undefined, (at) => received('audio', { packetsReceived: Math.max(0, at - 2000) }));
     expect(heardAt).toEqual([3000]);
   });
 
-  test('frames that stop for a moment are told as such', async () => {
+  test('a short interruption of the picture is reported', async () => {
     const flow: string[] = [];
     const onVideoFlow = (isFlowing: boolean) => flow.push(`${isFlowing} ${Date.now()}`);
     await watch({ onVideoFlow }, TRACK, (at) => received('video', { framesDecoded: Math.min(at, 1000) }));

@@ -5,7 +5,7 @@ import { letGuestsHear } from './heldSound';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a press is asked for while guests hear nothing, but not beside a broadcast that asks itself', async () => {
+test('the operator is asked to click while guests hear nothing, unless a broadcast asks already', async () => {
   const store = createStore({
     audiencePicture: null,
     relays: [],

@@ -49,7 +49,7 @@ const openStudio = async () => {
   };
 };
 
-test('a guest stands where they were let in, and is listed, hidden, in every other scene', async () => {
+test('a guest appears in the scene where they were admitted, and is hidden in every other scene', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
   expect(studio.layers()).toEqual(['ada shown']);
@@ -64,7 +64,7 @@ test('a guest stands where they were let in, and is listed, hidden, in every oth
   expect(studio.stage('ada')).toBe('preview');
 });
 
-test('whom the eye hides on Preview is on air, and told so, until a TAKE has left them', async () => {
+test('a guest who is hidden on Preview stays on air, and is told so, until the next TAKE', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
   studio.take();
@@ -89,7 +89,7 @@ test('the guest room takes a guest off Vero at once; removed, they leave every s
   expect(studio.layers()).toEqual(['ada shown']);
 });
 
-test('whoever turns back at the door leaves nothing on the canvas', async () => {
+test('a guest who leaves before being admitted leaves nothing on the canvas', async () => {
   const studio = await openStudio();
   studio.arrive('ada');
   await settle();
@@ -113,14 +113,14 @@ test('a refused tally opens a dialog only for what the operator has asked for', 
   );
   expect([studio.onVero(), studio.layers()]).toEqual([0, ['ada hidden']]);
 
-  // They are told as soon as the service can be reached, and nothing is said of a failure that is over.
+  // They are told as soon as the service can be reached, and the old failure is no longer shown.
   studio.world.failing.clear();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(studio.relay('ada')).toMatchObject({ stage: 'hidden', tallyState: 'idle' });
   expect(studio.relay('ada')?.tallyError).toBeUndefined();
 });
 
-test('whoever is removed is off air at once, and stays off when the service refuses', async () => {
+test('a removed guest is off air at once, and stays off if the service refuses', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
   studio.take();
@@ -141,7 +141,7 @@ test.each([
   { name: 'Preview on two screens', mode: {}, layers: ['ada shown'] },
   { name: 'the only screen', mode: { studioScreenMode: 'single' as const }, layers: ['ada hidden'] },
   { name: 'Preview while Vero follows it', mode: { veroSync: true }, layers: ['ada hidden'] },
-])('who lets themselves in comes to $name: $layers', async ({ mode, layers }) => {
+])('a guest with an auto-approve link comes to $name: $layers', async ({ mode, layers }) => {
   const studio = await openStudio();
   studio.arrive('ada', { admissionStatus: 'approved', autoApproved: true, videoMuted: true });
   await settle();
@@ -170,7 +170,7 @@ test.each([
   },
 );
 
-test('whom the operator has hidden again stays hidden when they turn on their camera', async () => {
+test('a guest whom the operator has hidden stays hidden when they turn their camera on', async () => {
   const studio = await openStudio();
   await studio.letIn('ada', { videoMuted: true });
   for (const _press of ['shown', 'hidden']) await studio.guests.actions.toggleRemoteSource('remote:production:ada');
@@ -180,7 +180,7 @@ test('whom the operator has hidden again stays hidden when they turn on their ca
   expect([studio.relay('ada')?.contributorVideoMuted, studio.layers()]).toEqual([false, ['ada hidden']]);
 });
 
-test('the first key on the card lets a camera go that the host has held', async () => {
+test('the first key on the card releases a camera that the host has held back', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
   const { setRemoteContributionVideoMuted, setRelayStage } = studio.guests.actions;
@@ -200,7 +200,7 @@ test('the picture that all guests share is not opened anew when the first of the
     const returnFeed = { whipUrl: `https://media.test/${id}`, picture };
     await studio.letIn(id, { ingest: { authorization: { scheme: 'Bearer', token: id }, returnFeed } });
   }
-  // Nothing can be drawn here, and every attempt says so.
+  // Nothing can be drawn in this test, so every attempt fails.
   const attempts = () => studio.world.log.filter((line) => line.includes("guests' picture could not start")).length;
   expect(attempts()).toBe(1);
   studio.world.contributions = studio.world.contributions.slice(1);
@@ -220,7 +220,7 @@ test('after a reload guests keep their places for as long as the service cannot 
   expect(studio.store.getState().remoteSources).toHaveLength(1);
 });
 
-test('whom the operator lets in stands in front of everything', async () => {
+test('a guest who is admitted appears in front of everything', async () => {
   const studio = await openStudio();
   const film = { id: 'film', name: 'film', visible: true, x: 0, y: 0, w: 1920, h: 1080 };
   studio.store.update((state) => ({ ...state, mediaSources: [film as (typeof state.mediaSources)[number]] }));
@@ -228,7 +228,7 @@ test('whom the operator lets in stands in front of everything', async () => {
   expect(orderedLayerIds(studio.store.getState())).toEqual(['film', 'remote:production:ada']);
 });
 
-test('a Studio beside the one that leads tells guests nothing, until it leads itself', async () => {
+test('a Studio that does not lead the production tells guests nothing', async () => {
   const studio = await openStudio();
   studio.world.isLeading = false;
   await studio.letIn('ada');
@@ -241,7 +241,7 @@ test('a Studio beside the one that leads tells guests nothing, until it leads it
   expect(studio.stage('ada')).toBe('program');
 });
 
-test('who came by an open link arrives once, however often their network fails', async () => {
+test('a guest who joined by an auto-approve link is greeted once, however often their network fails', async () => {
   const studio = await openStudio();
   studio.arrive('ada', { admissionStatus: 'approved', autoApproved: true });
   await settle();
@@ -265,7 +265,7 @@ test('who came by an open link arrives once, however often their network fails',
   expect([studio.layers(), studio.onVero(), looks()]).toEqual([[], 0, []]);
 });
 
-test('in another show the own guests stay, and whoever comes meanwhile is neither asked about nor sent there', async () => {
+test("in another show, Studio's own guests stay, and newcomers are neither announced nor sent there", async () => {
   const studio = await openStudio();
   const { store, guests, arrive, layers } = studio;
   await studio.letIn('ada');
@@ -286,7 +286,7 @@ test('in another show the own guests stay, and whoever comes meanwhile is neithe
   expect(guests.waitingRoom.getState().guest?.name).toBe('ben');
 });
 
-test('a Studio that joins a show of its own account receives nobody there, itself included', async () => {
+test('a Studio that joins a show of its own account receives none of the guests there', async () => {
   vi.stubGlobal('MediaStream', Array);
   const studio = await openStudio();
   const credentials = { authorization: { scheme: 'Bearer', token: 't' } };
@@ -298,13 +298,13 @@ test('a Studio that joins a show of its own account receives nobody there, itsel
   join('p1');
   await studio.letIn('laptop', credentials);
   expect(studio.relay('laptop')?.subscribeStatus).toBe('idle');
-  // In somebody else's show the own guests stay.
+  // Studio's own guests stay while it is in another show.
   join('another');
   await settle();
   expect(studio.relay('laptop')?.subscribeStatus).not.toBe('idle');
 });
 
-test('each guest who is lost keeps their place for a minute, however long others have been away', async () => {
+test('each guest whose connection is lost keeps their place for a minute of their own', async () => {
   const studio = await openStudio();
   for (const id of ['ada', 'ben']) await studio.letIn(id);
   const lose = async (id: string) => {
@@ -333,7 +333,7 @@ test('a guest who has left can be deleted before their place is given up', async
   expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 1]);
 });
 
-test('a lost connection is tried again every few seconds, and a server that hangs counts as one', async () => {
+test('a lost connection is made again after a few seconds, also if the server hangs', async () => {
   const ending = new AbortController();
   const triedAt: number[] = [];
   const startedAt = Date.now();

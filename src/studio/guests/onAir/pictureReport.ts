@@ -1,7 +1,7 @@
 import { outboundEntries } from '../../broadcast';
 import type { StatsEntry } from '../../webrtc';
 
-/** Counted since the connection began. */
+/** The counters start with the connection. */
 type Sent = StatsEntry & {
   pliCount?: number;
   nackCount?: number;

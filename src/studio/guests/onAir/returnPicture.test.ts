@@ -8,7 +8,7 @@ import { publishReturnPicture } from './returnPicture';
 const { publishWhip } = vi.hoisted(() => ({ publishWhip: vi.fn() }));
 vi.mock('../../webrtc', async (original) => ({ ...(await original<object>()), publishWhip }));
 
-test('a TAKE that comes while the media server is being waited for is what guests see', async () => {
+test('guests see a TAKE that happens while their picture is still connecting', async () => {
   vi.stubGlobal('MediaStream', Array);
   const store = createStore<StudioState>(createDefaultStudioState(null));
   const buses: string[] = [];

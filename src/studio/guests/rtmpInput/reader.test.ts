@@ -49,7 +49,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Plays pictures into a queue, 30 a second by a clock of its own, and notes when each is shown. */
+/** Sends 30 pictures a second to a queue, by the sender's clock, and records when each is shown. */
 const play = async ({ seconds, ppm = 0, oldMs = 0 }: { seconds: number; ppm?: number; oldMs?: number }) => {
   const time = createSenderTime();
   const shown: { sentMs: number; atMs: number }[] = [];
@@ -78,7 +78,7 @@ test.each([500, -500])('an encoder whose clock is off by %i ppm is followed for 
   expect(Math.max(...delays) - Math.min(...delays)).toBeLessThan(10);
 });
 
-test('of what the server has kept from before only the newest is shown', async () => {
+test("only the newest picture of the server's buffer is shown", async () => {
   const { shown, closed } = await play({ seconds: 2, oldMs: 2000 });
   expect(shown[0]?.sentMs).toBeGreaterThan(1900);
   expect(closed).toBeGreaterThan(55);

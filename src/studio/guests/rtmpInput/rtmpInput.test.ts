@@ -18,7 +18,7 @@ const answerOf = (streamId: string, streamKey: string, inputReady = false): Rtmp
   sourceType: 'external-rtmp',
   viewerLabel: '',
   ingestServerUrl: 'rtmp://media.test/live/',
-  // No address, so that nothing is received here.
+  // Without an address, nothing is received in this test.
   previewUrl: '',
   playbackUrl: '',
   whepPreviewUrl: '',
@@ -27,7 +27,7 @@ const answerOf = (streamId: string, streamKey: string, inputReady = false): Rtmp
   status: inputReady ? 'receiving' : 'waiting',
 });
 
-/** A Studio whose service has one input at most. */
+/** A Studio with a service that has at most one input. */
 const openStudio = async (kept: KeptRtmpInput | null = null) => {
   const service = {
     key: 'key-1',
@@ -35,7 +35,7 @@ const openStudio = async (kept: KeptRtmpInput | null = null) => {
     isReceiving: false,
     losesAnswers: false,
     ended: [] as unknown[],
-    /** Says only what it was asked for. */
+    /** The service leaves out everything that was not asked for. */
     isTerse: false,
     kept,
     refusal: undefined as { message: string; status?: number } | undefined,
@@ -91,7 +91,7 @@ const openWithInput = async () => {
   return { ...studio, stopLooking };
 };
 
-test('an input stands where it was added, and no answer of the service takes it away', async () => {
+test('an input stays where it was added, whatever the service answers', async () => {
   const { actions, layers, channels, store, input, service, stopLooking, guests, world } = await openWithInput();
   expect([layers(), channels()]).toEqual([[], ['Mic', 'Master']]);
   actions.addObsRtmpRelayToPreview();
@@ -107,7 +107,7 @@ test('an input stands where it was added, and no answer of the service takes it 
   expect(layers()).toEqual(['OBS RTMP 1 hidden']);
 });
 
-test('the key that counts is the one that the Studio has asked for last, also when the answer is lost', async () => {
+test('the last key that was requested counts, even if the answer was lost', async () => {
   const { actions, service, input, layers, store } = await openWithInput();
   actions.addObsRtmpRelayToPreview();
   service.key = 'key-7';
@@ -125,7 +125,7 @@ test('the key that counts is the one that the Studio has asked for last, also wh
   expect(layers()).toEqual([]);
 });
 
-test('what a service does not repeat stays: the key in what it says of the input, the server beside a new key', async () => {
+test('a key or a server that an answer leaves out stays as it was', async () => {
   const { actions, service, input } = await openStudio();
   actions.watchRtmpInput(() => {});
   await settle();
@@ -136,7 +136,7 @@ test('what a service does not repeat stays: the key in what it says of the input
   expect(input()).toMatchObject({ streamKey: 'key-2', ingestServerUrl: 'rtmp://media.test/live/' });
 });
 
-test('a service that has forgotten the input gives another, which the same layers show', async () => {
+test('if the service has forgotten the input, the same layers show the new one', async () => {
   const { actions, service, input, layers } = await openWithInput();
   actions.addObsRtmpRelayToPreview();
   service.refusal = { status: 404, message: 'This input has ended.' };
@@ -150,7 +150,7 @@ test('a service that has forgotten the input gives another, which the same layer
   expect(layers()).toEqual(['OBS RTMP 1 shown']);
 });
 
-test('the next page goes on with the input of the one that has died', async () => {
+test('a new page takes over the input of the page that died', async () => {
   const first = await openWithInput();
   first.actions.addObsRtmpRelayToPreview();
   const next = await openStudio(first.service.kept);

@@ -82,7 +82,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     );
     isKeyUncertain = false;
     const before = find();
-    // A service that has forgotten the input gives another one, which its layers show from now on.
+    // If the service has forgotten the input, it returns a new one. Keep the known id, so that the layers show it.
     list.putInput({
       enabled: true,
       stage: 'preview',

@@ -31,7 +31,7 @@ export const normalizeSegmentMinutes = (minutes: unknown): number => {
 export const agendaTotalMinutes = (agenda: readonly AgendaSegment[]): number =>
   agenda.reduce((total, { minutes }) => total + minutes, 0);
 
-/** "05:00", "1:15:00". */
+/** For example "05:00" or "1:15:00". */
 export const formatAgendaMinutes = (minutes: number): string => {
   const whole = Math.max(0, Math.round(minutes));
   const rest = `${String(whole % 60).padStart(2, '0')}:00`;

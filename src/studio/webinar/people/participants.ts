@@ -116,7 +116,7 @@ export const groupParticipants = (relays: readonly RelayRecord[], isMutedHere: (
 };
 export type PeopleGroups = ReturnType<typeof groupParticipants>;
 
-/** "Raised 1:15 ago". */
+/** For example "Raised 1:15 ago". */
 export const raisedHandAgoText = (raisedAt: number, now = Date.now()): string => {
   const seconds = Math.max(0, Math.floor((now - raisedAt) / 1000));
   return `Raised ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')} ago`;

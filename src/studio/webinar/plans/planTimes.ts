@@ -22,7 +22,7 @@ export const upcomingWebinars = (plans: readonly PlannedWebinar[], now = Date.no
 export const dueWebinar = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar | undefined =>
   upcomingWebinars(plans, now).find((plan) => startOf(plan) - IS_DUE_BEFORE_MS <= now && now < endOf(plan));
 
-/** "45 min", "1 h", "1 h 30". */
+/** For example "45 min", "1 h" or "1 h 30". */
 export const formatWebinarLength = (given: number): string => {
   const minutes = Math.max(0, Math.round(given) || 0);
   if (minutes < 60) return `${minutes} min`;
@@ -30,7 +30,7 @@ export const formatWebinarLength = (given: number): string => {
   return `${Math.floor(minutes / 60)} h${rest > 0 ? ` ${String(rest).padStart(2, '0')}` : ''}`;
 };
 
-/** "Sat 2 May · 15:00 · 1 h". */
+/** For example "Sat 2 May · 15:00 · 1 h". */
 export const formatScheduleLine = (scheduledFor: string | null | undefined, minutes?: number | null): string => {
   const start = new Date(scheduledFor ?? '');
   if (Number.isNaN(start.getTime())) return 'No time set';

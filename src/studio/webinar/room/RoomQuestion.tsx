@@ -11,7 +11,7 @@ const STILL_LIVE = ' Going live to your destinations is separate - it keeps runn
 
 type Words = { title: string; text: string; no: string; yes: string };
 
-/** "Ana, Ben and 3 more". */
+/** For example "Ana, Ben and 3 more". */
 const written = (names: readonly string[]): string => {
   const [first = 'Somebody', second, ...others] = names;
   if (!second) return first;

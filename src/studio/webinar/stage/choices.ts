@@ -13,7 +13,7 @@ export type StageChoices = {
   mainSpeakerId: PersonId | null;
   /** If there are any, only these people are seen, in this order. */
   spotlight: readonly PersonId[];
-  /** All open cameras, sixteen at a time, in place of the layout. */
+  /** Shows all open cameras, sixteen on a page, instead of the layout. */
   gallery: { isOn: boolean; page: number };
   /** The camera in the host's tile, also while it is turned off. */
   cameraId: string | null;

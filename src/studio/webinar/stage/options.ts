@@ -25,7 +25,7 @@ export const STAGE_TOGGLES: readonly Choice<keyof StageToggles>[] = [
 export const whyNoLayout = (layout: StageLayout, peopleCount: number): string =>
   layout === 'speaker' || peopleCount >= 2 ? '' : 'Needs two people on stage';
 
-/** The same for a way to show a screen. */
+/** The same for the ways to show a screen. */
 export const whyNoShareView = (view: ShareView, peopleCount: number, isScreenShared: boolean): string => {
   if (!isScreenShared) return 'Applies when a screen is shared';
   return view === 'screen-only' || peopleCount >= 1 ? '' : 'Needs somebody on stage with the screen';

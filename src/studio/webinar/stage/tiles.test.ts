@@ -57,7 +57,7 @@ test.each(
   for (let count = 1; count <= 25; count += 1) {
     const items = mode === 'screen-pip' ? [screen('slides'), ...guests(count)] : guests(count);
     const tiles = [...layoutStage(mode, frame, items).values()];
-    // A strip has room for four, or upright for eight.
+    // A strip has space for four people, or for eight in a portrait frame.
     const most = orientation === 'portrait' ? 9 : 5;
     expect(tiles.length).toBeGreaterThanOrEqual(mode === 'gallery' ? count : Math.min(items.length, most));
     for (const [index, { x, y, w, h }] of tiles.entries()) {

@@ -50,7 +50,7 @@ type Given = {
   runEvery: RunEvery;
 };
 
-/** Listens to the people of the webinar, and tells the stage and the room who is talking. */
+/** Follows the levels of the people in the webinar, and tells the stage and the room who is talking. */
 export const followTalking = ({ store, levels, ask, setTalking, runEvery }: Given): (() => void) => {
   let talking = NOBODY_TALKS;
   let stopListening = () => {};

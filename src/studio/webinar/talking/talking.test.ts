@@ -10,7 +10,7 @@ const lengthOf = (speech: readonly number[]): number => speech.length * STEP_MS;
 
 type Spoken = { who: string; fromMs: number; speech: readonly number[] };
 
-/** Who begins when, and what the detector makes of it: every change with its time. */
+/** Takes who starts to speak and when. Returns every change of the speaker, with its time. */
 const listenTo = (speeches: Spoken[]) => {
   let talking = NOBODY_TALKS;
   const changes: [ms: number, who: string | null][] = [];

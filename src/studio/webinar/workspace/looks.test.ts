@@ -8,7 +8,7 @@ type Case = {
   isScreenShared?: boolean;
   screenFirst?: boolean;
   shown: string;
-  /** What each choice says: gallery, speaker, side by side, then the three ways to show a screen. */
+  /** The hint of each choice: gallery, speaker, side by side, then the three ways to show a screen. */
   says: string[];
 };
 const TWO = 'Needs two people';
