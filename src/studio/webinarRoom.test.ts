@@ -99,7 +99,9 @@ test('a room that opens after the host has left is closed again', async () => {
   for (const arrives of held) arrives();
   await settle();
   expect([system(), store.getState().remoteProduction?.webinar?.state, countOf('createInvite')]).toEqual([
-    ...['studio', 'closed', 0],
+    'studio',
+    'closed',
+    0,
   ]);
 });
 
@@ -185,14 +187,17 @@ test('guests who prevent a scheduled webinar from opening are named, and can be 
 
 test('the end of a rehearsal disconnects its guests, and the scheduled webinar stays', async () => {
   const { room, store, comeIn, countOf, world, system } = await openWebinar();
-  // The service sends home whoever is inside when the doors close.
+  // The service disconnects everybody in a room that closes.
   world.webinar = { scheduledFor: new Date(Date.now() + 3_600_000).toISOString() } as typeof world.webinar;
   await room.actions.copyInvite().catch(() => {});
   await comeIn('ana');
   room.actions.requestLeave();
   await room.actions.answerQuestion();
   expect([system(), countOf('end'), world.webinar?.state, store.getState().remoteProduction?.id]).toEqual([
-    ...['studio', 0, 'closed', 'p2'],
+    'studio',
+    0,
+    'closed',
+    'p2',
   ]);
 });
 

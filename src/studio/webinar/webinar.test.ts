@@ -151,7 +151,10 @@ test('planned webinars, in words and in order', () => {
   ];
   const late = plan('yesterday', '2026-05-01T12:00:00');
   expect(upcomingWebinars([...plans, late], now).map(({ production }) => production.id)).toEqual([
-    ...['over', 'running', 'opened', 'tomorrow'],
+    'over',
+    'running',
+    'opened',
+    'tomorrow',
   ]);
   expect(dueWebinar(plans, now)?.production.id).toBe('running');
   expect(dueWebinar([late, plan('tomorrow', '2026-05-03T10:00:00')], now)).toBeUndefined();

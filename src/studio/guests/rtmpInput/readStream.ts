@@ -7,10 +7,10 @@ import type { FromReader, ToReader } from './messages';
 const STANDS_AFTER_MS = 1000;
 
 export const UNREADABLE =
-  'The OBS / RTMP feed uses a media format this Studio cannot decode. Set OBS video to H.264/AVC and audio to AAC, then reconnect the source.';
+  'The RTMP input uses a format that Studio cannot decode. Set OBS video to H.264/AVC and audio to AAC, then reconnect the source.';
 const ENDINGS = {
-  refused: 'The OBS / RTMP preview could not be opened. Refresh the source details and try again.',
-  interrupted: 'The OBS / RTMP preview was interrupted before its media could be decoded.',
+  refused: 'The RTMP input could not be opened. Refresh the source details and try again.',
+  interrupted: 'The RTMP input was interrupted before its media could be decoded.',
   over: 'The encoder has stopped sending.',
   stalled: 'Nothing has come from the encoder for 8 seconds.',
 };

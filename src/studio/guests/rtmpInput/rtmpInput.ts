@@ -125,7 +125,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
   const open = async (): Promise<boolean> => {
     await takenOver;
     if (isContributing(store.getState())) {
-      const text = 'The OBS input is not available while you are a guest in another Studio.';
+      const text = 'The RTMP input is not available while you are a guest in another Studio.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
       return false;
     }
@@ -138,7 +138,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       return true;
     } catch (failure) {
       const text = wordsOf(failure, 'Could not create the RTMP details. Please try again.');
-      notices.showNoticeModal({ title: 'OBS RTMP Setup Failed', text });
+      notices.showNoticeModal({ title: 'RTMP Input Setup Failed', text });
       addLog(`[relay] OBS RTMP credential creation failed: ${text}`);
       return false;
     }
@@ -198,9 +198,9 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     const { id, streamId = '' } = input;
     places.hide(id);
     const answer = await bridge.stream?.endOwnedStream?.({ token: token(), streamId });
-    if (!answer) throw new Error('The OBS session cleanup API is unavailable.');
+    if (!answer) throw new Error('This version of Studio cannot remove the RTMP input.');
     if (!answer.ok && answer.status !== NOT_FOUND)
-      throw new Error(answer.message || 'Could not confirm that the OBS source was removed. Please try again.');
+      throw new Error(answer.message || 'Could not confirm that the RTMP input was removed. Please try again.');
     list.remove([id]);
     places.drop([id]);
     addLog('[relay] OBS / RTMP input removed from Studio.');
