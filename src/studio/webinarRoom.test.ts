@@ -61,7 +61,7 @@ const openWebinar = async () => {
   };
 };
 
-test('pressing "Copy invite link" several times opens one room with one link, which no other link replaces', async () => {
+test('however often the link is asked for, one room opens with one link, which no other takes its place', async () => {
   const { room, link, countOf, store, guests } = await openWebinar();
   const copied = [room.actions.copyInvite(), room.actions.copyInvite()].map((one) => one.catch(() => 'not copied'));
   await settle();
@@ -72,7 +72,7 @@ test('pressing "Copy invite link" several times opens one room with one link, wh
   expect([link(), store.getState().remoteInvite?.id]).toEqual(['https://a.test/i1', 'i2']);
 });
 
-test('the next room has a new link, and puts nobody on the stage unasked', async () => {
+test('the next room begins anew: with a link for its own day, and nobody on stage unasked', async () => {
   const { room, link, switchSystem, store } = await openWebinar();
   const isMeeting = () => store.getState().remoteProduction?.webinar?.everyoneOnStage;
   const copy = () => room.actions.copyInvite().catch(() => {});
@@ -88,7 +88,7 @@ test('the next room has a new link, and puts nobody on the stage unasked', async
   expect([link(), isMeeting()]).toEqual(['https://a.test/i2', false]);
 });
 
-test('a room that opens after the host has left is closed again', async () => {
+test('doors that open late are closed again behind a host who has left', async () => {
   const { room, world, system, store, countOf } = await openWebinar();
   const held: (() => void)[] = [];
   world.held.set('configureWebinar', held);
@@ -99,13 +99,11 @@ test('a room that opens after the host has left is closed again', async () => {
   for (const arrives of held) arrives();
   await settle();
   expect([system(), store.getState().remoteProduction?.webinar?.state, countOf('createInvite')]).toEqual([
-    'studio',
-    'closed',
-    0,
+    ...['studio', 'closed', 0],
   ]);
 });
 
-test('if the service refuses to end the room, it stays open and the question says why', async () => {
+test('what the service refuses has not happened: the room stays, and the question says why', async () => {
   const { room, world, system, comeIn, store } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});
   await comeIn('ana');
@@ -136,7 +134,7 @@ test('if the service refuses to end the room, it stays open and the question say
   expect([system(), store.getState().relays.filter(({ contributionId }) => contributionId)]).toEqual(['studio', []]);
 });
 
-test('a room stays open after a broadcast, and no second one opens', async () => {
+test('a room outlives the end of a broadcast, and opens no second one beside it', async () => {
   const { room, guests, store, countOf } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});
   await guests.endWithBroadcast();
@@ -165,7 +163,7 @@ test.each([
   expect(world.log.some((line) => line.includes('opened the scheduled webinar'))).toBe(given.isPlanned);
 });
 
-test("the link of the host's own webinar opens it only after a question", async () => {
+test('the link of the own webinar opens nothing before the host says so', async () => {
   const { room, countOf, switchSystem, system } = await openWebinar();
   switchSystem('studio');
   room.actions.requestOpen({ production: { id: 'planned' }, link: null });
@@ -175,7 +173,7 @@ test("the link of the host's own webinar opens it only after a question", async 
   expect([system(), countOf('configureWebinar')]).toEqual(['varbinar', 1]);
 });
 
-test('guests who prevent a scheduled webinar from opening are named, and can be disconnected with one press', async () => {
+test('guests of the Studio who are in the way of a planned webinar are named, and sent home with one press', async () => {
   const { room, comeIn, countOf } = await openWebinar();
   await comeIn('ana', { webinarRole: undefined });
   await room.actions.openPlanned({ production: { id: 'planned' }, link: null });
@@ -185,19 +183,16 @@ test('guests who prevent a scheduled webinar from opening are named, and can be 
   expect([countOf('end'), countOf('configureWebinar')]).toEqual([1, 1]);
 });
 
-test('the end of a rehearsal disconnects its guests, and the scheduled webinar stays', async () => {
+test('whoever has come to a rehearsal goes home with the doors, and the planned webinar stays', async () => {
   const { room, store, comeIn, countOf, world, system } = await openWebinar();
-  // The service disconnects everybody in a room that closes.
+  // The service sends home whoever is inside when the doors close.
   world.webinar = { scheduledFor: new Date(Date.now() + 3_600_000).toISOString() } as typeof world.webinar;
   await room.actions.copyInvite().catch(() => {});
   await comeIn('ana');
   room.actions.requestLeave();
   await room.actions.answerQuestion();
   expect([system(), countOf('end'), world.webinar?.state, store.getState().remoteProduction?.id]).toEqual([
-    'studio',
-    0,
-    'closed',
-    'p2',
+    ...['studio', 0, 'closed', 'p2'],
   ]);
 });
 
@@ -211,7 +206,7 @@ test('a webinar that is followed by its link while recording opens nothing, and 
   ]);
 });
 
-test('people come on stage once, and stay hidden if the operator hides them', async () => {
+test('people come on stage once, and whom the operator hides stays hidden', async () => {
   const { people, layers, comeIn, change, guests, relay } = await openWebinar();
   await comeIn('ana');
   expect(layers()).toEqual([]);
@@ -226,7 +221,7 @@ test('people come on stage once, and stay hidden if the operator hides them', as
   expect([layers(), relay('ana')?.webinarRole]).toEqual([[], 'attendee']);
 });
 
-test('off air is picture and sound, also while the service is away, and "Speaker" brings both back', async () => {
+test('off air is picture and sound, also while the service is away, and "On stage" brings both back', async () => {
   const { people, layers, comeIn, store, world } = await openWebinar();
   const isMuted = () => store.getState().channels['guest:ana']?.muted;
   await comeIn('ana', { webinarRole: 'speaker', status: 'vero', webClient: true });
@@ -248,7 +243,7 @@ test('off air is picture and sound, also while the service is away, and "Speaker
   expect([layers(), (channels['guest:ana'] ?? restingChannels['guest:ana'])?.muted]).toEqual([[], false]);
 });
 
-test("one press releases everything that the host has closed, and the person's row shows a refusal", async () => {
+test('one press undoes all that the host has closed, and a refusal stands with the person', async () => {
   const { people, comeIn, relay, store, world } = await openWebinar();
   await comeIn('ana', { status: 'vero', micOpen: true });
   const isMuted = () => store.getState().channels['guest:ana']?.muted;
@@ -268,7 +263,7 @@ test("one press releases everything that the host has closed, and the person's r
   expect(relay('ana')).toMatchObject({ webinarError: 'Ana has left.', webinarRole: 'attendee' });
 });
 
-test('the later of two decisions about somebody counts, even if the first one arrives late', async () => {
+test('of two decisions about somebody the later one holds, however long the first one travels', async () => {
   const { people, comeIn, relay, world } = await openWebinar();
   await comeIn('ana');
   const held: (() => void)[] = [];
@@ -283,7 +278,7 @@ test('the later of two decisions about somebody counts, even if the first one ar
   expect(relay('ana')?.webinarRole).toBe('speaker');
 });
 
-test('people whom the host has declined stay in the list, and can still be admitted', async () => {
+test('whom the host has turned away stays in the list of people, and may come in after all', async () => {
   const { people, comeIn, change, store } = await openWebinar();
   const blocked = () => groupParticipants(store.getState().relays, () => false).blocked.map(({ name }) => name);
   await comeIn('ana', { admissionStatus: 'pending' });
@@ -296,7 +291,7 @@ test('people whom the host has declined stay in the list, and can still be admit
   expect(blocked()).toEqual([]);
 });
 
-test('the operator is asked for a minute about somebody who wants to share their screen', async () => {
+test('whoever wants to share their screen is asked about for a minute', async () => {
   const { guests, comeIn, change, world, relay } = await openWebinar();
   await comeIn('ana');
   // By a clock that is an hour behind.
@@ -313,7 +308,7 @@ test('the operator is asked for a minute about somebody who wants to share their
   expect([name(), relay('ana')?.shareRequestedAt]).toEqual([undefined, null]);
 });
 
-test('a request to share from before this page has only the rest of its minute, also after a lost connection', async () => {
+test('a wish to share that was there before this page has only its own minute, also after a lost connection', async () => {
   const { guests, comeIn, change, store } = await openWebinar();
   patch(store, { isGuestListRead: false });
   await comeIn('ana', { shareRequestedAt: new Date(Date.now() - 120_000).toISOString() });

@@ -100,7 +100,7 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
 };
 const names = (picture: readonly string[]) => picture.map((line) => line.split(' ')[0]);
 
-test('people who join have their place before anybody sees them', async () => {
+test('whoever comes has their place before anybody sees them', async () => {
   const { come, leave, pictures } = await openStage();
   await come('ana', 'ben');
   await leave('ana');
@@ -113,7 +113,7 @@ test('people who join have their place before anybody sees them', async () => {
   ]);
 });
 
-test('nothing new appears on the stage while the operator drags a layer', async () => {
+test('while a hand holds a tile, nobody is seen where no tile is', async () => {
   const { store, canvas, picture } = await openStage();
   patch(store, { cameraSources: [] });
   const hand = Symbol('hand');
@@ -126,7 +126,7 @@ test('nothing new appears on the stage while the operator drags a layer', async 
   expect(picture()).toHaveLength(2);
 });
 
-test('tiles that the operator moves stay until somebody comes or goes, and an unchanged stage writes nothing', async () => {
+test('what the operator moves stays until somebody comes or goes, and while nothing happens nothing is written', async () => {
   const { come, change, canvas, picture, store, world, setTalking } = await openStage();
   await come('ana', 'ben');
   canvas.actions.updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
@@ -172,7 +172,7 @@ test('each scene keeps what the operator has arranged there', async () => {
   expect(picture()).toEqual(arranged);
 });
 
-test('people in tiles of the same size keep their order, and the person who talks is large', async () => {
+test('people of one size keep their order, and whoever talks is large', async () => {
   const { come, settings, setTalking, picture, onStage: summary, toggleMainSpeaker } = await openStage();
   await come('ana', 'ben', 'eva');
   const large = () => {
@@ -249,7 +249,7 @@ test('the camera that the host adds in place of a lost one is seen', async () =>
   expect(store.getState().cameraSources.map(({ visible }) => visible)).toEqual([false, true, false]);
 });
 
-test('nobody moves on a weak network; after ten seconds without a picture, others get the space', async () => {
+test('nobody moves for a weak network; after ten seconds without a picture there is room for others', async () => {
   const { come, change, pictures, picture, world } = await openStage();
   await come('ana');
   const before = pictures.length;
@@ -270,7 +270,7 @@ test('nobody moves on a weak network; after ten seconds without a picture, other
   expect(names(picture())).toEqual(['desk']);
 });
 
-test('people whom a new page cannot receive make room for others', async () => {
+test('whoever had a tile and cannot be reached by a new page makes room for others', async () => {
   const { arrive, change, picture } = await openStage();
   arrive('ben', { ...onStage, preview: { authorization: { scheme: 'Bearer', token: 'ben' } } });
   await pass();
@@ -282,7 +282,7 @@ test('people whom a new page cannot receive make room for others', async () => {
   expect(names(picture())).toEqual(['desk']);
 });
 
-test('after a restart, everybody is where they were, in whatever order they return', async () => {
+test('a restart finds everybody where they were, however they come back', async () => {
   const storage = createStorage();
   const first = await openStage({ storage });
   await first.come('ana', 'ben');
@@ -307,7 +307,7 @@ test('after a restart, everybody is where they were, in whatever order they retu
   expect(next.picture()).toEqual(first.picture());
 });
 
-test('screens are directly behind the people, and in front of the background', async () => {
+test('screens lie right beneath the people, and whatever is behind them stays there', async () => {
   const { store, come } = await openStage();
   const image = { ...share('wall'), url: 'wall.png' };
   patch(store, { imageLayers: [image, { ...image, id: 'logo' }], layerOrder: ['wall', 'desk', 'logo'] });
@@ -345,14 +345,14 @@ test.each([
   expect(orderedLayerIds(store.getState()).map((id) => id.replace('remote:production:', ''))).toEqual(stack);
 });
 
-test('a host who turns the camera off and on behind an image stays behind it', async () => {
+test('the host who turns the camera off and on behind the break picture stays there', async () => {
   const { store, canvas } = await openStage();
   patch(store, { imageLayers: [{ ...share('break'), x: 0, y: 0, w: 960, h: 540, url: 'break.png' }] });
   for (const _press of ['off', 'on']) canvas.actions.toggleCamera('desk');
   expect(orderedLayerIds(store.getState())).toEqual(['desk', 'break']);
 });
 
-test("Studio's own guests wait off a webinar's stage until the host brings them there, and keep their place in Studio's scenes", async () => {
+test("guests of the Studio wait off a webinar's stage until the host brings them there, and keep their place at home", async () => {
   const { store, arrive, change, relay, guests, picture, take } = await openStage();
   store.update((state) => withSystem(state, 'studio'));
   arrive('dan');
@@ -385,7 +385,7 @@ test("Studio's own guests wait off a webinar's stage until the host brings them 
   expect(atHome()).toEqual([['dan', 5, 6]]);
 });
 
-test('an attendee is seen for as long as they are in the spotlight', async () => {
+test('somebody of the audience is seen for as long as they are in the spotlight', async () => {
   const { arrive, come, leave, picture, toggleSpotlight, clearSpotlight, choices, store } = await openStage();
   await come('ben');
   for (const id of ['eva', 'ana']) arrive(id, { admissionStatus: 'approved', webinarRole: 'attendee' });

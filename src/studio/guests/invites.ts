@@ -1,5 +1,4 @@
 import type { CreatedInvite, InviteRole, WebinarRole } from '../../../bridge/guests/production';
-import { desktopOnlyReason } from '../../config/studioRuntime';
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';
 import { inviteToRelay, isContributor, isInviteSlot, type RelayRecord } from '../remote';
@@ -118,7 +117,7 @@ export const createInvites = ({
       return undefined;
     }
     if (!isOffered) {
-      const text = desktopOnlyReason('Guest invites');
+      const text = 'Guest invites are only available in VarNelo Studio for desktop.';
       notices.showNoticeModal({ title: 'Desktop guest invites required', text });
       return undefined;
     }

@@ -108,7 +108,7 @@ type OfGuest = Decisions &
     isPictureLost?: boolean;
     /** Whether this guest's app stops sending pictures when the camera is turned off. */
     pausesPictureWhenOff?: boolean;
-    /** Where Studio sends the show to. */
+    /** The address to which Studio sends the show for this guest. */
     returnFeed?: Record<string, unknown> | null;
   };
 
@@ -190,7 +190,7 @@ export const isRtmpInput = (relay: GuestRelay): relay is Encoder =>
 /** There is at most one. */
 export const findRtmpInput = (relays: readonly RelayRecord[]): EncoderRecord | undefined =>
   relays.find((relay): relay is EncoderRecord => isRtmpInput(relay));
-export const rtmpInputStatusText = ({ inputReady, inputStatus }: Encoder): string => {
+export const rtmpInputStatusText = ({ inputReady, inputStatus }: GuestRelay): string => {
   if (inputReady) return 'Input detected';
   if (inputStatus === 'failed') return 'Input failed';
   return inputStatus === 'offline' ? 'Input offline' : 'Waiting for video/audio input';

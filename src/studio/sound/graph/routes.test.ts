@@ -11,16 +11,17 @@ import { planBroadcastRoutes } from './routes';
 import type { Audience, SoundInput } from './soundInputs';
 
 const open = { gain: 75, muted: false };
-const phone = (id: string, more: Partial<GuestRecord> = {}): GuestRecord => ({
-  id,
-  name: id,
-  contributionId: id,
-  sourceType: 'mobile-device',
-  status: 'vero',
-  stage: 'hidden',
-  admissionStatus: 'approved',
-  ...more,
-});
+const phone = (id: string, more: object = {}): GuestRecord =>
+  ({
+    id,
+    name: id,
+    contributionId: id,
+    sourceType: 'mobile-device',
+    status: 'vero',
+    stage: 'hidden',
+    admissionStatus: 'approved',
+    ...more,
+  }) as GuestRecord;
 
 /** A Studio with a microphone and these guests: who hears each channel. */
 const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
@@ -151,13 +152,7 @@ test("one guest's exception beats their group's, and that the rule", () => {
 });
 
 test('an encoder is heard by all while Vero shows it, belongs to no group, and listens to nobody', () => {
-  const encoder: RelayRecord = {
-    id: 'obs',
-    name: 'obs',
-    sourceType: 'external-rtmp',
-    status: 'vero',
-    stage: 'hidden',
-  };
+  const encoder = phone('obs', { sourceType: 'external-rtmp', contributionId: '' });
   const channel = { ...open, type: 'guest', sourceId: 'obs' };
   const { store, hearing } = studioWith([phone('ada')], { 'OBS Audio': channel });
   patch(store, { relays: [encoder, phone('ada')] });

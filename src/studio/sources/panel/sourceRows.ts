@@ -30,7 +30,7 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
-import { type EncoderRecord, rtmpInputStatusText } from '../../remote';
+import { type GuestRelay, rtmpInputStatusText } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -263,7 +263,7 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
 };
 
 /** When it stops, its last picture stays on Vero, and looks like a quiet scene. */
-const describeEncoder = (encoder: EncoderRecord) =>
+const describeEncoder = (encoder: GuestRelay) =>
   encoder.activated && !encoder.inputReady
     ? {
         detail: `OBS / RTMP input · ${rtmpInputStatusText(encoder)}`,
@@ -275,7 +275,7 @@ const guestRow = (
   guest: RemoteSource,
   all: readonly RemoteSource[],
   { canvas, guests }: RowActions,
-  rtmpInput?: EncoderRecord,
+  rtmpInput?: GuestRelay,
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
   const encoder = relayId && relayId === rtmpInput?.id ? rtmpInput : undefined;
@@ -310,11 +310,7 @@ export type ListedLayers = Pick<
 >;
 
 /** From front to back. `rtmpInput`: the relay that is no guest. */
-export const listSourceRows = (
-  layers: ListedLayers,
-  actions: RowActions,
-  rtmpInput?: EncoderRecord,
-): SourceRowModel[] => {
+export const listSourceRows = (layers: ListedLayers, actions: RowActions, rtmpInput?: GuestRelay): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),

@@ -10,7 +10,7 @@ import {
   SourceDialogShell,
   TextField,
 } from '../../../ui';
-import { type EncoderRecord, rtmpInputStatusText } from '../../remote';
+import { type GuestRelay, rtmpInputStatusText } from '../../remote';
 
 const SHOWS_COPIED_MS = 1200;
 const RENEWAL =
@@ -46,7 +46,7 @@ const Credential = ({ label, value, shown = value, children }: CredentialProps) 
 
 type RtmpInputDialogProps = {
   /** Nothing until the service has given one. */
-  input: EncoderRecord | undefined;
+  input: GuestRelay | undefined;
   /** What arrives, once there is a picture. */
   picture: ReactNode;
   onRenewKey: () => void;

@@ -61,7 +61,7 @@ export const followTalking = ({ store, levels, ask, setTalking, runEvery }: Give
     const isNews = name !== told.name || (name && now - told.at >= TELLS_AGAIN_AFTER_MS);
     if (!isNews) return;
     told = { productionId, name, at: now };
-    // A failure does not matter, because this is repeated.
+    // Ignore a failure: somebody else may be talking soon.
     ask('setWebinarTalking', { productionId, name }).catch(() => {});
   };
   const listen = () => {
