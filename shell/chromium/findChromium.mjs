@@ -1,4 +1,4 @@
-/** Where Chromium lies. `npm start` asks here, too, before anything is installed or built: only Node.js itself is used. */
+/** Finds Chromium. `npm start` uses this before anything is installed or built, so it needs nothing but Node.js. */
 
 import { accessSync, constants, readFileSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
@@ -14,7 +14,7 @@ const isProgram = (file) => {
 };
 
 /**
- * Ubuntu's own Chromium. A snap may not write into hidden folders, where the browser's profile lies.
+ * True for Ubuntu's own Chromium. Snaps cannot write into hidden folders, and the browser's profile is in one.
  * @param {string} file
  */
 const isSnap = (file) =>

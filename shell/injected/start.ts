@@ -7,7 +7,7 @@ type Navigation = EventTarget & {
 };
 type NavigateEvent = Event & { downloadRequest: string | null; destination: { sameDocument: boolean } };
 
-/** Every close of the window becomes a question that the host answers; leaving for another document does not. */
+/** Every close of the window becomes a question that the host answers. Navigating to another document does not. */
 const askBeforeClosing = () => {
   let leaving = false;
   (window as unknown as { navigation?: Navigation }).navigation?.addEventListener('navigate', (event) => {

@@ -6,7 +6,7 @@ test('bytes arrive as bytes, wherever they stand in a message', () => {
   const frame = encode({ channel: 'a', payload: { chunk, more: [{ small: Buffer.from([1, 2]) }], text: 'ü' } });
   expect(frame).toBeInstanceOf(Uint8Array);
   expect((frame as Uint8Array).byteLength).toBeLessThan(3_000_200);
-  // A frame that arrives inside a larger buffer must not be read from that buffer's start.
+  // A frame that arrives inside a larger buffer must not be read from the start of that buffer.
   const received = new Uint8Array((frame as Uint8Array).byteLength + 5);
   received.set(frame as Uint8Array, 5);
   const message = decode(received.subarray(5)) as { payload: { chunk: Uint8Array; more: unknown[]; text: string } };

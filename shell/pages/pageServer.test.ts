@@ -30,7 +30,7 @@ test('a page that stops asking leaves no file open, also when it stops before th
   const early = ask();
   await asked.promise;
   early.destroy();
-  // The server hears of it a moment later.
+  // The server notices it a moment later.
   setTimeout(found.resolve, 50);
   await vi.waitFor(() => expect(film.destroyed).toBe(true));
 

@@ -5,7 +5,7 @@ import { decode, encode } from './codec';
 import type { FromPage, ToPage } from './messages';
 import type { PageServer } from './pageServer';
 
-/** A page connects again within a second after the browser's network process has ended. */
+/** After the browser's network process has ended, a page reconnects within a second. */
 const DEAF_AFTER_MS = 3000;
 const CATCHES_UP_WITHIN_MS = 500;
 
@@ -17,7 +17,7 @@ type Given = {
   receive: (message: Exclude<FromPage, Called | { kind: 'caught-up' }>) => void;
 };
 
-/** The line between the host and the page's bridge. What is said while a page finds its host again arrives later. */
+/** The host's end of the connection to a page's bridge. Messages sent while a page is reconnecting arrive later. */
 export const createPageSocket = ({ server, onConnected, call, receive }: Given) => {
   const caughtUp = createSignal();
   let socket: WebSocket | undefined;
@@ -43,7 +43,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
         (value): ToPage => ({ kind: 'answer', id, value }),
         (error): ToPage => ({ kind: 'refusal', id, message: error instanceof Error ? error.message : String(error) }),
       );
-    // The document that asked may have been replaced; its successor has questions of its own.
+    // The document that asked may have been replaced. The new one must not get its answers.
     if (from === socket) post(said);
   };
   const hear = (message: FromPage, from: WebSocket) => {
@@ -77,7 +77,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
   const socketPath = server.openSocketPath({
     connected: connect,
     received: (message) => {
-      // There would be no way back for the answer. The page learns of it and says so.
+      // The answer could not be returned. The page sees the failed request and rejects the call.
       if (!socket) throw new Error('The page has lost its connection.');
       hear(decode(message) as FromPage, socket);
     },
@@ -100,7 +100,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
       post({ kind: 'catch-up' });
       await Promise.race([heard, sleep(CATCHES_UP_WITHIN_MS, undefined, { ref: false })]);
     },
-    /** The document is gone; nobody waits for it to come back. */
+    /** The document is gone, so nobody waits for it to reconnect. */
     drop: () => {
       socket?.terminate();
       socket = undefined;

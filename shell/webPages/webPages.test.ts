@@ -116,7 +116,7 @@ test('a server that never answers is named, and asked again until it does', asyn
     failed: ({ reason }) => failures.push(reason),
   });
   const asked = () => sent.filter((method) => method === 'Page.navigate').length;
-  // Before there is a tab: the page must not be opened twice.
+  // This comes before there is a tab. The page must not be opened twice.
   page.reload();
   await vi.advanceTimersByTimeAsync(26_000);
   expect([failures, asked()]).toEqual([['the server does not answer'], 2]);
