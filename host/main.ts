@@ -1,4 +1,4 @@
-/** The composition root of the host process: everything is made, ordered and connected here. */
+/** Starts the host: creates every part of it, in order, and connects them. */
 
 import { readFileSync } from 'node:fs';
 import { release as systemRelease } from 'node:os';
@@ -105,9 +105,9 @@ import { registerStudioWindows } from './windows/studioWindows';
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
 const NOTIFIER_NAME = 'VarNelo Vero Desktop';
-/** The same in every kind of run, so that what a page stores is found again. */
+/** The same in every kind of run, so that a page finds what it has stored. */
 const STUDIO_HOST = 'studio.localhost';
-/** The old servers may be gone already. */
+/** Limits the wait: the old servers may no longer be there. */
 const SIGN_OUT_WITHIN_MS = 3000;
 const ORIGIN = `http://${STUDIO_HOST}`;
 const ENTRY_ADDRESS = `${ORIGIN}/`;
@@ -119,7 +119,7 @@ const rendererDistDir = join(appFolder, 'dist');
 const resourcesPath = join(appFolder, 'resources');
 const folders = systemFolders();
 
-// The kind of run. An installer writes the file that makes it a release.
+// An installer writes this file. It makes the run a release.
 const release = readRelease(join(import.meta.dirname, 'release.json'));
 const runtimeDevServerUrl = resolveRuntimeDevServerUrl({ envUrl: env.VARNELO_DEV_SERVER_URL, argv });
 const brandedDevelopmentRuntime = resolveBrandedDevelopmentRuntime({
@@ -154,7 +154,7 @@ const browserFolder = join(profileFolder, 'Browser');
 const tellOpeningFailure = createOpeningFailure({ folders: [profileFolder, browserFolder], log: prodLog, showError });
 process.on('uncaughtException', (error, origin) => {
   prodLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
-  // Only a failure of this module itself arrives here as a rejection: no window will come.
+  // A rejection of this module itself arrives here, too. In that case no window will open.
   if (origin !== 'unhandledRejection') return;
   tellOpeningFailure(error);
   process.exit(1);
@@ -172,7 +172,8 @@ const shell = createShell({
     'disable-background-timer-throttling': undefined,
     'disable-renderer-backgrounding': undefined,
     'disable-backgrounding-occluded-windows': undefined,
-    // The audio thread would wait for helpers of ordinary priority to collect its garbage: 38 ms for 2 ms of work.
+    // Otherwise the audio thread waits for helper threads of normal priority when it collects garbage: 38 ms for 2 ms
+    // of work.
     'js-flags': '--no-parallel-scavenge',
   },
   disabledFeatures: ['CalculateNativeWinOcclusion'],
@@ -200,8 +201,8 @@ const account = createAccountSession(
   createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: prodLog }),
 );
 
-// Links: the system starts the program again for each one, and the second start hands it over.
-// As many threads as `npm start` gives it.
+// For each link, the system starts the program again, and that start passes the link on. The thread pool is as large as
+// with `npm start`.
 const programCommand = ['/usr/bin/env', 'UV_THREADPOOL_SIZE=32', process.execPath, ...process.execArgv];
 const icon = join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png');
 const registerLinks = () =>
@@ -305,7 +306,7 @@ const shared: Shared = {
 };
 
 const domains: AtQuit[] = [];
-/** For a domain that has something to let go or to finish when the program ends. */
+/** Registers a domain that has something to release or finish when the program ends. */
 const untilQuit = <Domain extends AtQuit>(domain: Domain): Domain => {
   domains.push(domain);
   return domain;
@@ -364,7 +365,7 @@ const admission = untilQuit(
 );
 application.onTerminalClosed(() => {
   if (!sessionState.isBusy()) return application.quit();
-  // It asks the operator, as it does when its own X is pressed.
+  // The window asks the operator, as it does when its own X is pressed.
   mainWindow.focus();
   mainWindow.current()?.close();
 });
@@ -470,7 +471,7 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
       warn: (line) => prodLog.warn('environment', line),
     },
   });
-  // The servers must be right before anybody can sign in.
+  // The servers must be known before anybody can sign in.
   if (!(await remoteEnvironment.prepareFirstLaunch())) await new Promise(() => {});
   sessionState.onReported(() => remoteEnvironment.check());
   remoteEnvironment.startChecks();
@@ -485,7 +486,7 @@ mainWindow.current()?.page.onLoaded(links.flush);
 mainWindow.current()?.page.onLoaded(updates.check);
 
 mainWindow.onClosed(() => {
-  // A window beside it that is still open must not keep a confirmed exit from ending the program.
+  // Other windows may still be open. They must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
 linkState = registerLinks();

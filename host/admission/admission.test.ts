@@ -9,7 +9,7 @@ type Notification = Parameters<Notifications['show']>[0];
 
 const links = createAdmissionLinks('varnelo-studio', 'key of this run');
 
-/** A computer that shows notices, unless it is told not to. */
+/** A computer that shows notifications, unless `isShowing` is false. */
 const startNotifier = (isShowing = true) => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const shown: (Notification | 'cleared')[] = [];

@@ -1,6 +1,6 @@
 import type { Failure } from '../../bridge/declaration';
 
-/** What handlers answer before they ask any server. */
+/** Answers that handlers give without asking a server. */
 
 export const signedOut: Failure = {
   ok: false,

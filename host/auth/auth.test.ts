@@ -35,7 +35,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** A host that has just been started on the same profile. */
+/** A host that has just been started with the same profile. */
 const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => {
   let keepsSecrets = false;
   opened.then((available) => {
@@ -90,7 +90,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
 };
 
 const requestIds = () => server.asked('POST auth/refresh').map(({ body }) => body.refreshRequestId);
-/** Holds an answer back until the test lets it go. */
+/** Holds an answer back until the test releases it. */
 const held = (reply: Reply) => {
   let release = () => {};
   const arrived = new Promise<Reply>((resolve) => {

@@ -32,7 +32,7 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
           email: textOf(request.email).trim().toLowerCase(),
           authMethod: 'varnelo',
           expoPushToken: '',
-          // Without it the service sends its code to the telephone.
+          // Otherwise the service sends its code to the phone.
           verificationChannel: 'email',
           legalConsentAccepted: true,
         },

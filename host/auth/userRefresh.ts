@@ -5,7 +5,7 @@ import { accountOfToken, tokensOf } from './userRecord';
 
 const notRenewed: AuthFailure = { ok: false, token: '', user: null };
 
-/** The current data of the account, inside a new access token. */
+/** Fetches the current data of the account, inside a new access token. */
 export const createUserRefresh =
   ({ clients, account, diagnose }: AuthServices) =>
   async (request: { token?: string }): Promise<AuthAnswer<SignedIn>> => {
@@ -29,7 +29,7 @@ export const createUserRefresh =
       const token = tokensOf(data).token || sentToken;
       const renewed = accountOfToken(token);
       const user = renewed.id ? renewed : known;
-      // A page keeps what it has on a transient failure; an old account must not be renewed, nor a new one ended.
+      // With `transient`, the page changes nothing: this answer belongs to an account that is no longer signed in.
       if (!account.rememberAuthSession(claim, { token, user })) return { ...notRenewed, ...OVERTAKEN, transient: true };
       return { ok: true, token, user };
     } catch (failure) {

@@ -31,7 +31,7 @@ const startHost = () => {
   const moved = createSignal();
   const host = {
     bounds: area(0),
-    /** While it is a list, lookups wait in it. */
+    /** While this is a list, lookups wait in it. */
     hanging: undefined as (() => void)[] | undefined,
     questions: [] as DesktopQuestion[],
     openStills: 0,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createPace } from './pace';
 
-/** What of the music is heard, when a DAW makes it in such blocks and so much faster than it plays. */
+/** The share of the music that is heard when a DAW produces such blocks at this speed. */
 const heardShare = (given: { blockMs: number; speed: number; aheadMs?: number; forMs?: number }) => {
   const { blockMs, speed, aheadMs = 0, forMs = 5000 } = given;
   const pace = createPace();

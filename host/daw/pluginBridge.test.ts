@@ -30,7 +30,7 @@ afterEach(() => {
   rmSync(home, { recursive: true, force: true });
 });
 
-/** A Studio that has just been started on this computer, with its plug-ins in a folder of their own for each start. */
+/** Starts a Studio on this computer. Each one has its own folder for plug-ins. */
 let starts = 0;
 const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
   mkdirSync(folder, { recursive: true });
@@ -84,7 +84,7 @@ const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
     send(JSON.stringify({ type: 'pair', deviceId: DEVICE, compatVersion: '3.0.0', hostApp: 'Little DAW', ...given }));
   return { account, bridge, folder, signIn, status, send, pair };
 };
-/** The pairing socket opens a moment after the start. */
+/** Waits for the pairing socket, which opens a moment after the start. */
 const ready = (studio: ReturnType<typeof startStudio>) => vi.waitFor(() => studio.send(''));
 
 test('the status waits until it is known who is signed in, and changes its number only with what it says', async () => {
@@ -149,7 +149,7 @@ test('a plug-in gets a sign-in of its own, which ends with that of the Studio, a
   await studio.bridge.beforeLogout(studio.account.getAccessToken());
   expect(server.asked('POST plugin/logout-device')).toEqual([]);
   studio.signIn(ines);
-  // Nothing can be written any more, which must not keep anybody signed in.
+  // Makes writing impossible. That must not keep anybody signed in.
   mkdirSync(join(home, `paired-plugins.json.${process.pid}.tmp`));
   await studio.bridge.beforeLogout(studio.account.getAccessToken());
   expect(server.asked('POST plugin/logout-device').map(({ body }) => body)).toEqual([{ deviceId: DEVICE }]);

@@ -6,7 +6,7 @@ import { createPluginBridge } from './pluginBridge';
 
 type Given = Parameters<typeof registerDawAudio>[0] & Parameters<typeof createPluginBridge>[0] & Pick<Shared, 'env'>;
 
-/** The plug-ins in DAWs: their sound comes in, and the account goes out to them. */
+/** Connects the plug-ins in DAWs: receives their sound, and shares the account with them. */
 export const registerDaws = (given: Omit<Given, 'folder'>) => {
   let folder: string | undefined;
   try {

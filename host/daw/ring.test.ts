@@ -15,7 +15,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 type Head = Partial<Record<'rate' | 'generation' | 'isPlaying' | 'written' | 'firstFrame' | 'begun', number>>;
 
-/** Each frame holds its own number on both sides. */
+/** Each frame holds its own number in both channels. */
 const writeRing = (file: string, head: Head = {}) => {
   const { rate = 48_000, generation = 1, isPlaying = 1, written = 0, firstFrame = 0, begun = 7 } = head;
   const bytes = Buffer.alloc(256 + FRAMES * 8);

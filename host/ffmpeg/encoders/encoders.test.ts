@@ -23,7 +23,7 @@ afterEach(() => {
   rmSync(profileFolder, { recursive: true });
 });
 
-/** An FFmpeg in whose computer only what `answer` lets pass works. */
+/** An FFmpeg with which only those tests pass that `answer` allows. */
 const start = (answer: (given: string) => ReturnType<RunTest> | typeof FINE, env: NodeJS.ProcessEnv = {}) => {
   const host = { isBusy: false, isSlow: false, tests: [] as string[], lines: [] as string[], told: 0 };
   const encoders = createEncoders({
