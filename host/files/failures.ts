@@ -1,6 +1,6 @@
 import { messageOf } from '../../bridge/reading';
 
-/** What the system's codes mean to an operator. */
+/** The system's error codes, explained to the operator. */
 const SENTENCES: Record<string, string> = {
   ENOSPC: 'The disk is full.',
   EDQUOT: 'The disk is full.',
@@ -17,11 +17,11 @@ const SENTENCES: Record<string, string> = {
 
 export const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException | undefined)?.code ?? '';
 
-/** The same, with the system's own words where there are no better ones. */
+/** Like `fileFailure`, but uses the system's own message when there is no better one. */
 export const reasonOf = (error: unknown, otherwise: string): string =>
   SENTENCES[codeOf(error)] ?? messageOf(error, otherwise);
 
-/** What has gone wrong with a file, as a sentence. `otherwise` stands for what has no better words of its own. */
+/** Describes a failed file operation in a sentence. `otherwise` is used for codes without an explanation. */
 export const fileFailure = (error: unknown, otherwise: string): string => {
   const { code = '', message } = (error ?? {}) as NodeJS.ErrnoException;
   return SENTENCES[code] ?? (code ? otherwise : message || otherwise);

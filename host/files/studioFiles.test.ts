@@ -90,7 +90,7 @@ test('what a full disk has refused holds until another account signs in', () => 
   const { settings } = studio();
   settings.setAccount('ines');
   settings.writeStudioConfig({ recordingFolder: '/full', studioFilesPath: '/one' });
-  // Nobody can write a file in the place of a folder.
+  // A folder of this name makes it impossible to write the file.
   const file = join(folder, 'varnelo-studio.ines.json');
   const stored = readFileSync(file);
   rmSync(file);

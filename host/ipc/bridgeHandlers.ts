@@ -18,7 +18,10 @@ type AnswerOf<Declared> = Declared extends Call<never[], unknown, infer Answer> 
 
 type Handler = (request: never, sender: Page) => unknown;
 
-/** Who answers what a page may ask. Only declared members can be served, with the types that both sides share. */
+/**
+ * Registers the handlers for a page's calls. Only declared members can be handled, with the types that both sides
+ * share.
+ */
 export type BridgeHandlers<Table extends Spaces> = {
   answer: <Space extends keyof Table & string, Name extends Named<Table, Space, 'call'>>(
     space: Space,
@@ -33,7 +36,7 @@ export type BridgeHandlers<Table extends Spaces> = {
     name: Name,
     handler: (request: RequestOf<Members<Table, Space>[Name]>, sender: Page) => void,
   ) => void;
-  /** The channel of an event, for whoever pushes it. */
+  /** The channel on which an event is pushed. */
   eventChannel: <Space extends keyof Table & string>(space: Space, name: Named<Table, Space, 'event'>) => string;
   channels: () => string[];
   call: (channel: string, payload: unknown, sender: Page) => unknown;

@@ -11,7 +11,7 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' |
   openExternal: (address: string) => Promise<boolean>;
 };
 
-/** The links that lead into the Studio: back from a provider's page, or to somebody's production. */
+/** Handles links that lead into the Studio: back from a provider's page, or into somebody's production. */
 export const createLinks = ({ bridge, mainWindow, log, scheme, ...given }: Given) => {
   const returning = createReturningLinks({
     scheme,

@@ -9,7 +9,7 @@ const KEYS = [
 ];
 const QUERY_KEYS = ['code', 'access token', 'refresh token', 'token', 'state', 'session', 'sid', 'password'];
 
-/** A key is a whole word: "stream_token" and "secretKey" are other words. */
+/** Only whole words count as keys: "stream_token" and "secretKey" do not match. */
 const AUTHORIZATION = /\b(authorization["']?\s*[:=]\s*["']?)(?:(?:bearer|basic|digest)\s+)?[^\s,;"']+/gi;
 const BEARER = /\bbearer\s+[\w.~+/=-]+/gi;
 const COOKIE = /\b((?:set-)?cookie\s*[:=]\s*)[^\r\n]*/gi;

@@ -29,7 +29,7 @@ afterEach(() => rmSync(home, { recursive: true }));
 
 type Answer = { ok: boolean; message?: string; [field: string]: unknown };
 
-/** One launch, with its folder, a clipboard and a dialog that chooses what `chosen` says. */
+/** One launch, with its own folder and clipboard. Its dialog returns the path in `chosen`. */
 const launch = ({ opened = true } = {}) => {
   const told: string[] = [];
   const tell = (category: string, message: string) => told.push(`${category}: ${message}`) > 0;
@@ -162,7 +162,7 @@ test('a link among the logs leads nowhere', async () => {
 
 test('a session of up to 8 MiB is read whole, of a longer one its end from a whole line on', async () => {
   const { ask } = launch();
-  // A sign of three bytes lies on every border between two pieces.
+  // A three-byte character crosses every border between two pieces.
   const line = `${'€'.repeat(341)}\n`;
   const whole = line.repeat(8 * 1024);
   expect(Buffer.byteLength(whole)).toBe(8 * MEBIBYTE);

@@ -43,7 +43,7 @@ test('a file comes back with the setup that it was last used with', async () => 
       box: { x: 3 },
     },
   ]);
-  // Large and small letters tell two files apart.
+  // File names are case-sensitive.
   await library.remember({ filePath: filePath.replace('Clip', 'clip') });
   expect(await library.list()).toHaveLength(2);
 });

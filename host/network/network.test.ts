@@ -12,7 +12,7 @@ afterEach(() => {
   for (const end of ends.splice(0)) end();
 });
 
-/** Accepts every connection, and never says a word. */
+/** Accepts every connection, but never sends anything. */
 const startSilentServer = async () => {
   const server = createTcpServer(() => {});
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));

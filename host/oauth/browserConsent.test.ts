@@ -35,7 +35,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** The host's side of the road, with an operator who answers on the pages of the service. */
+/** The host's side of the sign-in, with an operator who answers on the service's pages. */
 const startHost = ({ relay = service, ...options }: { relay?: TestService; linkState?: LinkState } = {}) => {
   const port = new URL(service.addresses.user).port;
   const env = {
@@ -83,7 +83,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
   const ask = async (channel: string, request: Fields = {}) =>
     (await bridge.call(channel, request, {} as Page)) as Fields;
 
-  /** The link that the newest page leads back with. */
+  /** The link that the latest page returns to the Studio. */
   const answer = async (choice: 'allow' | 'decline', { fullName, email }: Person = PERSON): Promise<string> => {
     const address = operator.opened.at(-1)?.replace('https://', `${relay.addresses.user}/consent/`) ?? '';
     const shown = await fetch(address);
@@ -97,7 +97,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     });
     const send = async () => (await fetch(`${relay.addresses.user}/consent`, { method: 'POST', body })).text();
     let page = await send();
-    // Somebody with this address has been here before.
+    // The service already knows somebody with this address.
     if (page.includes('Enter your code')) {
       body.set('code', String((await relay.steer('next-code', { to: email })).body.code));
       page = await send();

@@ -128,7 +128,7 @@ const agreeToConnect = async (
 
 type Given = Parameters<typeof createBrowserConsent>[0] & { clients: Pick<ServerClients, 'userAxios'> };
 
-/** Through the operator's own browser, which comes back with a link. */
+/** Uses the operator's own browser, which returns to the Studio with a link. */
 export const createDesktopRoad = (given: Given): ProviderRoad => {
   const browser = createBrowserConsent(given);
   const { slot, env, isPackaged, log } = browser;

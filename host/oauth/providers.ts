@@ -13,19 +13,19 @@ export type ProviderKey =
   | 'tiktok';
 
 type Provider = {
-  /** The provider's own page, where the operator agrees. */
+  /** The provider's own page, on which the operator agrees. */
   address: string;
   client: keyof ReturnType<typeof oauthClientIds>;
-  /** Behind the relay's callback address. */
+  /** Appended to the relay's callback address. */
   redirect: '' | '/google' | '/facebook';
   scopes: readonly string[];
   separator: ' ' | ',';
   challenge: ChallengeKind;
-  /** In the order in which the provider's documents have them. */
+  /** In the order of the provider's documentation. */
   parameters: readonly (string | readonly [name: string, value: string])[];
 };
 
-/** Public names of the product's applications at the providers. */
+/** The public ids of the product's apps at the providers. */
 export const oauthClientIds = (env: NodeJS.ProcessEnv) => ({
   google: 'varnelo-studio-google',
   facebook: env.VARNELO_FACEBOOK_CLIENT_ID || 'varnelo-studio-facebook',
@@ -49,7 +49,7 @@ const GOOGLE = {
   separator: ' ',
   challenge: 'proof',
 } as const;
-// Each grant stands alone: what a connection was allowed never becomes part of a sign-in.
+// Each grant is separate. Permissions of a connection never become part of a sign-in.
 const GOOGLE_END = [['include_granted_scopes', 'false'], 'state', 'code_challenge', S256] as const;
 
 const FACEBOOK = {
@@ -152,7 +152,7 @@ const graphVersion = (env: NodeJS.ProcessEnv): string => {
   return /^v\d+\.\d+$/.test(version) ? version : 'v25.0';
 };
 
-/** Without what has no value. */
+/** Adds the parameters that have a value. */
 export const withParameters = (address: string, parameters: readonly (readonly [string, string])[]): string => {
   const url = new URL(address);
   for (const [name, value] of parameters) if (value) url.searchParams.append(name, value);
@@ -164,7 +164,7 @@ export const redirectOf = (key: ProviderKey, callbackBase: string): string =>
 
 type Request = { state: string; challenge: string; callbackBase: string; env: NodeJS.ProcessEnv };
 
-/** The page of a provider on which the operator agrees. */
+/** The address of the provider's page on which the operator agrees. */
 export const consentAddress = (key: ProviderKey, { state, challenge, callbackBase, env }: Request): string => {
   const { address, client, scopes, separator, parameters } = PROVIDERS[key];
   const clientId = oauthClientIds(env)[client];

@@ -2,7 +2,7 @@ import { type Fields, isRecord } from '../../bridge/reading';
 import { isUserAccountPlatformKey, normalizePlatformKey } from './platformKeys';
 import { firstTextValue, valueAt } from './readableText';
 
-/** Finds the records that stand for connected accounts, wherever an answer of the user API holds them. */
+/** Finds the records of connected accounts anywhere in an answer of the user API. */
 
 const DEEPEST = 7;
 
@@ -67,7 +67,7 @@ export function* collectPlatformAccountCandidates(
   }
 }
 
-/** In the order of the places where answers have them. A record that stands in several places counts once. */
+/** Returns the records in the order in which they are found. A record that appears in several places counts once. */
 export const findAccountCandidates = (data: unknown): AccountCandidate[] => {
   const found = new Map<Fields, Set<string>>();
   const candidates: AccountCandidate[] = [];
@@ -81,7 +81,7 @@ export const findAccountCandidates = (data: unknown): AccountCandidate[] => {
   return candidates;
 };
 
-/** An account without connections has an empty list; an answer without any list is about something else. */
+/** An account without connections has an empty list. An answer without any list is about something else. */
 export const holdsAccountList = (data: unknown): boolean =>
   [data, ...ROOTS.map((path) => valueAt(data, path))].some(Array.isArray);
 
@@ -92,7 +92,7 @@ const CONNECTION_FIELDS = [
 const isConnectedValue = (value: unknown): boolean =>
   value === true || (typeof value === 'string' && value.toLowerCase() === 'connected');
 
-/** Older answers say only that a platform is connected, not with which account. */
+/** Older answers only say that a platform is connected, but not with which account. */
 export const normalizeConnectedPlatformFlags = (data: unknown): Set<string> => {
   const flagged = new Set<string>();
   const flag = (key: string) => {

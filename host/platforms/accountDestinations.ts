@@ -3,7 +3,10 @@ import { type Fields, isRecord } from '../../bridge/reading';
 import { textOfFields } from './accountCandidates';
 import { bestDisplayText, firstImageValue, normalizedUsername, valueAt } from './readableText';
 
-/** A destination, and how sure its answer was of what it says. Where two answers differ, the surer one counts. */
+/**
+ * A destination, with priorities that say how reliable its type and selection are. When two answers differ, the higher
+ * priority wins.
+ */
 export type FoundDestination = { entry: PlatformDestination; typePriority: number; selectionPriority: number };
 
 type Bucket = { fields: readonly string[]; type?: DestinationType };
@@ -148,7 +151,7 @@ export const mergeNormalizedDestination = (previous: FoundDestination, next: Fou
   };
 };
 
-/** Each destination once, in the order in which they were first named. */
+/** Merges duplicates. The destinations stay in the order in which they first appeared. */
 export const mergeDestinations = (found: Iterable<FoundDestination>): FoundDestination[] => {
   const merged = new Map<string, FoundDestination>();
   for (const next of found) {

@@ -11,7 +11,7 @@ test('an account that stands in several places of the answer is one account', ()
   expect(accounts[0]?.destinations).toMatchObject([
     { destinationId: 'UC1', destinationName: 'Harbour Nights', destinationType: 'channel' },
   ]);
-  // Without an id of its own it would otherwise get a new one in every place.
+  // Without an id in the answer, the account would otherwise get a new one in each place.
   expect(normalizeAccounts({ data: { accounts: [{ platform: 'kick', displayName: 'Mara' }] } })).toHaveLength(1);
 });
 

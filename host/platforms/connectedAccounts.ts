@@ -55,7 +55,7 @@ const readAccount = (record: Fields, index: number): FoundAccount[] => {
   return [{ account, destinations: readDestinations({ accountId, accountName, platform }, record) }];
 };
 
-/** An account that the platform no longer accepts is listed by the service, and says so. */
+/** The service also lists accounts that their platform no longer accepts, and marks them. */
 const healthOf = ({ isValid, revoked, needsReauth }: Fields) => ({
   ...(isValid === false && { isValid }),
   ...(revoked === true && { revoked }),
@@ -87,7 +87,7 @@ const connectedOnly = (platform: string): ConnectedPlatformAccount => {
   };
 };
 
-/** One list of accounts, whatever the shape of the answer. */
+/** Reads the accounts from an answer of any known shape. */
 export const normalizeAccounts = (data: unknown): ConnectedPlatformAccount[] => {
   const merged = new Map<string, FoundAccount>();
   const found = findAccountCandidates(data).flatMap(({ record }, index) => readAccount(record, index));

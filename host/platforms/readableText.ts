@@ -1,6 +1,6 @@
 import { isRecord } from '../../bridge/reading';
 
-/** Servers answer names and pictures as texts, lists or records of several kinds. */
+/** Reads names and pictures from servers, which send them as texts, lists or records of several kinds. */
 
 const NAME_FIELDS = [
   ...['destinationName', 'serviceName', 'displayName', 'display_name', 'userName', 'username', 'userNames'],
@@ -11,10 +11,10 @@ const IMAGE_FIELDS = [
   ...['profile_image_url', 'avatarUrl', 'avatar_url', 'thumbnailUrl', 'thumbnail_url'],
   ...['high.url', 'medium.url', 'default.url', 'data.url', 'data.picture.data.url'],
 ];
-/** As deep as the answers are read anywhere. */
+/** The maximum depth at which answers are searched. */
 const DEEPEST = 7;
 
-/** `snippet.thumbnails` walks into the records. */
+/** Reads a nested value, for example `snippet.thumbnails`. */
 export const valueAt = (value: unknown, path: string): unknown =>
   path.split('.').reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value);
 
@@ -35,7 +35,7 @@ export const firstTextValue = (...values: unknown[]): string => {
   return '';
 };
 
-/** The platform's id of something, which nobody would call it. */
+/** True for a platform's internal id, which must not be shown as a name. */
 export const looksLikeServiceId = (text: string): boolean => /^\d{5,}$/.test(text) || /^[\da-f]{18,}$/i.test(text);
 
 export const bestDisplayText = (...values: unknown[]): string => {

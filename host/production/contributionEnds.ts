@@ -20,8 +20,8 @@ type Given = {
 };
 
 /**
- * The Studio's part in somebody else's show ends with its page. Unlike a broadcast it does not come back by itself: the
- * host would look at a frozen picture meanwhile.
+ * Ends the Studio's contribution to somebody else's show together with its page. Unlike a broadcast, it does not resume
+ * by itself, because the host would see a frozen picture meanwhile.
  */
 export const createContributionEnds = ({ clients, currentToken, powerSave, log }: Given) => {
   const open = createOpenAtService<object>({
@@ -36,12 +36,12 @@ export const createContributionEnds = ({ clients, currentToken, powerSave, log }
       }
     },
   });
-  /** The computer must not fall asleep in the middle of somebody's show. */
+  /** Keeps the computer awake while it contributes to somebody's show. */
   const stayAwake = () => (open.isEmpty() ? powerSave.stop() : powerSave.start());
   const endAll = () => open.endAll(currentToken()).finally(stayAwake);
   return {
     keep: <Answer>(joining: Promise<Answer>) => open.keep(joining, idOf, () => ({})).finally(stayAwake),
-    /** Forgets what the service has ended, at the page's wish or its own. */
+    /** Forgets a contribution that has ended, whether the page or the service ended it. */
     follow: async <Answer>(asking: Promise<Answer>, asked: Fields): Promise<Answer> => {
       const answer = await asking;
       if (isOver(fieldsOf(answer))) open.forget(textOf(asked.contributionId));

@@ -47,7 +47,7 @@ const startHost = (isEnabled = true) => {
   };
 };
 
-/** Asks one channel of a host; what was sent is the last request of the service. */
+/** Calls one channel of a host. `sent` is the last request that reached the service. */
 const ask = async (channel: string, payload: object, call = '', reply: Reply = {}, isEnabled = true) => {
   if (call) server.answers[call] = () => reply;
   const before = server.asked(call).length;
@@ -268,7 +268,7 @@ test.each([
     { status: 401, body: { message: 'Who are you?' } },
     { status: 401, authInvalid: true },
   ],
-  // Not the service: the portal of a hotel.
+  // This answer comes from a hotel's sign-in portal, not from the service.
   [
     { status: 401, body: '<html>' },
     { status: undefined, authInvalid: false },
@@ -368,7 +368,7 @@ test('a part in another show ends with its page, also when the service answers t
   await host.cleanup();
   expect([ended(), host.awake.isAwake]).toEqual([[1, 1, 1], false]);
 
-  // What the service has ended itself is not ended again.
+  // A contribution that the service has ended is not ended again.
   const [first] = contributions;
   joins = 0;
   server.answers[`POST productions/contributions/${first?.id}/heartbeat`] = () => ({ status: 403 });

@@ -61,7 +61,7 @@ test('a project that was copied to another computer brings its pictures, once', 
 
   rmSync(inHome('Assets'), { recursive: true });
   expect(await store.loadPreset('Show', 'evening')).toMatchObject({ preset: { name: 'Evening' } });
-  // Somebody else's project may hold a picture that would stop the show.
+  // Somebody else's project may contain a picture so large that it would stop the show.
   writeFileSync(inShow('assets', 'images', 'wall.png'), png(12000, 12000));
   const missing = ['assets/no.png', 'assets/images/wall.png'].map((path) => ({ ...PICTURE, path }));
   const wanted = [PICTURE, { path: 'assets/images/old.png', fileName: 'old' }, ...missing];
@@ -122,7 +122,7 @@ test('nothing outside a project is read, written or deleted through a folder tha
 test('a project with an odd id costs nobody the list', async () => {
   const store = await withShow();
   await store.createProject('Other', { ...MANIFEST, name: 'Other' });
-  // Deeper than any answer can be written.
+  // Nested too deeply for any answer.
   const id = '['.repeat(100_000) + ']'.repeat(100_000);
   writeFileSync(inShow('project.json'), `{"name": "Show", "id": ${id}}`);
   const { projects } = await store.listProjects();

@@ -11,7 +11,7 @@ export const registerProjectHandlers = ({ bridge, studioFiles, urls, openFolder,
   const { appVersion } = urls;
   const store = createProjectStore({ projectsDir: studioFiles.projectsDir, library, appVersion, log });
 
-  /** Whatever goes wrong is an answer. */
+  /** Turns every failure into an answer. */
   const answered = async <Answer extends object>(
     label: string,
     done: Promise<Answer>,

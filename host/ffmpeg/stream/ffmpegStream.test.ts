@@ -54,7 +54,7 @@ const freeAddress = async () => {
   server.close();
   return address;
 };
-/** Takes one connection. */
+/** Accepts one connection. */
 const receive = async () => {
   const address = await freeAddress();
   const file = join(folder, 'received.flv');
@@ -74,14 +74,14 @@ const marksIn = (file: string) => {
   const graph = ['-vf', "select='gt(scene,0.4)',showinfo", '-af', 'silencedetect=n=-30dB:d=0.3', '-f', 'null', '-'];
   const told = spawnSync('ffmpeg', ['-i', file, ...graph]).stderr.toString();
   const times = (pattern: RegExp) => [...told.matchAll(pattern)].map(([, time]) => Number(time));
-  // Every other change is that back to black.
+  // Every second change is the one back to black.
   return {
     flashes: times(/pts_time:([\d.]+)/g).filter((time) => time % 1 > 0.9 || time % 1 < 0.08),
     beeps: times(/silence_end: ([\d.]+)/g),
   };
 };
 
-/** They are written in real time, which a busy computer may miss for a moment. */
+/** These streams are written in real time. A busy computer may be too slow for a moment. */
 const inRealTime = { retry: 2 };
 
 test(
@@ -103,7 +103,7 @@ test(
     for (let ms = 0; ms < 5500; ms = performance.now() - beganAt) {
       for (; pictures * pictureMs <= ms; pictures += 1)
         stream.inputs()?.writePicture(isMarked(pictures * pictureMs) ? white : black);
-      // Each twelfth piece of the sound is lost.
+      // Every twelfth piece of sound is lost.
       for (; (sounds + 1) * soundMs <= ms; sounds += 1)
         if (sounds % 12 > 0) stream.inputs()?.writeSound(isMarked(sounds * soundMs) ? beep : silence);
       await sleep(5);
