@@ -22,8 +22,8 @@ import { createRecording } from './recording';
 const TOOLS = { ffmpegPath: findProgram('ffmpeg') ?? '', ffprobePath: findProgram('ffprobe') ?? '' };
 
 /**
- * Four seconds as the browser records them: a head, and a fragment for each second. The sound beeps at each full second,
- * and its stamps jump after the second beep, as those of a busy recorder do.
+ * Four seconds of a browser's recording: a head, and a fragment for each second. The sound beeps at each full second.
+ * Its timestamps jump after the second beep, as they do when a recorder is busy.
  */
 const record = ({ picture = 4, lateMs = 27, codec = 'libopus' } = {}) =>
   execFileSync(TOOLS.ffmpegPath, [
@@ -128,7 +128,7 @@ test('a recording becomes one file with AAC and its tags, and replaces none that
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
-/** When the beeps are heard, in seconds from the first sound. */
+/** When the beeps can be heard, in seconds from the first sound. */
 const beeps = (file: unknown): number[] => {
   const given = ['-v', 'error', '-i', String(file), ...'-ac 1 -ar 4000 -f s8 -'.split(' ')];
   const samples = new Int8Array(execFileSync(TOOLS.ffmpegPath, given));
@@ -265,7 +265,7 @@ test.each<[string, (folder: string) => void]>([
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
-/** Whether the system still holds a part of a file back from the disk. Not every file system tells. */
+/** True while the system still holds a part of the file in memory. Not every file system reports this. */
 const isHeldBack = (path: string): boolean => {
   try {
     return execFileSync('filefrag', ['-v', path], { encoding: 'utf8', stdio: 'pipe' }).includes('delalloc');
@@ -283,7 +283,7 @@ test('a power cut costs no more than what has just been recorded', async ({ skip
   host.crashPage();
 });
 
-/** The largest file that this process may write, as FAT has one for every process. */
+/** Limits the size of files that this process can write, as FAT does for every process. */
 const limitFiles = (bytes: number | 'unlimited') =>
   execFileSync('prlimit', [`--pid=${process.pid}`, `--fsize=${bytes}:`]);
 

@@ -9,7 +9,7 @@ import { createStreamShutdown } from './streamShutdown';
 
 const HALL = { id: 'hall', type: 'rtmp', platform: 'rtmp', rtmpUrl: 'rtmp://a.example/x', streamKey: 'hall-key-7f3a9' };
 const QUALITY = { resolution: '320x180', fps: 30 };
-/** Nobody listens there. */
+/** No server is running at this address. */
 const NOWHERE = 'rtmp://127.0.0.1:9/live/token';
 
 let streaming: FfmpegStreaming | undefined;
@@ -73,7 +73,7 @@ test('one stream at a time, for the main window alone, and the next one once it 
 test('a stream whose picture does not come can be replaced by a black one, once', async () => {
   const { ask, start, ended, phases } = setUp();
   expect(await start({ destinations: [HALL], inputMode: 'preview-mjpeg' })).toMatchObject({ ok: true, streamId: 's1' });
-  // It has the address that the service has given, where nobody listens here.
+  // It uses the address from the service, where no server is running in this test.
   expect(await ask('approve-placeholder')).toMatchObject({ ok: false, message: expect.stringContaining('refused') });
   expect(phases()).toEqual(['starting', 'waiting-for-preview', 'stopped', 'starting', 'failed']);
   expect(await ask('approve-placeholder')).toMatchObject({ ok: false, code: 'NO_PLACEHOLDER_PENDING' });

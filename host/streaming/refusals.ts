@@ -4,7 +4,7 @@ import { fieldsOf, firstText } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import type { ProductionLog } from '../logging/productionLog';
 
-/** The service may repeat what it was sent, so its words are read only without the keys, and its body never. */
+/** The service may repeat what it received. So stream keys are masked in its message, and its body is not passed on. */
 const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
   const answer = failure instanceof ApiFailure ? failure : undefined;
   const body = fieldsOf(answer?.data);
@@ -19,7 +19,7 @@ const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): Ow
   };
 };
 
-/** Logs why a request of a broadcast has failed, and gives what its page is told. */
+/** Logs a failed request of a broadcast, and returns the answer for the page. */
 export const createRefusals =
   (log: Pick<ProductionLog, 'error'>) =>
   (channel: string, failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {

@@ -1,4 +1,7 @@
-/** What the media API is asked, from what a page has given. A missing piece is refused before anything is sent. */
+/**
+ * Builds the requests to the media API from a page's data. If something is missing, an error is thrown before anything
+ * is sent.
+ */
 
 import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcast/broadcastSetup';
 import type { OwnerIngestRequest } from '../../bridge/broadcast/stream';

@@ -19,7 +19,7 @@ type Given = Pick<Shared, 'bridge'> & {
   shutdown: StreamShutdown;
   onAir: OnAirMemory;
   ffmpeg: Pick<FfmpegStreaming, 'stop'>;
-  /** True for the page of the main window and for no other. */
+  /** True only for the page of the main window. */
   isOwnPage: (sender: Page) => boolean;
   tokenFromPayload: (payload: unknown) => string;
   log: Pick<ProductionLog, 'error'>;
@@ -31,7 +31,7 @@ export const registerStreamHandlers = (given: Given): void => {
 
   bridge.answer('stream', 'createWebrtcOwnerIngest', async (request) => {
     if (shutdown.isQuitting()) return { ok: false as const, message: 'The Studio is closing.' };
-    // The broadcast takes over from a stream of FFmpeg's. A destination takes one sender at a time.
+    // A destination accepts only one sender at a time, so the broadcast replaces a stream by FFmpeg.
     const streamEnded = given.ffmpeg.stop();
     const start = lock.acquireStart();
     if (!start.ok) return start;

@@ -87,7 +87,7 @@ const setUp = () => {
   };
 };
 
-/** The next call of this kind is answered when the test says so. */
+/** The next call of this kind is answered only when the test allows it. */
 const holdBack = async (call: string, send: () => Promise<unknown>) => {
   const usual = server.answers[call];
   let answer = (_reply: Reply) => {};

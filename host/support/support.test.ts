@@ -24,7 +24,7 @@ const MB = 1024 * 1024;
 
 test('a ticket reaches the server as a form that it can read, in its order and with its bytes', async () => {
   server.answers['POST tickets/app-ticket'] = () => ({ body: { reference: 'VN-1' } });
-  // More than is read at once.
+  // More than is read in one piece.
   const content = Uint8Array.from({ length: 2.5 * MB }, (_, index) => index % 251);
   const attachments = [{ name: 'a "b"\n.png', type: 'image/png', bytes: content }];
   const ticket = { email: ' Ines@Pier9.example', fullName: 'Inés Falk', category: 'Other', message: ' No sound ' };
@@ -48,7 +48,7 @@ test('only pictures that the service takes are sent, and of the first four', () 
   expect(sizes([png(1), gif, png(2), png(3), png(4)])).toEqual([1, 2, 3]);
   expect(sizes([png(5 * MB), png(5 * MB + 1), png(0), { type: 'image/png', bytes: 'text' }])).toEqual([5 * MB]);
   expect(readAttachments([{ type: 'image/jpeg', bytes: bytes(1).buffer }])[0]?.name).toBe('screenshot.jpg');
-  // From the page itself, when the host runs in it.
+  // When the host runs in the page, the file comes from the page itself.
   expect(sizes([{ type: 'image/png', bytes: new File([bytes(3)], 'a.png') }])).toEqual([3]);
   expect(sizes(undefined)).toEqual([]);
 });

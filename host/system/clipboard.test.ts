@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { writeTextToClipboard } from './clipboard';
 
-/** Holds what was written, as `keep` lets it. */
+/** Stores the text that `keep` returns for each write. */
 const clipboardThat = (keep: (text: string, write: number) => string, available = true) => {
   const written: string[] = [];
   return {

@@ -4,7 +4,7 @@ import { createBrowserSlot } from '../oauth/browserSlot';
 import { createDesktopRoad } from '../oauth/desktopRoad';
 import { createReturningLinks } from '../oauth/returningLinks';
 
-/** The operator's browser: the test sees what opens there, and gives the links that come back. */
+/** The operator's browser. A test sees which addresses open, and provides the links that come back. */
 export const startTestBrowser = (
   clients: ServerClients,
   { linkState = 'ready', relay = '' }: { linkState?: LinkState; relay?: string } = {},

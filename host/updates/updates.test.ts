@@ -26,7 +26,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** An installed Studio on Windows, unless it is told to be another one. */
+/** An installed Studio, on Windows unless the test changes that. */
 const launch = (given: Partial<UpdateGiven> = {}) => {
   const told: string[] = [];
   const logged: string[] = [];
@@ -116,7 +116,7 @@ describe('a rehearsed update', () => {
   });
 });
 
-/** What the platform's updater would do, steered by the test. */
+/** Stands in for the platform's updater, and is controlled by the test. */
 const startWindows = async (update: UpdateRecord, given: Partial<UpdateGiven> = {}) => {
   writeFileSync(join(folder, 'app-update.yml'), 'provider: generic\npublisherName: VarNelo Ltd\n');
   const done: unknown[] = [];

@@ -15,7 +15,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
-/** A host in which `signOut` takes the account away. */
+/** A host whose `signOut` removes the account. */
 const startHost = () => {
   let signIn = 1;
   const remembered: string[] = [];

@@ -32,9 +32,9 @@ type Given = Pick<Shared, 'bridge'> & {
   account: Pick<AccountSession, 'claimSession' | 'rememberAuthSession' | 'tokenFromPayload'>;
 };
 
-/** What the signed-in person changes about their own account. The service decides what is valid. */
+/** Handles changes to the user's own account. The service decides which values are valid. */
 export const registerAccountHandlers = ({ bridge, clients, account }: Given): void => {
-  /** False when somebody else has signed in since the claim was taken. */
+  /** False when somebody else has signed in since the claim was made. */
   const adopt = (claim: SessionClaim, token: string): boolean =>
     account.rememberAuthSession(claim, { token, user: userFromToken(token) });
 
@@ -141,7 +141,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
         method: 'POST',
         token,
         body: {
-          // An account that was made with a provider's sign-in has none.
+          // An account that was created through a provider has no password.
           oldPassword: oldPassword && (await encryptPassword(oldPassword, salt)),
           newPassword: await encryptPassword(newPassword, salt),
         },

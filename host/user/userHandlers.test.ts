@@ -10,7 +10,7 @@ import { registerWorkspaceLayoutHandlers } from './workspaceLayoutHandlers';
 
 type Asked = { path: string; method?: string; body?: unknown };
 
-/** Asks one channel of a host whose user API answers, or fails, as given. */
+/** Calls one channel of a host whose user API answers or fails as given. */
 const ask = async (channel: string, payload: object, given: { data?: unknown; failure?: object } = {}) => {
   const asked: Asked[] = [];
   const bridge = createBridgeHandlers(mainWindowBridge);

@@ -58,7 +58,7 @@ test.each([
 test('a huge file is refused by its size, before anybody reads it', async () => {
   const file = join(folder, 'huge.png');
   writeFileSync(file, png(500, 300));
-  // Longer than a buffer can be: reading it would fail with other words.
+  // Too large for a buffer. Reading it would fail with another message.
   truncateSync(file, 5 * 1024 ** 3);
   const answer = await startHost(file).ask('choose-image');
   expect(answer.message).toBe('Image is too large. Please choose a file under 6MB.');

@@ -12,7 +12,7 @@ const REASONS: Record<string, string> = {
 };
 const PROBE = Buffer.alloc(64 * 1024);
 
-/** Behind many a failure that names something else stands a folder that cannot be written. */
+/** Many errors are caused by a folder that cannot be written, even if their message says something else. */
 const complaintAbout = (folder: string): string => {
   const probe = join(folder, `probe-${process.pid}`);
   try {
@@ -29,7 +29,7 @@ const complaintAbout = (folder: string): string => {
 
 type Given = { folders: readonly string[]; log: ProductionLog; showError: (message: Message) => void };
 
-/** Says why there is no window to look at: in the terminal, and in a dialog that stays when the program has ended. */
+/** Explains why no window opened: in the terminal, and in a dialog that stays open after the program has ended. */
 export const createOpeningFailure =
   ({ folders, log, showError }: Given) =>
   (error: unknown): void => {

@@ -6,7 +6,7 @@ import { createWindowPlaces, type StandingWindow } from './windowPlaces';
 const area = (x: number) => ({ x, y: 0, width: 1920, height: 1080 });
 const display = (id: string, x: number) => ({ id, bounds: area(x), workArea: area(x), isPrimary: x === 0 });
 
-/** Does at once what it is told. */
+/** Carries out every command immediately. */
 const createWindow = (normal: PlacedWindow['bounds'], fills: PlacedWindow['bounds']) => {
   let isFull = true;
   const window = {
