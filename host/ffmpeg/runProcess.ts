@@ -9,7 +9,11 @@ const NICENESS = 5;
 /** `code` is null when a signal ended the program. Only the last part of a long output is kept. */
 type ProcessResult = { code: number | null; signal: NodeJS.Signals | null; stdout: string; stderr: string };
 
-type Limits = { timeoutMs: number /** Kills the program, and starts no further one. */; stop?: AbortSignal };
+type Limits = {
+  timeoutMs: number;
+  /** Kills the program. No other one is started with this signal. */
+  stop?: AbortSignal;
+};
 
 /** Work on a file can wait, a broadcast cannot. Without this, the child would inherit the host's raised priority. */
 const giveWay = (processId: number | undefined) => {

@@ -119,8 +119,8 @@ export const createRecordingWriter = (given: Given) => {
   };
 
   /**
-   * Closes a part file. If the file is no longer in its place, its content is copied into the default folder. `failure`
-   * is why nothing more could be written. A full disk keeps the existing content.
+   * Closes a part file. If it is gone from its place, or its disk has failed, its content is copied into the default
+   * folder. `failure` is why nothing more could be written. After a full disk, the file stays where it is.
    */
   const close = async ({ part, ...recorded }: RecordingFile, failure?: unknown) => {
     if ((!failure || isFull(failure)) && (await part.isInPlace())) return { recorded, written: part.close() };
