@@ -45,23 +45,23 @@ import {
   resolveRuntimeDevServerUrl,
 } from './config/runtimeLaunch';
 import { isEffectivelyPackaged } from './config/runtimePackaging';
-import { announceEnvironment, resolveUrls } from './config/URL';
+import { announceEnvironment, resolveUrls } from './config/serverUrls';
 import { prepareBrandedUserData } from './config/userDataIdentity';
 import { registerDaws } from './daw/registerDaws';
 import { registerDeviceHandlers } from './devices/deviceHandlers';
+import { registerStudioLogHandlers } from './eventLog/logHandlers';
+import { createSessionLog } from './eventLog/sessionLog';
 import { registerEncoders } from './ffmpeg/encoders/registerEncoders';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
 import { createLocalMediaHandler } from './files/localMedia';
 import { registerStudioConfigHandlers } from './files/studioConfigHandlers';
 import { createStudioFiles } from './files/studioFiles';
+import { createHostLog, resolveLogDir } from './hostLog/hostLog';
+import { redactLogLine } from './hostLog/redaction';
 import { createBridgeHandlers } from './ipc/bridgeHandlers';
 import { createLinks } from './links/links';
 import { registerLoad } from './load/registerLoad';
-import { createProductionLog, resolveLogDir } from './logging/productionLog';
-import { redactLogLine } from './logging/redaction';
-import { registerStudioLogHandlers } from './logs/logHandlers';
-import { createSessionLog } from './logs/sessionLog';
 import { registerMediaHandlers } from './media/registerMediaHandlers';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
@@ -149,18 +149,18 @@ const profileFolder = prepareBrandedUserData({
 }).path;
 process.title = APPLICATION_NAME;
 
-const prodLog = createProductionLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
+const hostLog = createHostLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
 const browserFolder = join(profileFolder, 'Browser');
-const tellOpeningFailure = createOpeningFailure({ folders: [profileFolder, browserFolder], log: prodLog, showError });
+const tellOpeningFailure = createOpeningFailure({ folders: [profileFolder, browserFolder], log: hostLog, showError });
 process.on('uncaughtException', (error, origin) => {
-  prodLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
+  hostLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
   // A rejection of this module itself arrives here, too. In that case no window will open.
   if (origin !== 'unhandledRejection') return;
   tellOpeningFailure(error);
   process.exit(1);
 });
 process.on('unhandledRejection', (reason) =>
-  prodLog.error('crash', `unhandledRejection: ${reason instanceof Error ? reason.stack : reason}`),
+  hostLog.error('crash', `unhandledRejection: ${reason instanceof Error ? reason.stack : reason}`),
 );
 
 const shell = createShell({
@@ -190,15 +190,15 @@ const studioFiles = createStudioFiles({
   settings: accountSettings,
 });
 
-const sessionLog = createSessionLog(prodLog, accountSettings.account);
+const sessionLog = createSessionLog(hostLog, accountSettings.account);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);
 
 const clients = createServerClients({ urls, env, introduction: introduceDesktop(urls, platform) });
-const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => prodLog.warn('auth', line) });
+const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => hostLog.warn('auth', line) });
 const account = createAccountSession(
-  createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: prodLog }),
+  createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: hostLog }),
 );
 
 // For each link, the system starts the program again, and that start passes the link on. The thread pool is as large as
@@ -240,7 +240,7 @@ const mainWindow = createMainWindow({
   appFolder,
   entryAddress: ENTRY_ADDRESS,
   isDev,
-  log: prodLog,
+  log: hostLog,
   pageOptions: {
     origin: ORIGIN,
     mayNavigate: (address) =>
@@ -270,7 +270,7 @@ const links = createLinks({
   clients,
   urls,
   env,
-  log: prodLog,
+  log: hostLog,
   scheme: OAUTH_PROTOCOL_SCHEME,
   linkState: () => linkState,
   openExternal: safeOpenExternal,
@@ -300,7 +300,7 @@ const shared: Shared = {
   showItemInFolder,
   openFolder: (folder) => openInDefaultBrowser(pathToFileURL(folder).href),
   findMediaTools: createFfmpegSearch({ appFolder, isPackaged: effectiveIsPackaged, tellPage }),
-  log: prodLog,
+  log: hostLog,
   tellPage,
   diagnose: console.info,
 };
@@ -343,7 +343,7 @@ untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({
   application,
-  log: prodLog,
+  log: hostLog,
   domains,
   tellPage,
   stopOutputs: () =>
@@ -440,7 +440,7 @@ const updates = registerUpdates({
   endStudio: () => void shutdown.handleConfirmClose(),
 });
 
-pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN], studioFiles.assetsDir));
+pages.serve(localMediaPath, createLocalMediaHandler(hostLog, [ORIGIN], studioFiles.assetsDir));
 pages.serveRest(
   isDev
     ? createDevelopmentServerHandler(runtimeDevServerUrl)
@@ -449,8 +449,8 @@ pages.serveRest(
 
 const root = studioFiles.resolveRoot();
 sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
-prodLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
-prodLog.info('app', `studio files root: ${root}`);
+hostLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
+hostLog.info('app', `studio files root: ${root}`);
 
 if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
   const { environmentFile: address } = release;
@@ -462,13 +462,13 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
     isBusy: sessionState.isBusy,
     signOut: () => Promise.race([signOut(), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
     restart: () => {
-      prodLog.info('environment', 'restarting on the new environment');
+      hostLog.info('environment', 'restarting on the new environment');
       application.relaunch();
       application.quit();
     },
     log: {
-      info: (line) => prodLog.info('environment', line),
-      warn: (line) => prodLog.warn('environment', line),
+      info: (line) => hostLog.info('environment', line),
+      warn: (line) => hostLog.warn('environment', line),
     },
   });
   // The servers must be known before anybody can sign in.

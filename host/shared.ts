@@ -11,12 +11,12 @@ import type {
 } from '../shell/index';
 import type { ServerClients } from './api/serverClients';
 import type { AccountSession } from './auth/accountSession';
-import type { ServerUrls } from './config/URL';
+import type { ServerUrls } from './config/serverUrls';
 import type { MediaTools } from './ffmpeg/search';
 import type { AccountSettings } from './files/accountSettings';
 import type { StudioFiles } from './files/studioFiles';
+import type { HostLog } from './hostLog/hostLog';
 import type { BridgeHandlers } from './ipc/bridgeHandlers';
-import type { ProductionLog } from './logging/productionLog';
 import type { ProviderRoad } from './oauth/providerRoad';
 import type { MainWindow } from './windows/mainWindow';
 
@@ -58,7 +58,7 @@ export type Shared = {
   browserProcessId: () => number | undefined;
   findMediaTools: () => MediaTools | undefined;
 
-  log: ProductionLog;
+  log: HostLog;
   /** Writes a line to the event log, which the operator sees. */
   tellPage: (line: string) => void;
   /** Writes to the console, for developers. It never receives passwords, codes, tokens or personal details. */

@@ -1,6 +1,6 @@
 import type { AdmissionAnswer, AdmissionNotice } from '../../bridge/guests/admission';
 import type { Notifications } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import { printable } from '../system/printable';
 import type { MainWindow } from '../windows/mainWindow';
@@ -28,7 +28,7 @@ const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): Adm
 type Given = Pick<Shared, 'bridge'> & {
   account: Pick<Shared['account'], 'onSignedOut'>;
   mainWindow: Pick<MainWindow, 'push' | 'focus' | 'onPageNavigated'>;
-  log: Pick<ProductionLog, 'info'>;
+  log: Pick<HostLog, 'info'>;
   notifications: Notifications;
   links: AdmissionLinks;
 };

@@ -4,8 +4,8 @@ import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
+import { createHostLog } from '../hostLog/hostLog';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { createProductionLog } from '../logging/productionLog';
 import { png } from '../testing/pictures.fixture';
 import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
@@ -137,7 +137,7 @@ test('nothing outside the library is read or deleted', async () => {
 test('a picture that is gone when it is picked is refused in plain words', async () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const chooseFile = async () => join(folder, 'gone.png');
-  const log = createProductionLog({ dir: folder, redact: (line) => line });
+  const log = createHostLog({ dir: folder, redact: (line) => line });
   const studioFiles = {
     assetsDir: () => join(folder, 'Assets'),
     imageLibraryFile: () => join(folder, 'library.json'),

@@ -6,8 +6,8 @@ import type { DesktopUser } from '../../bridge/account/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Fields } from '../../bridge/reading';
 import { createSignal, type Page } from '../../shell/index';
+import { createHostLog } from '../hostLog/hostLog';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { createProductionLog } from '../logging/productionLog';
 import { type Reply, startUserServer, tokenFor, type UserServer } from '../testing/userServer.fixture';
 import { createAccountSession } from './accountSession';
 import { registerAuthHandlers } from './authHandlers';
@@ -44,7 +44,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   const page = {} as Page;
   const console: string[] = [];
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '200' });
-  const log = createProductionLog({ dir: join(folder, 'logs') });
+  const log = createHostLog({ dir: join(folder, 'logs') });
   const account = createAccountSession(
     createKeptCredential({
       profileFolder: folder,

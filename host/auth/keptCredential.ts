@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { ServerClients } from '../api/serverClients';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { pause } from '../pause';
 import type { KeptSignIn } from './accountSession';
 import { createSecureRefreshTokenStore, type SecretCipher, validateRefreshToken } from './credentialStore';
@@ -14,7 +14,7 @@ type Given = {
   /** `opened` resolves when the secret service has answered. It may wait for the operator. */
   secrets: SecretCipher & { opened: Promise<boolean> };
   userApiStatus: ServerClients['userApiStatus'];
-  log: ProductionLog;
+  log: HostLog;
 };
 
 /** Keeps the refresh credential in memory and in one encrypted file. No page gets it. */

@@ -1,5 +1,5 @@
 import type { Page } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { createCaptureGrantStore } from './captureGrants';
@@ -13,7 +13,7 @@ const NOT_THE_STUDIO = { ok: false, reason: 'only the Studio window may capture'
 
 type Given = Pick<Shared, 'bridge' | 'desktop' | 'displays' | 'origin'> & {
   mainWindow: Pick<MainWindow, 'current' | 'isPage' | 'push' | 'onBoundsChanged'>;
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
 /** The host's part of sharing screens and windows. */

@@ -8,7 +8,7 @@ import {
   resolveRuntimeDevServerUrl,
 } from './runtimeLaunch';
 import { isEffectivelyPackaged } from './runtimePackaging';
-import { resolveUrls } from './URL';
+import { resolveUrls } from './serverUrls';
 import { prepareBrandedUserData } from './userDataIdentity';
 
 let folder = '';

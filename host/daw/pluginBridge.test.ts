@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Fields } from '../../bridge/reading';
 import { createAccountSession } from '../auth/accountSession';
 import { createKeptCredential } from '../auth/keptCredential';
-import { createProductionLog } from '../logging/productionLog';
+import { createHostLog } from '../hostLog/hostLog';
 import { startUserServer, tokenFor, type UserServer } from '../testing/userServer.fixture';
 import { createDesktopStatus, encodeDesktopStatus } from './desktopStatus';
 import { createPluginBridge } from './pluginBridge';
@@ -35,7 +35,7 @@ let starts = 0;
 const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
   mkdirSync(folder, { recursive: true });
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '500' });
-  const log = createProductionLog({ dir: join(home, 'logs') });
+  const log = createHostLog({ dir: join(home, 'logs') });
   const secrets = {
     opened: Promise.resolve(false),
     isAvailable: () => false,

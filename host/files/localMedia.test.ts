@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { createProductionLog } from '../logging/productionLog';
+import { createHostLog } from '../hostLog/hostLog';
 import { resolveBundledAsset } from './bundledAssets';
 import { createLocalMediaHandler, parseByteRange } from './localMedia';
 
@@ -19,7 +19,7 @@ beforeAll(() => {
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 const ask = async (path: string, headers: Record<string, string> = {}) => {
-  const handler = createLocalMediaHandler(createProductionLog({ dir: folder }), [ORIGIN], () => join(folder, 'Assets'));
+  const handler = createLocalMediaHandler(createHostLog({ dir: folder }), [ORIGIN], () => join(folder, 'Assets'));
   const { status, headers: answered = {}, body } = await handler({ path, method: 'GET', headers });
   const bytes = body && typeof body === 'object' && 'on' in body ? await buffer(body) : Buffer.from(body ?? '');
   return { status, headers: answered, bytes };

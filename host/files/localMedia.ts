@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { PageAnswer, PageHandler, PageRequest } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { regularFile } from './ordinaryFiles';
 
 /** Local files are stored as "vn-media://local/" and the encoded path, no matter how they are served. */
@@ -100,7 +100,7 @@ const inLibrary = (path: string, assetsDir: string): string =>
 
 /** Serves media and pictures from anywhere on the computer, and nothing else. */
 export const createLocalMediaHandler = (
-  log: ProductionLog,
+  log: HostLog,
   allowedOrigins: readonly string[],
   assetsDir: () => string,
 ): PageHandler => {

@@ -1,7 +1,7 @@
 import { networkInterfaces } from 'node:os';
 import type { NetworkHealthAnswer } from '../../bridge/app/network';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import { connectionFailureText } from './connectionFailure';
 import { probeRtmpEndpoint } from './rtmpProbe';
@@ -13,7 +13,7 @@ const SOURCE = 'host';
 
 type Given = Pick<Shared, 'bridge' | 'env'> & {
   urls: Pick<ServerUrls, 'serverUrlUser'>;
-  log: Pick<ProductionLog, 'warn'>;
+  log: Pick<HostLog, 'warn'>;
   interfaces?: typeof networkInterfaces;
 };
 

@@ -13,9 +13,9 @@ import { createAccountSession } from '../auth/accountSession';
 import { registerAuthHandlers } from '../auth/authHandlers';
 import { createKeptCredential } from '../auth/keptCredential';
 import { registerSocialSignIn } from '../auth/socialSignIn';
-import { resolveUrls } from '../config/URL';
+import { resolveUrls } from '../config/serverUrls';
+import { createHostLog } from '../hostLog/hostLog';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { createProductionLog } from '../logging/productionLog';
 import { registerPlatformHandlers } from '../platforms/platformHandlers';
 import { startTestBrowser } from '../testing/browser.fixture';
 
@@ -49,7 +49,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
   const bridge = createBridgeHandlers(mainWindowBridge);
   const console: string[] = [];
   const diagnose = (line: string, details?: Fields) => console.push(`${line} ${JSON.stringify(details)}`);
-  const log = createProductionLog({ dir: join(folder, 'logs') });
+  const log = createHostLog({ dir: join(folder, 'logs') });
   const secrets = {
     opened: Promise.resolve(false),
     isAvailable: () => false,

@@ -1,8 +1,8 @@
 import { fieldsOf, firstText } from '../../bridge/reading';
 import type { LinkState } from '../../shell/index';
 import type { ServerClients } from '../api/serverClients';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { OAuthAttempt } from './attempt';
 import type { BrowserSlot } from './browserSlot';
 import type { Callback, ReturningLinks } from './returningLinks';
@@ -28,7 +28,7 @@ type Given = {
   tellOpened: (provider: string) => void;
   tellReturned: (provider: string) => void;
   /** Never log a state or a hand-off code. */
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
 type Step = {

@@ -1,4 +1,4 @@
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { BrowserSlot } from './browserSlot';
 import type { ProviderKey } from './providers';
 
@@ -21,7 +21,7 @@ export type ProviderRoad = {
   slot: BrowserSlot;
   env: NodeJS.ProcessEnv;
   isPackaged: boolean;
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
   agreeToSignIn: (provider: SignInProvider, signal: AbortSignal) => Promise<Agreement>;
   /** Returns the proof that the service needs to create the connection. */
   agreeToConnect: (step: ConnectionStep) => Promise<{ oauthVerifier: string; redirectUri: string }>;

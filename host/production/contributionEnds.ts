@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, textOf } from '../../bridge/reading';
 import { normalizeAxiosError } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createOpenAtService } from '../shutdown/openAtService';
 
 const idOf = (answer: unknown): string => textOf(fieldsOf(fieldsOf(answer).contribution).id);
@@ -16,7 +16,7 @@ type Given = {
   clients: Pick<ServerClients, 'userAxios'>;
   currentToken: () => string;
   powerSave: { start: () => void; stop: () => void };
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
 /**

@@ -4,8 +4,8 @@ import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridg
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerClients } from '../api/serverClients';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { UserRecords } from '../user/userApi';
 import { createContributionEnds } from './contributionEnds';
@@ -13,7 +13,7 @@ import { type ProductionRequest, productionRequests } from './requests';
 import { webinarRequests } from './webinarRequests';
 
 type Given = UserRecords & {
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
   clients: Pick<ServerClients, 'getDesktopClientMetadata'>;
   mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
   urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;

@@ -15,7 +15,7 @@ import {
 import { type Fields, isRecord } from '../../bridge/reading';
 import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { takeAssets, writeAssets } from './projectAssets';
 import {
   enterFolder,
@@ -61,7 +61,7 @@ type Given = {
   projectsDir: () => string;
   library: Pick<ImageLibrary, 'adopt'>;
   appVersion: string;
-  log: Pick<ProductionLog, 'info'>;
+  log: Pick<HostLog, 'info'>;
   now?: () => number;
 };
 

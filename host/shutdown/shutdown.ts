@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Application } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createShutdownSequencer, type ShutdownSequencer } from './shutdownSequencer';
 
 /**
@@ -36,7 +36,7 @@ const CLOSE_STOP_MS = 3000;
 
 type Given = {
   application: Application;
-  log: ProductionLog;
+  log: HostLog;
   /** The domains that have started so far. More may be added until the quit. */
   domains: readonly AtQuit[];
   /** Ends stream and recording while the page is still running. All callers wait for the same stop. */

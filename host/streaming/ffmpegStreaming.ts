@@ -3,7 +3,7 @@ import type { Encoders } from '../ffmpeg/encoders/encoders';
 import { SOFTWARE_ENCODER } from '../ffmpeg/stream/encoderArguments';
 import { createFfmpegStream } from '../ffmpeg/stream/ffmpegStream';
 import type { StreamOrder } from '../ffmpeg/stream/prepare';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { registerFfmpegHandlers } from './ffmpegHandlers';
@@ -34,7 +34,7 @@ type Given = Pick<Shared, 'bridge' | 'findMediaTools' | 'profileFolder' | 'env' 
   FfmpegParts & {
     mainWindow: Pick<MainWindow, 'isPage' | 'push'>;
     encoders: Pick<Encoders, 'choose' | 'status'>;
-    log: Pick<ProductionLog, 'info' | 'error'>;
+    log: Pick<HostLog, 'info' | 'error'>;
   };
 
 /** An alternative to the usual broadcast: the page passes picture and sound to the host, and FFmpeg sends them. */

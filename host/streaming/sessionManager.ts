@@ -8,7 +8,7 @@ import type {
 import { textOf } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
 import { readRtmpInput } from './rtmpInputAnswers';
 import { readActiveVero, readOwnerIngest, readPublishSession, recordIn } from './sessionAnswers';
@@ -30,7 +30,7 @@ const SUSPEND_TIMEOUT_MS = 15_000;
 
 type Given = {
   clients: Pick<ServerClients, 'mediaAxios' | 'getDesktopClientMetadata' | 'mediaApiBaseUrl'>;
-  log: Pick<ProductionLog, 'info'>;
+  log: Pick<HostLog, 'info'>;
 };
 
 /**

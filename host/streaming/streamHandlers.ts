@@ -1,6 +1,6 @@
 import type { Page } from '../../shell/index';
 import { ApiFailure, normalizeAxiosError, ownStatusOf } from '../api/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { FfmpegStreaming } from './ffmpegStreaming';
 import type { OnAirMemory } from './onAirMemory';
@@ -22,7 +22,7 @@ type Given = Pick<Shared, 'bridge'> & {
   /** True only for the page of the main window. */
   isOwnPage: (sender: Page) => boolean;
   tokenFromPayload: (payload: unknown) => string;
-  log: Pick<ProductionLog, 'error'>;
+  log: Pick<HostLog, 'error'>;
 };
 
 export const registerStreamHandlers = (given: Given): void => {

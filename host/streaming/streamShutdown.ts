@@ -1,6 +1,6 @@
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import { normalizeAxiosError } from '../api/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createOpenAtService } from '../shutdown/openAtService';
 import type { SessionManager } from './sessionManager';
 import type { StartLock } from './startLock';
@@ -10,7 +10,7 @@ type Given = {
   lock: Pick<StartLock, 'releaseLock'>;
   /** The current token. The one with which a long broadcast began has expired. */
   currentToken: () => string;
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
 type Open = { kind: 'broadcast' | 'input'; streamKeys: string[] };

@@ -1,6 +1,6 @@
 import type { AccountSession } from '../auth/accountSession';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import type { FfmpegParts, FfmpegStreaming } from './ffmpegStreaming';
@@ -20,7 +20,7 @@ type Given = Pick<Shared, 'bridge' | 'clients'> & {
   onAirKeeper?: OnAirKeeper;
   /** Opens the streaming by FFmpeg, where programs can be started. */
   openFfmpeg: (parts: FfmpegParts) => Pick<FfmpegStreaming, 'stop' | 'stopFrameClock'>;
-  log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
+  log: Pick<HostLog, 'info' | 'warn' | 'error'>;
 };
 
 /** The host's part of a broadcast. The page sends the media, and the host makes all requests to the service. */

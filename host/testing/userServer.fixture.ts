@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { type Fields, fieldsOf } from '../../bridge/reading';
 import { introduceDesktop } from '../api/introduction';
 import { createServerClients } from '../api/serverClients';
-import { resolveUrls } from '../config/URL';
+import { resolveUrls } from '../config/serverUrls';
 
 export type Asked = { call: string; headers: IncomingHttpHeaders; body: Fields };
 /** `cutOff`: the connection ends in the middle of the body, without any sign of its real length. */

@@ -4,7 +4,7 @@ import { cp, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UpdateAnswer } from '../../bridge/app/updates';
 import { messageOf } from '../../bridge/reading';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 
 const PROGRAM = 'VarNeloSetupUI.exe';
 const COPY_PREFIX = 'VarNeloUpdate-';
@@ -17,7 +17,7 @@ type Given = {
   tempDir: string;
   /** The path of the running program, which the setup program starts again. */
   appExe: string;
-  log: Pick<ProductionLog, 'warn'>;
+  log: Pick<HostLog, 'warn'>;
 };
 
 const isThere = (path: string): Promise<boolean> =>

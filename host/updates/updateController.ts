@@ -1,6 +1,6 @@
 import type { UpdateAnswer, UpdateFailure, UpdateOffer, UpdateState } from '../../bridge/app/updates';
 import { messageOf } from '../../bridge/reading';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { HandOff } from './handOff';
 import { findInstaller } from './installer';
 import { type Feed, readFeedConfig, resolveChannel, resolveFeedConfig } from './releaseFeed';
@@ -27,7 +27,7 @@ export type UpdateGiven = {
   isPackaged: boolean;
   /** The folder with the installed program's resources. */
   resourcesPath: string;
-  log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
+  log: Pick<HostLog, 'info' | 'warn' | 'error'>;
   isBusy: () => boolean;
   fetchPolicy: (asked: { platform: string; channel: string; version: string }) => Promise<unknown>;
   tell: {

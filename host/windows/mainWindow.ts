@@ -7,7 +7,7 @@ import {
   type StudioWindow,
   type WindowOptions,
 } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createRecoveryLadder } from './crashRecovery';
 import { startupFailurePage } from './startupFailurePage';
 import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './windowState';
@@ -27,7 +27,7 @@ type Given = {
   appFolder: string;
   entryAddress: string;
   isDev: boolean;
-  log: ProductionLog;
+  log: HostLog;
   pageOptions: Pick<WindowOptions, 'origin' | 'bridge' | 'mayNavigate'>;
   openExternal: (address: string) => unknown;
   /** The window could not be opened, and there will be no other attempt. */

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Message } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 
 const REASONS: Record<string, string> = {
   ENOSPC: 'the disk is full',
@@ -27,7 +27,7 @@ const complaintAbout = (folder: string): string => {
   }
 };
 
-type Given = { folders: readonly string[]; log: ProductionLog; showError: (message: Message) => void };
+type Given = { folders: readonly string[]; log: HostLog; showError: (message: Message) => void };
 
 /** Explains why no window opened: in the terminal, and in a dialog that stays open after the program has ended. */
 export const createOpeningFailure =

@@ -6,7 +6,7 @@ import type {
   StreamStateEvent,
 } from '../../../bridge/broadcast/ffmpegStream';
 import { messageOf } from '../../../bridge/reading';
-import type { ProductionLog } from '../../logging/productionLog';
+import type { HostLog } from '../../hostLog/hostLog';
 import type { MediaTools } from '../search';
 import { type Attempt, type AttemptEnd, beginAttempt } from './attempt';
 import { createDiagnostics } from './diagnostics';
@@ -27,7 +27,7 @@ type Given = {
   chooseEncoder: (config: StreamStartConfig) => ChosenEncoder;
   profileFolder: string;
   env: NodeJS.ProcessEnv;
-  log: Pick<ProductionLog, 'info' | 'error'>;
+  log: Pick<HostLog, 'info' | 'error'>;
   tellPage: (line: string) => void;
   onState: (state: StreamStateEvent) => void;
   onMetrics: (metrics: FfmpegMetrics) => void;

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs
 import { join } from 'node:path';
 
 type Write = (category: string, message: string) => boolean;
-export type ProductionLog = {
+export type HostLog = {
   write: (level: string, category: string, message: string) => boolean;
   info: Write;
   warn: Write;
@@ -78,15 +78,15 @@ type Given = {
   redact?: (line: string) => string;
 };
 
-/** A small log of important events, with limited size. It never throws, so that logging cannot cause a failure. */
-export const createProductionLog = ({
+/** The host's own log of important events, with limited size. It never throws, so that logging cannot cause a failure. */
+export const createHostLog = ({
   dir,
   maxBytes = LARGEST_FILE_BYTES,
   maxFiles = FILES,
   files = diskFiles,
   now = Date.now,
   redact = (line) => line,
-}: Given): ProductionLog => {
+}: Given): HostLog => {
   const keep = Math.max(1, maxFiles);
   const current = join(dir, 'main.log');
   const older = (number: number) => join(dir, `main.${number}.log`);

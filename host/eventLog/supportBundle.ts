@@ -1,5 +1,5 @@
 import { fileFailure } from '../files/failures';
-import { redactLogLine } from '../logging/redaction';
+import { redactLogLine } from '../hostLog/redaction';
 import { openSessionFile, sessionStartedAt } from './sessionFiles';
 
 const RULE = '='.repeat(78);

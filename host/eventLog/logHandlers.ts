@@ -12,7 +12,7 @@ import type { Failure } from '../../bridge/declaration';
 import { fileStamp } from '../../bridge/media/recording';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
-import { redactLogLines } from '../logging/redaction';
+import { redactLogLines } from '../hostLog/redaction';
 import type { Shared } from '../shared';
 import { copyAndVerify } from '../system/clipboard';
 import { openSessionFile } from './sessionFiles';
@@ -44,7 +44,7 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
       filter: { name: 'Text log', extensions: ['txt', 'log'] },
     });
 
-  /** Reports a failure to the operator and to the production log. */
+  /** Reports a failure to the operator and to the host log. */
   const refusing = (what: string, error: unknown, otherwise: string): Failure => {
     const message = fileFailure(error, otherwise);
     log.error('logs', `${what}: ${message}`);

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileFailure } from '../files/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { isSessionLogFile, listSessionLogs, sessionLogFileName } from './sessionFiles';
 
 const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
@@ -12,7 +12,7 @@ const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
  * does not accept it, the Studio works without it. After the first failure nothing more is written, so that a full disk
  * does not fail again for each line.
  */
-export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>, account: () => string | undefined) => {
+export const createSessionLog = (log: Pick<HostLog, 'warn' | 'error'>, account: () => string | undefined) => {
   let directory = '';
   let startedAt = new Date();
   let head = '';

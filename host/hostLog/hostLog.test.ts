@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { createProductionLog, shouldPersist } from './productionLog';
+import { createHostLog, shouldPersist } from './hostLog';
 
 const folders: string[] = [];
 afterEach(() => {
@@ -12,7 +12,7 @@ afterEach(() => {
 const logIn = (given: { maxBytes?: number; redact?: (line: string) => string } = {}) => {
   const dir = mkdtempSync(join(tmpdir(), 'varnelo-log-'));
   folders.push(dir);
-  return { dir, log: createProductionLog({ dir, now: () => 0, ...given }) };
+  return { dir, log: createHostLog({ dir, now: () => 0, ...given }) };
 };
 
 test.each([
@@ -46,7 +46,7 @@ test('a log that cannot be written says so and tries again', () => {
   const { dir } = logIn();
   const blocked = join(dir, 'file');
   writeFileSync(blocked, '');
-  const log = createProductionLog({ dir: join(blocked, 'logs') });
+  const log = createHostLog({ dir: join(blocked, 'logs') });
   expect(log.info('app', 'lost')).toBe(false);
   rmSync(blocked);
   expect(log.info('app', 'written')).toBe(true);
