@@ -22,7 +22,7 @@ export const wholeBoxAt = (bytes: Uint8Array, offset: number): { type: string; e
   const isLong = view.getUint32(0) === 1;
   if (isLong && left < 2 * BOX_HEADER_BYTES) return undefined;
   const size = isLong ? Number(view.getBigUint64(BOX_HEADER_BYTES)) : view.getUint32(0);
-  if (size < BOX_HEADER_BYTES) throw new Error('What the recorder has made cannot be read.');
+  if (size < BOX_HEADER_BYTES) throw new Error('The recording data cannot be read.');
   const type = String.fromCharCode(...bytes.subarray(offset + 4, offset + BOX_HEADER_BYTES));
   return size <= left ? { type, end: offset + size } : undefined;
 };

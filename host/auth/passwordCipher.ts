@@ -45,7 +45,7 @@ export const fetchSalt = async (userAxios: ServerClients['userAxios']): Promise<
   const { data } = await userAxios('auth/hex-code', { isWaitedFor: true });
   const answer = fieldsOf(typeof data === 'string' ? parsed(data) : data);
   const salt = firstText(answer.currentSalt, fieldsOf(answer.data).currentSalt);
-  if (!salt) throw new Error('The VarNelo server cannot take a password right now. Please try again.');
+  if (!salt) throw new Error('The VarNelo server cannot accept a password right now. Please try again.');
   return salt;
 };
 

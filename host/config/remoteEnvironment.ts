@@ -29,7 +29,7 @@ export const readStoredEnvironment = (path: string): RemoteEnvironment | undefin
 export const writeStoredEnvironment = (path: string, environment: RemoteEnvironment): void => {
   mkdirSync(dirname(path), { recursive: true });
   writeFileAtomically(path, JSON.stringify({ environment, savedAt: new Date().toISOString() }));
-  if (readStoredEnvironment(path) !== environment) throw new Error('It was written, and cannot be read.');
+  if (readStoredEnvironment(path) !== environment) throw new Error('The file was written, but cannot be read.');
 };
 
 /** Versions that the file does not mention have been released to everybody. `undefined` when the file is not valid. */

@@ -61,7 +61,7 @@ const guarded = (id: string, act: () => void) => {
     act();
   } catch (error) {
     leave(id);
-    if (!damaged.has(id)) tell({ log: `The sound of a DAW is left out (${id}): ${messageOf(error)}.` });
+    if (!damaged.has(id)) tell({ log: `The sound of a DAW cannot be read (${id}): ${messageOf(error)}.` });
     damaged.add(id);
   }
 };

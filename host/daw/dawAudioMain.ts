@@ -21,7 +21,7 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'origin' | 'log' | 'tellPage
   folder: string | undefined;
 };
 
-const GONE = { ok: false, reason: 'not-live', message: 'That DAW is not running any more.' } as const;
+const GONE = { ok: false, reason: 'not-live', message: 'That DAW is no longer running.' } as const;
 
 /** Lets a page hear the plug-ins in DAWs. The host only starts the helper process, and restarts it when it ends. */
 export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, folder }: Given) => {

@@ -56,7 +56,7 @@ export const openRing = (file: string) => {
   const head = Buffer.alloc(HEAD_BYTES);
 
   const readAt = (target: Uint8Array, at: number) => {
-    if (readSync(descriptor, target, 0, target.length, at) !== target.length) throw new Error('it has been cut off');
+    if (readSync(descriptor, target, 0, target.length, at) !== target.length) throw new Error('it is incomplete');
   };
   /**
    * The plug-in writes the last number, then the head, then the first number. While nothing is changing, both numbers
@@ -74,9 +74,9 @@ export const openRing = (file: string) => {
     const stats = fstatSync(descriptor);
     readAt(head, 0);
     const frames = head.readUInt32LE(AT.frames);
-    if (!stats.isFile() || stats.uid !== process.getuid?.()) throw new Error('it is no file of this user');
+    if (!stats.isFile() || stats.uid !== process.getuid?.()) throw new Error('it does not belong to this user');
     if (head.toString('latin1', 0, AT.version) !== 'VNDR' || head.readUInt32LE(AT.version) !== 1)
-      throw new Error('it is of an unknown kind');
+      throw new Error('its format is unknown');
     const isPowerOfTwo = (frames & (frames - 1)) === 0;
     if (frames < LEAST_FRAMES || frames > MOST_FRAMES || !isPowerOfTwo) throw new Error('its size is impossible');
     if (stats.size !== HEAD_BYTES + frames * FRAME_BYTES) throw new Error('its size is wrong');
@@ -111,7 +111,7 @@ export const openRing = (file: string) => {
       const hasRate = found.rate >= LEAST_RATE && found.rate <= MOST_RATE;
       if (found.generation > 0 && !hasRate) throw new Error(`its rate is ${found.rate} Hz`);
       if (!Number.isSafeInteger(found.written) || found.firstFrame > found.written || found.processId < 2)
-        throw new Error('its head makes no sense');
+        throw new Error('its head is not valid');
       return found;
     },
     /** Reads whole frames. `count` must not exceed the size of the ring. */

@@ -4,15 +4,15 @@ import { messageOf } from '../../bridge/reading';
 const SENTENCES: Record<string, string> = {
   ENOSPC: 'The disk is full.',
   EDQUOT: 'The disk is full.',
-  EFBIG: 'The disk takes no larger file.',
+  EFBIG: 'The disk does not support a file this large.',
   EROFS: 'The disk is read-only.',
   EACCES: 'Studio does not have permission to use this file or folder.',
   EPERM: 'Studio does not have permission to use this file or folder.',
   ENOENT: 'The file or its folder is no longer there.',
   ENOTDIR: 'The file or its folder is no longer there.',
-  EIO: 'The disk does not answer as it should.',
-  ENODEV: 'The disk does not answer as it should.',
-  ENXIO: 'The disk does not answer as it should.',
+  EIO: 'The disk is not responding properly.',
+  ENODEV: 'The disk is not responding properly.',
+  ENXIO: 'The disk is not responding properly.',
 };
 
 export const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException | undefined)?.code ?? '';

@@ -67,7 +67,7 @@ export const createBridgeHandlers = <const Table extends Spaces>(table: Table): 
     channels: () => [...calls.keys(), ...messages.keys()],
     call: (asked, payload, sender) => {
       const handler = calls.get(asked);
-      if (!handler) throw new Error(`Nobody answers ${asked}.`);
+      if (!handler) throw new Error(`No handler for ${asked}.`);
       return handler(given(payload), sender);
     },
     message: (asked, payload, sender) => {

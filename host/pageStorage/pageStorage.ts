@@ -77,7 +77,7 @@ export const registerPageStorageHandlers = ({ bridge, profileFolder, log }: Give
   const storage = createPageStorage(pageStorageFolder(profileFolder));
   const refused = (doing: string) => (error: Error) => {
     log.warn('page-storage', `${doing} failed: ${error.message}`);
-    return { ok: false as const, message: fileFailure(error, 'The Studio cannot use its own folder.') };
+    return { ok: false as const, message: fileFailure(error, 'Studio cannot use its own folder.') };
   };
   const done = () => ({ ok: true as const });
 

@@ -61,5 +61,5 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 server.listen(Number(env.VARNELO_BROWSER_PORT || PORT), '127.0.0.1', () => {
   const { port } = server.address() as { port: number };
   console.log(`The Studio is open at http://127.0.0.1:${port}`);
-  if (port !== PORT) console.log(`The local service lets only pages of port ${PORT} sign in.`);
+  if (port !== PORT) console.log(`You can only sign in on port ${PORT}: the local service refuses pages on other ports.`);
 });

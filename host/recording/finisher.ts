@@ -56,7 +56,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     } catch (error) {
       const { aborted } = quitting.signal;
       const reason = aborted
-        ? 'Studio finishes the recording at its next start.'
+        ? 'Studio finishes the recording the next time you open it.'
         : reasonOf(error, 'Unable to finalize recording.');
       if (aborted) log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
       else log.error('file', `failed to finalize recording: ${messageOf(error)}`);

@@ -107,7 +107,7 @@ export const createPieceWriter = ({ format, first, openNext, onProblem }: Given)
     append: (chunk: Uint8Array) => write(pieces.take(chunk)),
     problem: () => {
       if (writing && performance.now() - since > WRITTEN_WITHIN_MS)
-        tell(new Error('The disk takes the recording too slowly.'));
+        tell(new Error('The disk is too slow for the recording.'));
       return problem;
     },
     /** Resolves when everything has been written, or cannot be. Returns the first failure. */

@@ -18,7 +18,7 @@ const inTime = async <Answer>(question: string, ask: () => Promise<Answer>, with
   const answer = open ?? ask().finally(() => asked.delete(question));
   if (!open) asked.set(question, answer);
   const late = sleep(withinMs, undefined, { ref: false }).then(() => {
-    throw new Error('The recording folder does not answer. Check its disk, or choose another folder.');
+    throw new Error('The recording folder is not responding. Check its disk, or choose another folder.');
   });
   return Promise.race([answer, late]);
 };

@@ -88,7 +88,7 @@ export const createRecordingWriter = (given: Given) => {
       first: first.part,
       openNext: async () => {
         const { filePath, part } = await openFile();
-        log.info('recording', `the disk takes no larger file; the recording goes on in ${filePath}`);
+        log.info('recording', `the disk does not support a larger file; the recording continues in ${filePath}`);
         return part;
       },
       onProblem: (problem) => log.error('file', `recording stream error: ${messageOf(problem)}`),
@@ -115,7 +115,7 @@ export const createRecordingWriter = (given: Given) => {
     if (!active) return { ok: false, message: 'No active recording.' };
     if (chunk instanceof Uint8Array && chunk.length > 0) active.writer.append(chunk);
     const problem = active.writer.problem();
-    return problem ? { ok: false, message: reasonOf(problem, 'The file takes no more.') } : { ok: true };
+    return problem ? { ok: false, message: reasonOf(problem, 'Nothing more can be written to the file.') } : { ok: true };
   };
 
   /**

@@ -9,12 +9,12 @@ const STREAM_ID_PATTERN = /^[\w.:-]{1,80}$/;
 const WINDOW_ID_PATTERN = /^window:[1-9]\d{0,19}:\d+$/;
 
 const REFUSALS = {
-  invalid: 'That is no source of sound.',
+  invalid: 'That is not a sound source.',
   unsupported: 'No sound server (PulseAudio or PipeWire) answers on this computer.',
-  'no-window': 'The window does not say which program it belongs to.',
+  'no-window': 'Studio could not find out which program this window belongs to.',
   'own-window': "The Studio's own sound is never a source.",
-  timeout: 'The capture of the sound did not start in time.',
-  'host-exited': 'The capture of the sound ended while it was starting.',
+  timeout: 'The sound capture did not start in time.',
+  'host-exited': 'The sound capture ended while it was starting.',
 };
 type Reason = keyof typeof REFUSALS;
 const refuse = (reason: Reason): OpenedProcessAudio => ({ ok: false, reason, message: REFUSALS[reason] });

@@ -85,7 +85,7 @@ export const createFfmpegStreaming = (given: Given) => {
   };
 
   const start = async (config: StreamStartConfig): Promise<StreamStartResult> => {
-    if (shutdown.isQuitting()) return { ok: false, message: 'The Studio is closing.' };
+    if (shutdown.isQuitting()) return { ok: false, message: 'Studio is closing.' };
     const held = lock.acquireStart();
     if (!held.ok) return held;
     letGo();

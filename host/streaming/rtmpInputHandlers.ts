@@ -43,7 +43,7 @@ export const registerRtmpInputHandlers = ({ bridge, sessionManager, shutdown, ..
   };
 
   bridge.answer('media', 'createObsRtmpRelay', async (request) => {
-    if (shutdown.isQuitting()) return { ok: false as const, message: 'The Studio is closing.' };
+    if (shutdown.isQuitting()) return { ok: false as const, message: 'Studio is closing.' };
     const fallback = 'Could not create RTMP credentials on the media server.';
     return answer(keep(sessionManager.createThirdPartyRtmpSession(signed(request))), '', fallback);
   });

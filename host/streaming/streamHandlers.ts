@@ -30,7 +30,7 @@ export const registerStreamHandlers = (given: Given): void => {
   const refuse = createRefusals(given.log);
 
   bridge.answer('stream', 'createWebrtcOwnerIngest', async (request) => {
-    if (shutdown.isQuitting()) return { ok: false as const, message: 'The Studio is closing.' };
+    if (shutdown.isQuitting()) return { ok: false as const, message: 'Studio is closing.' };
     // A destination accepts only one sender at a time, so the broadcast replaces a stream by FFmpeg.
     const streamEnded = given.ffmpeg.stop();
     const start = lock.acquireStart();

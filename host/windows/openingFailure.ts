@@ -6,9 +6,9 @@ import type { HostLog } from '../hostLog/hostLog';
 const REASONS: Record<string, string> = {
   ENOSPC: 'the disk is full',
   EDQUOT: 'the disk is full',
-  EROFS: 'the disk can only be read',
-  EACCES: 'this user may not write there',
-  EPERM: 'this user may not write there',
+  EROFS: 'the disk is read-only',
+  EACCES: 'you do not have permission to write there',
+  EPERM: 'you do not have permission to write there',
 };
 const PROBE = Buffer.alloc(64 * 1024);
 
@@ -37,7 +37,7 @@ export const createOpeningFailure =
     log.error('crash', `the Studio cannot open: ${message}`);
     const complaint = folders.map(complaintAbout).find(Boolean);
     const reason = complaint && path ? '' : message;
-    const text = ['The Studio cannot open.', reason, complaint].filter(Boolean);
+    const text = ['Studio cannot open.', reason, complaint].filter(Boolean);
     console.error(text.join(' '));
     showError({ title: 'VarNelo Studio', text: text.join('\n\n') });
   };

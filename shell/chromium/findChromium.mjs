@@ -31,7 +31,7 @@ export const findChromium = () => {
   if (found) return found;
   throw new Error(
     installed.length === 0
-      ? 'Chromium is not installed. Install it, or name it in VARNELO_CHROMIUM.'
-      : 'The installed Chromium is a snap, which cannot open the Studio. Install another one, and name it in VARNELO_CHROMIUM.',
+      ? 'Chromium is not installed. Install it, or set VARNELO_CHROMIUM to its path.'
+      : 'The installed Chromium is a snap, which cannot open Studio. Install another one, and set VARNELO_CHROMIUM to its path.',
   );
 };

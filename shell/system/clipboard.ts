@@ -27,7 +27,7 @@ const reach = async (direction: '-in' | '-out', content = ''): Promise<string> =
   child.stdin?.end(content);
   try {
     const [read, [code]] = await Promise.all([child.stdout ? text(child.stdout) : '', once(child, 'exit')]);
-    if (code === null) throw new Error('The clipboard does not answer.');
+    if (code === null) throw new Error('The clipboard is not responding.');
     return read;
   } finally {
     clearTimeout(tooLate);

@@ -55,7 +55,7 @@ export const createSecrets = ({ service, log }: { service: string; log: (line: s
     child.on('close', (code) => resolve(code === 0 ? '' : complaint.trim() || `its helper ended with ${code}`));
   });
   const opened = problem.then((found) => {
-    if (found) log(`the system keeps no secrets, so a sign-in lasts until the Studio is closed: ${found}`);
+    if (found) log(`the system cannot store secrets, so a sign-in lasts only until Studio is closed: ${found}`);
     else key = Buffer.from(output, 'base64');
     return !found;
   });

@@ -164,7 +164,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     try {
       if (!tab) await openTab();
       const { errorText } = (await tab?.send<{ errorText?: string }>('Page.navigate', { url: address })) ?? {};
-      if (errorText && isAwaited) fail({ kind: 'unloaded', reason: 'it is no page' });
+      if (errorText && isAwaited) fail({ kind: 'unloaded', reason: 'it is not a web page' });
     } catch {
       // The page was closed meanwhile, or the browser has ended. Its owner is told about that separately.
     }

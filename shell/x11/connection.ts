@@ -32,13 +32,13 @@ const clientMessage = (window: number, type: number, values: number[]): Buffer =
   return event;
 };
 
-const NO_DISPLAY = 'The Studio needs an X11 display (DISPLAY).';
+const NO_DISPLAY = 'Studio needs an X11 display (DISPLAY).';
 
 export const connectToDisplay = async (): Promise<XConnection> => {
   // Without this check, the client would use the computer's first display, which may belong to somebody else.
   if (!process.env.DISPLAY) throw new Error(`There is no display. ${NO_DISPLAY}`);
   const { client, screen } = await answerOf<Display>((answer) => x11.createClient({}, answer)).catch((error) => {
-    throw new Error(`The display does not answer: ${error.message}. ${NO_DISPLAY}`);
+    throw new Error(`The display is not responding: ${error.message}. ${NO_DISPLAY}`);
   });
   const root = screen[0]?.root ?? 0;
   const events = createSignal<[XEvent]>();

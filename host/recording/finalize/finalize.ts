@@ -56,7 +56,7 @@ const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promi
   return { ok: true, filePath, bytes: (await stat(filePath)).size, directPublish: true };
 };
 
-export const NO_ROOM = 'The disk has no room to finish the recording. Studio tries again at its next start.';
+export const NO_ROOM = 'The disk has too little space to finish the recording. Studio tries again the next time you open it.';
 
 /** A copy that does not fit would fill the disk first, and end a recording that has begun on it meanwhile. */
 const needRoomForCopy = async (path: string): Promise<void> => {
@@ -86,7 +86,7 @@ const proveMp4 = async (path: string, duration: number, report: ProbeReport, lis
     throw new Error('The finalized MP4 movie header duration does not match its playable media timeline.');
   await verifyRecordingSeek(path, listening.ffmpegPath, streamSeconds(report, 'video'), listening.stop);
   if (!(await isInStep(path, report, listening)))
-    throw new Error('The sound of the finalized recording is not as long as its film.');
+    throw new Error('The sound of the finalized recording is out of sync with its picture.');
   return inspection.durationSeconds;
 };
 
