@@ -54,12 +54,12 @@ server.on('error', (error: NodeJS.ErrnoException) => {
   console.error(
     isTaken
       ? `Port ${env.VARNELO_BROWSER_PORT || PORT} is taken by another program. End it, then run this command again.`
-      : `The Studio's pages cannot be served: ${error.message}`,
+      : `The pages of Studio cannot be served: ${error.message}`,
   );
   process.exit(1);
 });
 server.listen(Number(env.VARNELO_BROWSER_PORT || PORT), '127.0.0.1', () => {
   const { port } = server.address() as { port: number };
-  console.log(`The Studio is open at http://127.0.0.1:${port}`);
+  console.log(`Studio is open at http://127.0.0.1:${port}`);
   if (port !== PORT) console.log(`You can only sign in on port ${PORT}: the local service refuses pages on other ports.`);
 });

@@ -34,7 +34,7 @@ export const createOpeningFailure =
   ({ folders, log, showError }: Given) =>
   (error: unknown): void => {
     const { message = String(error), path } = (error ?? {}) as NodeJS.ErrnoException;
-    log.error('crash', `the Studio cannot open: ${message}`);
+    log.error('crash', `Studio cannot open: ${message}`);
     const complaint = folders.map(complaintAbout).find(Boolean);
     const reason = complaint && path ? '' : message;
     const text = ['Studio cannot open.', reason, complaint].filter(Boolean);

@@ -28,8 +28,8 @@ test('a page finds its host again: what was under way fails, and what comes late
   const { call, send } = connectToHost(`ws://127.0.0.1:${first.port}`);
   expect(await call('early')).toBe('early');
   // Files are sent beside the socket, which this test host does not serve.
-  await expect(call('file', new Blob(['a']))).rejects.toThrow('The connection to the Studio was lost.');
-  const lost = expect(call('never')).rejects.toThrow('The connection to the Studio was lost.');
+  await expect(call('file', new Blob(['a']))).rejects.toThrow('The connection to Studio was lost.');
+  const lost = expect(call('never')).rejects.toThrow('The connection to Studio was lost.');
   await vi.waitFor(() => expect(first.heard).toEqual(['early', 'never']));
   await first.end();
   await lost;

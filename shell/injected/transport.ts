@@ -6,7 +6,7 @@ const RETRY_AFTER_MS = 200;
 /** A new network process starts within a second. After this time, waiting calls fail instead of waiting forever. */
 const PATIENCE_MS = 10_000;
 
-const LOST = 'The connection to the Studio was lost.';
+const LOST = 'The connection to Studio was lost.';
 
 type Waiting = { resolve: (value: unknown) => void; reject: (error: Error) => void };
 
