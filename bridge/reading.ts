@@ -13,6 +13,10 @@ export const firstText = (...values: unknown[]): string => values.map(textOf).fi
 /** Accepts numbers, too: servers write the same id as a number or as a text. */
 export const trimmed = (value: unknown): string => String(value ?? '').trim();
 
+/** Reads a nested value, for example `snippet.thumbnails`. */
+export const valueAt = (value: unknown, path: string): unknown =>
+  path.split('.').reduce<unknown>((inner, name) => fieldsOf(inner)[name], value);
+
 /** The form of the ids that the service gives its records. */
 export const isObjectId = (value: string): boolean => /^[0-9a-f]{24}$/i.test(value);
 

@@ -103,6 +103,10 @@ import { mayOpenHere } from './windows/profileQuestion';
 import { registerStudioWindows } from './windows/studioWindows';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
+/**
+ * The product is called VarNelo Studio. The system knows the program by this older name, and the key that encrypts the
+ * saved sign-in is stored under it.
+ */
 const APPLICATION_NAME = 'VarNelo Vero';
 const NOTIFIER_NAME = 'VarNelo Vero Desktop';
 /** The same in every kind of run, so that a page finds what it has stored. */

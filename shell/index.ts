@@ -34,6 +34,7 @@ export { listDeviceUsers } from './processes/deviceUsers';
 export { blockPowerSaving, descendsFrom, setOwnPriority } from './processes/processes';
 export { createProcessLoad, type ProcessKind, type ProcessLoad } from './processes/processLoad';
 export { takeName } from './processes/takeName';
+export { createQueue, type Queue } from './queue';
 export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';

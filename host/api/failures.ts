@@ -51,7 +51,7 @@ export const normalizeAxiosError = (failure: unknown, fallback = 'Request failed
   return words || (failure instanceof Error && failure.message) || fallback;
 };
 
-const NETWORK_AUTHENTICATION_REQUIRED = 511;
+export const NETWORK_AUTHENTICATION_REQUIRED = 511;
 
 /** True when the server has changed its key since we fetched it. */
 export const isMissingOrInvalidVarNeloKey = (failure: unknown): boolean => {

@@ -1,4 +1,4 @@
-import { ApiFailure, unreadableAnswer } from './failures';
+import { ApiFailure, NETWORK_AUTHENTICATION_REQUIRED, unreadableAnswer } from './failures';
 
 export type ApiOptions = {
   method?: string;
@@ -18,9 +18,7 @@ export type ApiAnswer = { status: number; data: unknown };
 const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
 const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
 const CANCELLED = 'The request was cancelled.';
-const INTERCEPTED =
-  'Another page answers in place of the VarNelo server. Sign in to this network in your browser, then try again.';
-const NETWORK_AUTHENTICATION_REQUIRED = 511;
+const INTERCEPTED = 'This network wants you to sign in first. Open your browser, sign in, then try again.';
 
 export const joinAddress = (base: string, path: string, params: Record<string, unknown> = {}): string => {
   const address = new URL(`${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`);
@@ -32,7 +30,7 @@ export const joinAddress = (base: string, path: string, params: Record<string, u
 /** Plain texts are also sent as "text/html", so only the first character shows the difference. */
 const isWebPage = (text: string) => /^\s*</.test(text);
 
-const isSuccess = (status: number) => status >= 200 && status < 300;
+export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
 
 const decode = (text: string, { status, headers }: Response): unknown => {
   // The operator must not see a proxy's error page as a message.

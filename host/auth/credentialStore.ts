@@ -1,10 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isRecord } from '../../bridge/reading';
+import { writeFileAtomically } from '../files/writing';
 
 const MAX_REFRESH_TOKEN_LENGTH = 16 * 1024;
 const MAX_REFRESH_REQUEST_ID_LENGTH = 128;
 const MAX_CIPHERTEXT_BYTES = 128 * 1024;
+const READABLE_BY_OWNER = 0o600;
 
 /** Encrypts small secrets with the operating system's help. */
 export type SecretCipher = {
@@ -75,18 +77,13 @@ export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: 
     if (!validateRefreshToken(token)) return { ok: false, invalid: true };
     if (refreshRequestId && !validateRefreshRequestId(refreshRequestId)) return { ok: false, invalidRequestId: true };
     if (!cipher.isAvailable()) return { ok: false, unavailable: true };
-    const unfinished = `${filePath}.${process.pid}.${Date.now()}.tmp`;
-    let created = false;
     try {
       mkdirSync(dirname(filePath), { recursive: true });
       const bytes = cipher.encrypt(encodeCredential(token, refreshRequestId));
       if (bytes.length === 0 || bytes.length > MAX_CIPHERTEXT_BYTES) return { ok: false, corrupt: true };
-      writeFileSync(unfinished, bytes, { flag: 'wx', mode: 0o600, flush: true });
-      created = true;
-      renameSync(unfinished, filePath);
+      writeFileAtomically(filePath, bytes, READABLE_BY_OWNER);
       return { ok: true };
     } catch {
-      if (created) rmSync(unfinished, { force: true });
       return { ok: false };
     }
   };

@@ -20,7 +20,6 @@ export const GENERAL_FAILURE = 'Something went wrong, Please try again';
 /** The service answered, but somebody has signed in or out meanwhile. */
 export const OVERTAKEN: AuthFailure = { ok: false, stale: true, message: SESSION_EXPIRED };
 
-export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
 export const refusal = (status: number, data: unknown, fallback: string): AuthFailure => ({
   ok: false,
   status,

@@ -1,5 +1,5 @@
 import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser, type VerificationChannel } from '../../bridge/account/auth';
-import { type Fields, fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, firstText, isRecord, textOf, valueAt } from '../../bridge/reading';
 import { decodeJwtPayload } from '../api/tokenPayload';
 
 export const normalizeUserForDesktop = (user: unknown): DesktopUser => {
@@ -61,8 +61,6 @@ const SHAPE = {
   hasMessage: ['message', 'data.message'],
   isRegister: ['isRegister', 'data.isRegister', 'result.isRegister'],
 };
-const valueAt = (data: unknown, path: string): unknown =>
-  path.split('.').reduce<unknown>((value, name) => fieldsOf(value)[name], data);
 
 /** Describes an answer for a diagnostic line. It contains names of keys and whether values exist, but never a value. */
 export const describeAuthResponseShape = (data: unknown): Fields => ({

@@ -1,7 +1,7 @@
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
+import { isSuccess } from '../api/http';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';
-import { isSuccess } from '../auth/services';
 import type { PairedDevices } from './pairedDevices';
 
 const MOST_CHARACTERS = 200;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../bridge/reading';
 import { takeName } from '../../shell/index';
-import { isSuccess } from '../auth/services';
+import { isSuccess } from '../api/http';
 import { accountOfToken } from '../auth/userRecord';
 import type { Shared } from '../shared';
 import { createDesktopStatus, type PluginAccount } from './desktopStatus';

@@ -27,10 +27,10 @@ export const isUnfinished = (name: string): boolean => /\.\d+\.tmp$/.test(name);
  * After a crash or power cut, the file has either its old or its new content. When this returns, the new content is on
  * the disk.
  */
-export const writeFileAtomically = (file: string, content: string | Uint8Array): void => {
+export const writeFileAtomically = (file: string, content: string | Uint8Array, mode?: number): void => {
   const unfinished = unfinishedFor(file);
   try {
-    writeFileSync(unfinished, content, { flush: true });
+    writeFileSync(unfinished, content, { flush: true, mode });
     renameSync(unfinished, file);
   } catch (error) {
     rmSync(unfinished, { force: true });

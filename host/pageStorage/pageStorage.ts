@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StoredItem, StoredItemPlace } from '../../bridge/app/pageStorage';
+import { createQueue, type Queue } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
 import type { Shared } from '../shared';
@@ -26,17 +27,14 @@ export const createPageStorage = (folder: string) => {
   const fileOf = ({ account, key }: StoredItemPlace) => join(folderOf(account), encodeURIComponent(key) + ENDING);
 
   /** Changes of one file run one after the other, so that the latest one wins. */
-  const changes = new Map<string, Promise<unknown>>();
+  const queues = new Map<string, Queue>();
   const inTurn = (place: StoredItemPlace, change: (file: string) => Promise<void>): Promise<void> => {
     const file = fileOf(place);
-    const changed = (changes.get(file) ?? Promise.resolve()).then(() => change(file));
-    changes.set(
-      file,
-      changed.catch(() => {}),
-    );
-    return changed;
+    const queue = queues.get(file) ?? createQueue();
+    queues.set(file, queue);
+    return queue.run(() => change(file));
   };
-  const settled = () => Promise.all(changes.values());
+  const settled = () => Promise.all([...queues.values()].map((queue) => queue.settled()));
 
   return {
     settled,

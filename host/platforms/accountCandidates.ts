@@ -1,6 +1,6 @@
-import { type Fields, isRecord } from '../../bridge/reading';
+import { type Fields, isRecord, valueAt } from '../../bridge/reading';
 import { isUserAccountPlatformKey, normalizePlatformKey } from './platformKeys';
-import { firstTextValue, valueAt } from './readableText';
+import { firstTextValue } from './readableText';
 
 /** Finds the records of connected accounts anywhere in an answer of the user API. */
 

@@ -1,7 +1,7 @@
 import type { DestinationType, PlatformDestination } from '../../bridge/broadcast/platforms';
-import { type Fields, isRecord } from '../../bridge/reading';
+import { type Fields, isRecord, valueAt } from '../../bridge/reading';
 import { textOfFields } from './accountCandidates';
-import { bestDisplayText, firstImageValue, normalizedUsername, valueAt } from './readableText';
+import { bestDisplayText, firstImageValue, normalizedUsername } from './readableText';
 
 /**
  * A destination, with priorities that say how reliable its type and selection are. When two answers differ, the higher

@@ -1,4 +1,4 @@
-import { isRecord } from '../../bridge/reading';
+import { isRecord, valueAt } from '../../bridge/reading';
 
 /** Reads names and pictures from servers, which send them as texts, lists or records of several kinds. */
 
@@ -13,10 +13,6 @@ const IMAGE_FIELDS = [
 ];
 /** The maximum depth at which answers are searched. */
 const DEEPEST = 7;
-
-/** Reads a nested value, for example `snippet.thumbnails`. */
-export const valueAt = (value: unknown, path: string): unknown =>
-  path.split('.').reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value);
 
 function* textsIn(value: unknown, fields: readonly string[], depth = 0): Generator<string> {
   if (value === undefined || value === null || depth > DEEPEST) return;

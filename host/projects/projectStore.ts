@@ -13,6 +13,7 @@ import {
   type WantedAsset,
 } from '../../bridge/media/projects';
 import { type Fields, isRecord } from '../../bridge/reading';
+import { createQueue } from '../../shell/index';
 import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';
 import type { HostLog } from '../hostLog/hostLog';
@@ -70,14 +71,11 @@ type Given = {
  * computer. Every call reads from the disk, and waits for the previous call.
  */
 export const createProjectStore = ({ projectsDir, library, appVersion, log, now = Date.now }: Given) => {
-  let last: Promise<unknown> = Promise.resolve();
+  const queue = createQueue();
   const inTurn =
     <Asked extends unknown[], Answer>(run: (...asked: Asked) => Promise<Answer>) =>
-    (...asked: Asked): Promise<Answer> => {
-      const done = last.then(() => run(...asked));
-      last = done.catch(() => {});
-      return done;
-    };
+    (...asked: Asked): Promise<Answer> =>
+      queue.run(() => run(...asked));
 
   const placeOf = (folder: unknown): string => {
     const isName = typeof folder === 'string' && /^(?!\.\.)[^/\\\0]+$/.test(folder) && folder !== '.';
@@ -204,7 +202,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
   };
 
   return {
-    settled: () => last,
+    settled: queue.settled,
 
     listProjects: inTurn(async () => {
       const root = projectsDir();

@@ -115,7 +115,9 @@ export const createRecordingWriter = (given: Given) => {
     if (!active) return { ok: false, message: 'No active recording.' };
     if (chunk instanceof Uint8Array && chunk.length > 0) active.writer.append(chunk);
     const problem = active.writer.problem();
-    return problem ? { ok: false, message: reasonOf(problem, 'Nothing more can be written to the file.') } : { ok: true };
+    return problem
+      ? { ok: false, message: reasonOf(problem, 'Nothing more can be written to the file.') }
+      : { ok: true };
   };
 
   /**

@@ -1,15 +1,9 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Message } from '../../shell/index';
+import { reasonOf } from '../files/failures';
 import type { HostLog } from '../hostLog/hostLog';
 
-const REASONS: Record<string, string> = {
-  ENOSPC: 'the disk is full',
-  EDQUOT: 'the disk is full',
-  EROFS: 'the disk is read-only',
-  EACCES: 'you do not have permission to write there',
-  EPERM: 'you do not have permission to write there',
-};
 const PROBE = Buffer.alloc(64 * 1024);
 
 /** Many errors are caused by a folder that cannot be written, even if their message says something else. */
@@ -20,8 +14,7 @@ const complaintAbout = (folder: string): string => {
     writeFileSync(probe, PROBE);
     return '';
   } catch (error) {
-    const { code = '', message } = error as NodeJS.ErrnoException;
-    return `It cannot save anything in ${folder}: ${REASONS[code] ?? message}.`;
+    return `It cannot save anything in ${folder}. ${reasonOf(error, '')}`;
   } finally {
     if (existsSync(probe)) rmSync(probe);
   }

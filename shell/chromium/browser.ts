@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { createDeferred } from '../deferred';
+import { createQueue } from '../queue';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
@@ -67,7 +68,7 @@ export const createBrowser = (given: Given): Browser => {
   const lost = createSignal();
   let running: Running | undefined;
   let ending = false;
-  let lastOpening: Promise<unknown> = Promise.resolve();
+  const openings = createQueue();
 
   const commonSwitches = () => [
     `--user-data-dir=${given.profileFolder()}`,
@@ -192,12 +193,8 @@ export const createBrowser = (given: Given): Browser => {
   };
 
   return {
-    openWindow: (address, take, opener) => {
-      // One at a time, because the next native window is taken for the window that is being opened.
-      const opening = lastOpening.then(() => openWindow(address, take, opener));
-      lastOpening = opening.catch(() => {});
-      return opening;
-    },
+    // One at a time, because the next native window is taken for the window that is being opened.
+    openWindow: (address, take, opener) => openings.run(() => openWindow(address, take, opener)),
     processId: () => running?.processId,
     version: async () => {
       const answer = running?.devtools.send<{ product: string }>('Browser.getVersion');

@@ -1,3 +1,4 @@
+import { createQueue } from '../queue';
 import { connectToSessionBus, type SessionBus } from './sessionBus';
 
 const SERVICE = {
@@ -49,11 +50,11 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
   /** By id: a button may be pressed while its notification is being replaced. */
   let pressable = new Map<unknown, Notification>();
   /** Keeps showing and clearing in order. Otherwise an outdated notification could stay. */
-  let last: Promise<unknown> = Promise.resolve();
+  const queue = createQueue();
 
   const press = async ([id, key]: unknown[]) => {
     // A notification that is being shown gets its id only afterwards.
-    await last;
+    await queue.settled();
     const notification = pressable.get(id);
     if (key === CLICK) notification?.onClick();
     else notification?.onButton(Number(key));
@@ -71,15 +72,9 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
     // The notification may have disappeared by itself.
     await bus.call({ ...SERVICE, member: 'CloseNotification', signature: 'u', body: [id] }).catch(() => undefined);
   };
-  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const done = last.then(work);
-    last = done.catch(() => undefined);
-    return done;
-  };
-
   return {
     show: (notification) =>
-      inTurn(async () => {
+      queue.run(async () => {
         await close();
         const { title, body, buttons } = notification;
         const service = connected();
@@ -97,7 +92,7 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
         shownId = Number(given);
         pressable = new Map([...pressable].slice(-1)).set(shownId, notification);
       }),
-    clear: () => inTurn(close),
+    clear: () => queue.run(close),
     end: () => {
       // Not awaited, because the program is ending. Messages are sent in order, so this one still goes out before the
       // connection closes.

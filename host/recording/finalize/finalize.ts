@@ -56,7 +56,8 @@ const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promi
   return { ok: true, filePath, bytes: (await stat(filePath)).size, directPublish: true };
 };
 
-export const NO_ROOM = 'The disk has too little space to finish the recording. Studio tries again the next time you open it.';
+export const NO_ROOM =
+  'The disk has too little space to finish the recording. Studio tries again the next time you open it.';
 
 /** A copy that does not fit would fill the disk first, and end a recording that has begun on it meanwhile. */
 const needRoomForCopy = async (path: string): Promise<void> => {
