@@ -5,7 +5,7 @@ import type { Failure } from '../../bridge/declaration';
 export const signedOut: Failure = {
   ok: false,
   authInvalid: true,
-  message: 'User token is missing. Please log in again.',
+  message: 'User token is missing. Please sign in again.',
 };
 export const guestsDisabled: Failure = {
   ok: false,

@@ -10,11 +10,11 @@ export const createUserRefresh =
   ({ clients, account, diagnose }: AuthServices) =>
   async (request: { token?: string }): Promise<AuthAnswer<SignedIn>> => {
     const sentToken = account.tokenFromPayload(request);
-    if (!sentToken) return { ok: false, authInvalid: true, message: 'User token is missing. Please log in again.' };
+    if (!sentToken) return { ok: false, authInvalid: true, message: 'User token is missing. Please sign in again.' };
     const known = accountOfToken(sentToken);
     if (!known.id) {
       if (!clients.userApiBaseUrl()) return { ok: true, token: sentToken, user: known };
-      const message = 'Saved session is not a valid VarNelo server session. Please log in again.';
+      const message = 'Saved session is not a valid VarNelo server session. Please sign in again.';
       return { ok: false, authInvalid: true, message };
     }
 
@@ -40,7 +40,7 @@ export const createUserRefresh =
         ? {
             ...notRenewed,
             authInvalid: true,
-            message: normalizeAxiosError(failure, 'Your VarNelo session is no longer valid. Please log in again.'),
+            message: normalizeAxiosError(failure, 'Your VarNelo session is no longer valid. Please sign in again.'),
           }
         : {
             ...notRenewed,

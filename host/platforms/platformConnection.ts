@@ -81,7 +81,7 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
     const token = tokenFromPayload(request);
     const key = normalizePlatformKey(request.platform);
     const name = normalizePlatformName(key);
-    if (!token) return failed('User token is missing. Please log in again.');
+    if (!token) return failed('User token is missing. Please sign in again.');
     const grants = GRANTS.get(key);
     if (!grants)
       return failed(`${name} does not support account OAuth in this desktop build. Use RTMP details where relevant.`);

@@ -18,7 +18,7 @@ const SIGN_IN_AGAIN: TelegramRefusal = {
   status: 401,
   code: 'AUTH_REQUIRED',
   authInvalid: true,
-  message: 'User token is missing. Please log in again.',
+  message: 'User token is missing. Please sign in again.',
 };
 
 type Given = Pick<Shared, 'bridge'> & {

@@ -59,7 +59,7 @@ test('a production that is off asks nobody, and one without a sign-in says so', 
   const disabled = await ask('production:end', {}, '', {}, false);
   expect(disabled.answer).toMatchObject({ ok: false, disabled: true });
   const { answer } = await ask('production:end', {});
-  expect(answer).toMatchObject({ authInvalid: true, message: 'User token is missing. Please log in again.' });
+  expect(answer).toMatchObject({ authInvalid: true, message: 'User token is missing. Please sign in again.' });
 });
 
 test.each([

@@ -17,7 +17,7 @@ export const listOf = <Item>(given: readonly Item[] | undefined): readonly Item[
 
 export const requiredToken = ({ userToken, token }: Signed): string => {
   const found = firstText(userToken, token);
-  if (!found) throw new Error('User token is missing. Please log in again.');
+  if (!found) throw new Error('User token is missing. Please sign in again.');
   return found;
 };
 

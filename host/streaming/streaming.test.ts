@@ -167,7 +167,7 @@ test.each<[string, Reply, object]>([
 test.each([
   ['create-webrtc-owner-ingest', { destinations: [{ ...HALL, enabled: false }] }, 'Please select at least one'],
   ['create-webrtc-owner-ingest', { destinations: [null] }, 'No valid selected destinations were found.'],
-  ['get-active-live', {}, 'User token is missing. Please log in again.'],
+  ['get-active-live', {}, 'User token is missing. Please sign in again.'],
   ['update-destinations', { token: 't' }, 'Vero stream id is missing.'],
   ['end-owned', { token: 't', streamId: ' ' }, 'streamId is required.'],
 ])('%s with %j is refused here', async (channel, request, message) => {

@@ -106,7 +106,7 @@ test('passwords leave the computer encrypted, and an account without one sends n
 });
 
 test.each([
-  ['update', { userId: '' }, 'User session is missing. Please log in again.'],
+  ['update', { userId: '' }, 'User session is missing. Please sign in again.'],
   ['verify-email-change', { email: 'a@example.com', code: '123' }, 'Enter the 4-digit code.'],
   ['change-password', { oldPassword: 'x', newPassword: '' }, 'Enter a new password.'],
   ['resend-email-change', {}, 'Nothing answers POST auth/resend-otp-code.'],

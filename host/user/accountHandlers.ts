@@ -14,7 +14,7 @@ const LONGEST_CATEGORY = 60;
 const LONGEST_EMAIL = 254;
 const CODE_DIGITS = 4;
 const HANDLE_NOT_SAVED = 'Unable to save your nickname. Please try again.';
-const SESSION_MISSING = 'User session is missing. Please log in again.';
+const SESSION_MISSING = 'User session is missing. Please sign in again.';
 
 const refused = (message: string): AuthFailure => ({ ok: false, message });
 const emailOf = (value: unknown): string => textOf(value).trim().toLowerCase();
@@ -111,7 +111,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
 
   bridge.answer('user', 'setHandle', async (request): Promise<AuthAnswer<SignedIn>> => {
     const token = account.tokenFromPayload(request);
-    if (!token) return { ...refused('User token is missing. Please log in again.'), authInvalid: true };
+    if (!token) return { ...refused('User token is missing. Please sign in again.'), authInvalid: true };
     const nickname = textOf(request.nickname).trim().toLowerCase().slice(0, LONGEST_FIELD);
     const category = textOf(request.category).trim().slice(0, LONGEST_CATEGORY);
     const claim = account.claimSession(token);

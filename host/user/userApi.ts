@@ -11,7 +11,7 @@ export type UserRecords = Pick<Shared, 'bridge'> & {
   account: Pick<AccountSession, 'tokenFromPayload'>;
 };
 
-export const signInAgain: Failure = { ok: false, message: 'User token is missing. Please log in again.' };
+export const signInAgain: Failure = { ok: false, message: 'User token is missing. Please sign in again.' };
 
 type Asked = {
   path: string;

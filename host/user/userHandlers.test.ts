@@ -68,8 +68,8 @@ test.each([
     payload: { token, layout: [layout] },
     message: 'A valid workspace layout is required.',
   },
-  { channel: 'workspace-layout:save', payload: { layout }, message: 'User token is missing. Please log in again.' },
-  { channel: 'public-profile:load', payload: {}, message: 'User token is missing. Please log in again.' },
+  { channel: 'workspace-layout:save', payload: { layout }, message: 'User token is missing. Please sign in again.' },
+  { channel: 'public-profile:load', payload: {}, message: 'User token is missing. Please sign in again.' },
   {
     channel: 'user:post-comment',
     payload: { token, comment: { value: 'Hello' } },
