@@ -17,7 +17,7 @@ import type { AccountSettings } from './files/accountSettings';
 import type { StudioFiles } from './files/studioFiles';
 import type { HostLog } from './hostLog/hostLog';
 import type { BridgeHandlers } from './ipc/bridgeHandlers';
-import type { ProviderRoad } from './oauth/providerRoad';
+import type { ProviderFlow } from './oauth/providerFlow';
 import type { MainWindow } from './windows/mainWindow';
 
 /**
@@ -36,7 +36,7 @@ export type Shared = {
   env: NodeJS.ProcessEnv;
   account: AccountSession;
   /** Takes the operator to a provider's page and back. */
-  browser: ProviderRoad;
+  browser: ProviderFlow;
 
   /** The program's own data. The operator's files are in `studioFiles`. */
   profileFolder: string;

@@ -2,7 +2,7 @@ import type { AuthAnswer, SignedIn } from '../../bridge/account/auth';
 import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError } from '../api/failures';
 import { isCancelledLogin } from '../oauth/browserSlot';
-import type { ProviderRoad } from '../oauth/providerRoad';
+import type { ProviderFlow } from '../oauth/providerFlow';
 import { pause } from '../pause';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
@@ -20,7 +20,7 @@ const isTokenProvider = (provider: string): provider is TokenProvider => Object.
 const CONSENT = { quickSignup: true, legalConsentAccepted: true };
 
 type SocialAnswer = AuthAnswer<SignedIn & { isRegister: boolean; isNewUser: boolean }>;
-type Given = AuthServices & { browser: ProviderRoad };
+type Given = AuthServices & { browser: ProviderFlow };
 
 /** Signs in with an account at a provider, in the operator's own browser. */
 const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {

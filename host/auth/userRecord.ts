@@ -50,14 +50,23 @@ export const tokensOf = (answer: unknown): IssuedTokens => {
 
 const SHAPE = {
   hasAccessTokenPath: [
-    ...['accessToken', 'data.accessToken', 'result.accessToken', 'token', 'data.token', 'result.token'],
-    ...['tokens.accessToken', 'data.tokens.accessToken'],
+    'accessToken',
+    'data.accessToken',
+    'result.accessToken',
+    'token',
+    'data.token',
+    'result.token',
+    'tokens.accessToken',
+    'data.tokens.accessToken',
   ],
   hasRefreshTokenPath: [
-    ...['refreshToken', 'data.refreshToken', 'result.refreshToken', 'tokens.refreshToken'],
+    'refreshToken',
+    'data.refreshToken',
+    'result.refreshToken',
+    'tokens.refreshToken',
     'data.tokens.refreshToken',
   ],
-  hasBodyUserPath: [...['user', 'data.user', 'result.user', 'data.data.user', 'userData', 'profile', 'data.profile']],
+  hasBodyUserPath: ['user', 'data.user', 'result.user', 'data.data.user', 'userData', 'profile', 'data.profile'],
   hasMessage: ['message', 'data.message'],
   isRegister: ['isRegister', 'data.isRegister', 'result.isRegister'],
 };

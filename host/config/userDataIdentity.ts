@@ -5,8 +5,13 @@ export const CANONICAL_USER_DATA_NAME = 'VarNelo Studio';
 export const LEGACY_USER_DATA_NAMES = ['VarNelo Desktop Studio'];
 /** If a folder contains any of these, somebody has used it as a profile. */
 export const PERSISTED_STATE_MARKERS = [
-  ...['Local Storage', 'Session Storage', 'IndexedDB', 'Cookies', join('Network', 'Cookies')],
-  ...['varnelo-studio.json', 'auth-session.v1'],
+  'Local Storage',
+  'Session Storage',
+  'IndexedDB',
+  'Cookies',
+  join('Network', 'Cookies'),
+  'varnelo-studio.json',
+  'auth-session.v1',
 ];
 
 export type ProfileFiles = {

@@ -215,10 +215,16 @@ test('a support bundle holds what can be read, and says what cannot', async () =
   expect(saved).toEqual({ ok: true, filePath: desktop.chosen, sessions: 1, byteLength: Buffer.byteLength(text) });
   const rule = '='.repeat(78);
   expect(text.split('\n').filter((line) => !line.startsWith('generated: '))).toEqual([
-    ...['VarNelo Studio - support log bundle', 'version: 1.2.3', 'sessions: 2', ''],
+    'VarNelo Studio - support log bundle',
+    'version: 1.2.3',
+    'sessions: 2',
+    '',
     ...[rule, `SESSION ${gone}`, '(this log could not be read: The file or its folder is no longer there.)', ''],
     ...[rule, `SESSION ${OWN}`, `started: ${new Date(2026, 1, 3, 4, 5, 6).toISOString()}`, 'lines: 3', rule],
-    ...['one', 'Authorization: ***', 'no ***, no ***', ''],
+    'one',
+    'Authorization: ***',
+    'no ***, no ***',
+    '',
   ]);
   expect(readdirSync(home).sort()).toEqual(['bundle.txt', 'logs']);
 });

@@ -4,7 +4,14 @@ import { join, posix, resolve, win32 } from 'node:path';
 import type { AccountSettings } from './accountSettings';
 
 export const STUDIO_SUBFOLDERS = [
-  ...['Projects', 'Scenes', 'Presets', 'Assets', 'Snapshots', 'Clips', 'Exports', 'Backups'],
+  'Projects',
+  'Scenes',
+  'Presets',
+  'Assets',
+  'Snapshots',
+  'Clips',
+  'Exports',
+  'Backups',
 ] as const;
 
 const INSTALLER_KEYS = ['HKLM\\Software\\VarNelo Studio', 'HKLM\\Software\\VarNelo Vero Studio'];

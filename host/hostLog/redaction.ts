@@ -4,8 +4,19 @@ import { MASK, maskSensitiveLogLine } from '../../bridge/masking';
 
 const joined = (words: string) => words.replaceAll(' ', '[_-]?');
 const KEYS = [
-  ...['password', 'passwd', 'pwd', 'pass', 'access token', 'refresh token', 'id token', 'token', 'api key'],
-  ...['client secret', 'secret', 'oauth token', 'stream key'],
+  'password',
+  'passwd',
+  'pwd',
+  'pass',
+  'access token',
+  'refresh token',
+  'id token',
+  'token',
+  'api key',
+  'client secret',
+  'secret',
+  'oauth token',
+  'stream key',
 ];
 const QUERY_KEYS = ['code', 'access token', 'refresh token', 'token', 'state', 'session', 'sid', 'password'];
 

@@ -1,6 +1,6 @@
 import type { LinkState } from '../../shell/index';
 import { createBrowserSlot } from '../oauth/browserSlot';
-import { createDesktopRoad } from '../oauth/desktopRoad';
+import { createDesktopFlow } from '../oauth/desktopFlow';
 import { createReturningLinks } from '../oauth/returningLinks';
 import type { Shared } from '../shared';
 import { createJoinLinkRouter } from './joinLinkRouter';
@@ -18,7 +18,7 @@ export const createLinks = ({ bridge, mainWindow, log, scheme, ...given }: Given
     focusMainWindow: mainWindow.focus,
     warn: (line) => log.warn('oauth', line),
   });
-  const browser = createDesktopRoad({
+  const browser = createDesktopFlow({
     ...given,
     links: returning,
     slot: createBrowserSlot(),

@@ -56,7 +56,8 @@ export const loadLine = (processes: readonly ProcessLoad[], systemCpuPercent: nu
       : 'ffmpegRunning=false';
   return [
     `[perf:proc] totalCpu=${total}% studioProcessTreeCpuPercent=${total} totalMemMB=${Math.round(totalRssMb)}`,
-    ...[...parts, stream],
+    ...parts,
+    stream,
     `systemCpuPercent=${systemCpuPercent?.toFixed(1) ?? NOT_MEASURED} systemCores=${cores}`,
   ].join(' ');
 };

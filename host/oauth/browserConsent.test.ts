@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopUser } from '../../bridge/account/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
-// biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
+// biome-ignore lint/style/noRestrictedImports: this test connects both sides.
 import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import { createSignal, type LinkState, type Page } from '../../shell/index';
 import { introduceDesktop } from '../api/introduction';

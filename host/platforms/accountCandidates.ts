@@ -8,25 +8,64 @@ const DEEPEST = 7;
 
 const PLATFORM_FIELDS = ['platform', 'platformName', 'platformType', 'provider', 'service', 'network'];
 const DESTINATION_FIELDS = [
-  ...['destinations', 'destination', 'accountDestinations', 'selectedDestinations', 'customDestinations'],
-  ...['externalDestinations', 'channels', 'pages', 'profiles', 'organizations', 'businesses', 'groups', 'events'],
+  'destinations',
+  'destination',
+  'accountDestinations',
+  'selectedDestinations',
+  'customDestinations',
+  'externalDestinations',
+  'channels',
+  'pages',
+  'profiles',
+  'organizations',
+  'businesses',
+  'groups',
+  'events',
   'items',
 ];
 const IDENTITY_FIELDS = [
-  ...['accountId', 'accountID', 'account_id', 'socialAccountId', 'social_account_id', 'userAccountId'],
-  ...['user_account_id', 'userId', 'user_id', 'channelId', 'channel_id', 'pageId', 'page_id', 'organizationId'],
-  ...['organization_id', 'profileId', 'profile_id', 'broadcasterId', 'broadcaster_id', 'openId', 'open_id', 'email'],
-  ...['login', 'username', 'userName', 'displayName', 'display_name', 'accountName', 'name'],
+  'accountId',
+  'accountID',
+  'account_id',
+  'socialAccountId',
+  'social_account_id',
+  'userAccountId',
+  'user_account_id',
+  'userId',
+  'user_id',
+  'channelId',
+  'channel_id',
+  'pageId',
+  'page_id',
+  'organizationId',
+  'organization_id',
+  'profileId',
+  'profile_id',
+  'broadcasterId',
+  'broadcaster_id',
+  'openId',
+  'open_id',
+  'email',
+  'login',
+  'username',
+  'userName',
+  'displayName',
+  'display_name',
+  'accountName',
+  'name',
 ];
 
 const LISTS = ['accounts', 'userAccounts', 'platformAccounts', 'connectedAccounts', 'socialAccounts'];
 const ROOTS = [
-  ...['data', 'user', 'data.user'],
+  'data',
+  'user',
+  'data.user',
   ...[...LISTS, 'streamingAccounts'],
   ...[...LISTS, 'streamingAccounts'].map((name) => `data.${name}`),
   ...LISTS.map((name) => `user.${name}`),
   ...LISTS.map((name) => `data.user.${name}`),
-  ...['data.items', 'data.results'],
+  'data.items',
+  'data.results',
 ];
 
 export const textOfFields = (record: Fields, names: readonly string[]): string =>
@@ -86,8 +125,13 @@ export const holdsAccountList = (data: unknown): boolean =>
   [data, ...ROOTS.map((path) => valueAt(data, path))].some(Array.isArray);
 
 const CONNECTION_FIELDS = [
-  ...['connectedPlatforms', 'platformConnections', 'platformStatuses', 'connected', 'connections'],
-  ...['socialConnections', 'streamingPlatforms'],
+  'connectedPlatforms',
+  'platformConnections',
+  'platformStatuses',
+  'connected',
+  'connections',
+  'socialConnections',
+  'streamingPlatforms',
 ];
 const isConnectedValue = (value: unknown): boolean =>
   value === true || (typeof value === 'string' && value.toLowerCase() === 'connected');

@@ -7,8 +7,16 @@ import { holdsAccountList } from './accountCandidates';
 /** The first endpoint is authoritative. The others provided the same data before it existed. */
 const [AUTHORITATIVE, ...COMPATIBILITY] = [
   'users/user-accounts',
-  ...['users/platform-accounts', 'users/connected-accounts', 'users/accounts', 'users/me', 'users/profile'],
-  ...['user-accounts', 'platform-accounts', 'connected-accounts', 'auth/user-accounts', 'me'],
+  'users/platform-accounts',
+  'users/connected-accounts',
+  'users/accounts',
+  'users/me',
+  'users/profile',
+  'user-accounts',
+  'platform-accounts',
+  'connected-accounts',
+  'auth/user-accounts',
+  'me',
 ] as const;
 const COMPATIBILITY_ENDPOINT_TIMEOUT_MS = 2500;
 

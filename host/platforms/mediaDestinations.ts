@@ -58,7 +58,13 @@ const platformItem = (destination: Given, platform: string): MediaSelectedDestin
   const { externalId, destinationId, id, accountId, accountName, accountDisplayName } = destination;
   const { destinationName, serviceName, name, userNames } = destination;
   const shownName = bestDisplayText(
-    ...[destinationName, serviceName, name, userNames, accountDisplayName, accountName, platform],
+    destinationName,
+    serviceName,
+    name,
+    userNames,
+    accountDisplayName,
+    accountName,
+    platform,
   );
   return {
     key: String(externalId || id || shownName),

@@ -3,7 +3,7 @@ import { fieldsOf, textOf } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import { isCancelledLogin } from '../oauth/browserSlot';
-import type { ProviderRoad } from '../oauth/providerRoad';
+import type { ProviderFlow } from '../oauth/providerFlow';
 import { oauthClientIds, type ProviderKey } from '../oauth/providers';
 import type { FetchedAccounts } from './accountFetcher';
 import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
@@ -24,7 +24,7 @@ const failed = (message: string): PlatformConnectResult => ({ ok: false, status:
 
 type Given = {
   clients: Pick<ServerClients, 'userAxios'>;
-  browser: ProviderRoad;
+  browser: ProviderFlow;
   tokenFromPayload: (payload: { token?: string }) => string;
   fetchAccounts: (token: string, options: { requiredPlatform: string }) => Promise<FetchedAccounts>;
   diagnose: (line: string, details: Record<string, unknown>) => void;

@@ -2,7 +2,15 @@
 
 /** The platforms at which an operator can connect an account. */
 export const USER_ACCOUNT_PLATFORM_KEYS = [
-  ...['facebook', 'youtube', 'linkedin', 'twitch', 'instagram', 'tiktok', 'kick', 'telegram', 'rtmp'],
+  'facebook',
+  'youtube',
+  'linkedin',
+  'twitch',
+  'instagram',
+  'tiktok',
+  'kick',
+  'telegram',
+  'rtmp',
 ] as const;
 
 export const isUserAccountPlatformKey = (key: string): boolean =>

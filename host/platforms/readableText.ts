@@ -3,13 +3,39 @@ import { isRecord, valueAt } from '../../bridge/reading';
 /** Reads names and pictures from servers, which send them as texts, lists or records of several kinds. */
 
 const NAME_FIELDS = [
-  ...['destinationName', 'serviceName', 'displayName', 'display_name', 'userName', 'username', 'userNames'],
-  ...['login', 'broadcaster_login', 'channelName', 'name', 'title', 'email'],
+  'destinationName',
+  'serviceName',
+  'displayName',
+  'display_name',
+  'userName',
+  'username',
+  'userNames',
+  'login',
+  'broadcaster_login',
+  'channelName',
+  'name',
+  'title',
+  'email',
 ];
 const IMAGE_FIELDS = [
-  ...['url', 'secure_url', 'uri', 'href', 'src', 'pictureURL', 'pictureUrl', 'profileImageUrl'],
-  ...['profile_image_url', 'avatarUrl', 'avatar_url', 'thumbnailUrl', 'thumbnail_url'],
-  ...['high.url', 'medium.url', 'default.url', 'data.url', 'data.picture.data.url'],
+  'url',
+  'secure_url',
+  'uri',
+  'href',
+  'src',
+  'pictureURL',
+  'pictureUrl',
+  'profileImageUrl',
+  'profile_image_url',
+  'avatarUrl',
+  'avatar_url',
+  'thumbnailUrl',
+  'thumbnail_url',
+  'high.url',
+  'medium.url',
+  'default.url',
+  'data.url',
+  'data.picture.data.url',
 ];
 /** The maximum depth at which answers are searched. */
 const DEEPEST = 7;

@@ -14,12 +14,23 @@ import {
 } from './requests';
 
 const ROOM_SWITCHES = [
-  ...['waitingRoom', 'joinMuted', 'attendeesCanUnmute', 'attendeesCanCamera'],
-  ...['micsLocked', 'everyoneOnStage', 'audienceSeesVero'],
+  'waitingRoom',
+  'joinMuted',
+  'attendeesCanUnmute',
+  'attendeesCanCamera',
+  'micsLocked',
+  'everyoneOnStage',
+  'audienceSeesVero',
 ];
 const PARTICIPANT_SWITCHES = [
-  ...['canUnmute', 'canCamera', 'canShare', 'lowerHand'],
-  ...['closeMic', 'askMic', 'askCamera', 'answerShare'],
+  'canUnmute',
+  'canCamera',
+  'canShare',
+  'lowerHand',
+  'closeMic',
+  'askMic',
+  'askCamera',
+  'answerShare',
 ];
 const STATES = ['open', 'rehearsal', 'closed'];
 const QUESTION_STATUSES = ['open', 'answered', 'dismissed'];

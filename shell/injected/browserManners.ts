@@ -1,7 +1,20 @@
 /** Turns off browser behaviour: windows of its own, menus, and keys that leave the page. */
 
 const WITH_CONTROL = new Set([
-  ...['KeyN', 'KeyT', 'KeyH', 'KeyJ', 'KeyU', 'KeyO', 'KeyS', 'KeyP', 'KeyD', 'KeyE', 'KeyK', 'KeyL', 'KeyG', 'KeyF'],
+  'KeyN',
+  'KeyT',
+  'KeyH',
+  'KeyJ',
+  'KeyU',
+  'KeyO',
+  'KeyS',
+  'KeyP',
+  'KeyD',
+  'KeyE',
+  'KeyK',
+  'KeyL',
+  'KeyG',
+  'KeyF',
 ]);
 const WITH_CONTROL_AND_SHIFT = new Set(['KeyN', 'KeyT', 'KeyO', 'KeyB', 'KeyA', 'KeyD', 'KeyP', 'KeyW', 'Delete']);
 const ALONE = new Set(['F1', 'F3', 'F6', 'F7', 'F10']);

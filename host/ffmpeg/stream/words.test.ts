@@ -43,7 +43,10 @@ test('a stream is slow when its last minute was, not when FFmpeg counts its firs
     minute += 1;
   }
   expect(lines.map((line) => line.split(' ')[0])).toEqual([
-    ...['[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:warning]'],
+    '[ffmpeg:metrics]',
+    '[ffmpeg:metrics]',
+    '[ffmpeg:metrics]',
+    '[ffmpeg:warning]',
   ]);
 });
 

@@ -17,7 +17,7 @@ export type ConnectionStep = {
 };
 
 /** Takes the operator to a provider's page and back. The Studio in a browser has its own implementation. */
-export type ProviderRoad = {
+export type ProviderFlow = {
   slot: BrowserSlot;
   env: NodeJS.ProcessEnv;
   isPackaged: boolean;
