@@ -120,7 +120,7 @@ type Offered<Declared> =
         ? (listener: (...heard: Heard) => void) => () => void
         : never;
 
-/** What a page sees of a declared namespace. */
+/** The members of a declared namespace, as a page calls them. */
 export type OfferedNamespace<Declared extends Namespace> = {
   readonly [Name in keyof Declared['members']]: Offered<Declared['members'][Name]>;
 };

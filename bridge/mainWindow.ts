@@ -83,7 +83,7 @@ export const mainWindowBridge = {
   stream,
 } as const satisfies Record<string, Namespace>;
 
-/** What this kind of bridge can do, in addition to the methods that are present. */
+/** The features of this kind of bridge, in addition to the methods that are present. */
 export const desktopRuntime = {
   kind: 'desktop',
   capabilities: {

@@ -75,7 +75,7 @@ import { createRecording } from './recording/recording';
 import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import type { Shared } from './shared';
 import { type AtQuit, createShutdown } from './shutdown/shutdown';
-import { registerProcessAudio } from './sound/processAudioMain';
+import { registerProcessAudio } from './sound/registerProcessAudio';
 import { createFfmpegStreaming } from './streaming/ffmpegStreaming';
 import { createStreaming } from './streaming/streaming';
 import { registerReplyNotifier } from './support/replyNotifier';
@@ -354,7 +354,7 @@ const shutdown = createShutdown({
     Promise.allSettled([usage.cleanup(), streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
-  hearPageOut: () => mainWindow.current()?.page.catchUp(),
+  waitForLastLines: () => mainWindow.current()?.page.catchUp(),
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();

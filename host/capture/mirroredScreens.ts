@@ -1,5 +1,6 @@
 import { isScreenId, type MirroredScreens } from '../../bridge/devices/desktop';
 import type { Display, Rectangle } from '../../shell/index';
+import { overlap } from '../windows/windowPlacement';
 import type { CaptureLog } from './lookups';
 
 /**
@@ -9,15 +10,11 @@ import type { CaptureLog } from './lookups';
 const MIN_SHARE_OF_WINDOW = 0.1;
 const MOST_SHARED_SCREENS = 16;
 
-const overlapArea = (one: Rectangle, other: Rectangle): number =>
-  Math.max(0, Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)) *
-  Math.max(0, Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y));
-
 type PlacedDisplay = Pick<Display, 'id' | 'bounds'>;
 
 export const displaysUnder = (window: Rectangle, displays: readonly PlacedDisplay[]): string[] => {
   const area = Math.max(1, window.width * window.height);
-  return displays.filter(({ bounds }) => overlapArea(window, bounds) / area >= MIN_SHARE_OF_WINDOW).map(({ id }) => id);
+  return displays.filter(({ bounds }) => overlap(window, bounds) / area >= MIN_SHARE_OF_WINDOW).map(({ id }) => id);
 };
 
 /**

@@ -1,8 +1,8 @@
 import { messageOf } from '../../bridge/reading';
 import type { Shared } from '../shared';
-import { registerDawAudio } from './dawAudioMain';
-import { openMeetingFolder } from './meetingFolder';
 import { createPluginBridge } from './pluginBridge';
+import { openPluginFolder } from './pluginFolder';
+import { registerDawAudio } from './registerDawAudio';
 
 type Given = Parameters<typeof registerDawAudio>[0] & Parameters<typeof createPluginBridge>[0] & Pick<Shared, 'env'>;
 
@@ -10,7 +10,7 @@ type Given = Parameters<typeof registerDawAudio>[0] & Parameters<typeof createPl
 export const registerDaws = (given: Omit<Given, 'folder'>) => {
   let folder: string | undefined;
   try {
-    folder = openMeetingFolder(given.env);
+    folder = openPluginFolder(given.env);
   } catch (error) {
     given.log.warn('daw-audio', `DAWs cannot be heard: ${messageOf(error)}`);
   }

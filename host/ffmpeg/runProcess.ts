@@ -16,7 +16,7 @@ type Limits = {
 };
 
 /** Work on a file can wait, a broadcast cannot. Without this, the child would inherit the host's raised priority. */
-const giveWay = (processId: number | undefined) => {
+const lowerPriority = (processId: number | undefined) => {
   try {
     if (processId) setPriority(processId, NICENESS);
   } catch {
@@ -31,7 +31,7 @@ export const runProcess = (program: string, given: string[], { timeoutMs, stop }
     // Children are started through another program, which would turn a missing file into an exit code.
     accessSync(program, constants.X_OK);
     const child = startChild(program, given, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true });
-    giveWay(child.pid);
+    lowerPriority(child.pid);
     const output = { stdout: '', stderr: '' };
     for (const name of ['stdout', 'stderr'] as const)
       child[name]?.setEncoding('utf8').on('data', (text: string) => {

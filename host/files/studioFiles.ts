@@ -98,7 +98,7 @@ export const createStudioFiles = ({
     try {
       mkdirSync(folder, { recursive: true });
     } catch {
-      // Whoever writes there next reports that the disk is full or unplugged.
+      // The next write reports that the disk is full or unplugged.
     }
     return folder;
   };

@@ -22,7 +22,7 @@ type Given = {
     'IS_PACKAGED' | 'redirectCallbackUrl' | 'localConsentUrl' | 'serverUrlUser' | 'oauthRelayServerUrl'
   >;
   env: NodeJS.ProcessEnv;
-  /** Whether the system returns links with the Studio's scheme to it. */
+  /** `ready` when the system returns links with the Studio's scheme to it. */
   linkState: () => LinkState;
   openExternal: (address: string) => Promise<boolean>;
   tellOpened: (provider: string) => void;

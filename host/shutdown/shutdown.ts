@@ -47,7 +47,7 @@ type Given = {
   installDeferredUpdate: () => Promise<boolean>;
   closeStudioWindows: () => void;
   /** Waits for the page's last log lines, which explain the end. */
-  hearPageOut: () => Promise<void> | undefined;
+  waitForLastLines: () => Promise<void> | undefined;
   closeMainWindow: () => void;
   destroyWindows: () => void;
   tellPage: (line: string) => void;
@@ -133,7 +133,7 @@ export const createShutdown = (given: Given): Shutdown => {
         given.tellPage(`[app] close cleanup failed: ${(error as Error).message || 'unknown error'}`);
       }
       given.closeStudioWindows();
-      await given.hearPageOut();
+      await given.waitForLastLines();
       given.closeMainWindow();
     },
   };

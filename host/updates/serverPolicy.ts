@@ -12,7 +12,7 @@ export type ServerPolicy = {
   compatibility: Compatibility;
 };
 
-/** Throws when the feed is not safe. Whoever changed it may have changed the other settings, too. */
+/** Throws when the feed is not safe. The other settings cannot be trusted then. */
 export const readServerPolicy = (given: unknown, configuredChannel: string): ServerPolicy => {
   const policy = fieldsOf(given);
   const address = withoutEndSlash(trimmedText(policy.feedUrl));

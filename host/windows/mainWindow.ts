@@ -114,7 +114,7 @@ export const createMainWindow = (given: Given): MainWindow => {
 
     // The browser only closes a hanging page by itself when no host is attached to it.
     const stopHanging = () => {
-      if (!rendererUiReady || given.isDev || page.isGone() || page.askForLife() < UNANSWERED_AT_MOST) return;
+      if (!rendererUiReady || given.isDev || page.isGone() || page.ping() < UNANSWERED_AT_MOST) return;
       log.error('crash', 'the Studio page has not answered for half a minute and is stopped');
       page.crash();
     };
@@ -175,7 +175,7 @@ export const createMainWindow = (given: Given): MainWindow => {
       clearTimeout(pendingSave);
       persistWindowState(window);
       // Only a working, connected page can ask the operator. Any other page would keep the window open forever.
-      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isDeaf()) return;
+      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isCutOff()) return;
       keepOpen();
       given.askToClose();
     });

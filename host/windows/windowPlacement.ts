@@ -16,7 +16,8 @@ const numbersOf = (bounds: Partial<Rectangle> = {}): Partial<Rectangle> =>
     ),
   );
 
-const overlap = (one: Rectangle, other: Rectangle): number => {
+/** The area that two rectangles share. */
+export const overlap = (one: Rectangle, other: Rectangle): number => {
   const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const down = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
   return Math.max(0, across) * Math.max(0, down);

@@ -1,5 +1,5 @@
 import type { PageConfiguration, PageTransport } from '../pages/messages';
-import { teachManners } from './browserManners';
+import { turnOffBrowserBehaviour } from './browserBehaviour';
 import { connectToHost } from './transport';
 
 type Navigation = EventTarget & {
@@ -28,6 +28,6 @@ export const start = (
   if (asksBeforeClosing) askBeforeClosing();
   if (location.origin !== origin) return;
   const socket = connectToHost(socketAddress);
-  teachManners(socket.askForWindow);
+  turnOffBrowserBehaviour(socket.askForWindow);
   installBridge?.(socket, bridge);
 };

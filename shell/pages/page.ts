@@ -32,13 +32,13 @@ export type Page = {
    */
   catchUp: () => Promise<void>;
   /** Asks whether the page is still running. Returns how often it has been asked since its last message. */
-  askForLife: () => number;
+  ping: () => number;
   /** Ends the page's process, even if it hangs. */
   crash: () => void;
   isLoading: () => boolean;
   isGone: () => boolean;
   /** True when the page lost its connection to the host and did not reconnect in time. */
-  isDeaf: () => boolean;
+  isCutOff: () => boolean;
   /** The document is complete and listens for events. */
   onLoaded: Listen;
   onLoadFailed: Listen<[failure: LoadFailure]>;
@@ -319,11 +319,11 @@ export const createPage = ({
     },
     push: (channel, payload) => socket.post({ kind: 'event', channel, payload }),
     catchUp: socket.catchUp,
-    askForLife: socket.askForLife,
+    ping: socket.ping,
     crash: () => tell('Page.crash'),
     isLoading: () => loading,
     isGone: () => !alive,
-    isDeaf: socket.isDeaf,
+    isCutOff: socket.isCutOff,
     onLoaded: loaded.listen,
     onLoadFailed: loadFailed.listen,
     onNavigated: navigated.listen,

@@ -6,7 +6,7 @@ import type { FromPage, ToPage } from './messages';
 import type { PageServer } from './pageServer';
 
 /** After the browser's network process has ended, a page reconnects within a second. */
-const DEAF_AFTER_MS = 3000;
+const CUT_OFF_AFTER_MS = 3000;
 const CATCHES_UP_WITHIN_MS = 500;
 
 type Called = Extract<FromPage, { kind: 'call' }>;
@@ -23,12 +23,12 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
   let socket: WebSocket | undefined;
   let lostSocketAt: number | undefined;
   const unheard: ToPage[] = [];
-  let asksWithoutWord = 0;
+  let unansweredPings = 0;
 
-  const isDeaf = () => lostSocketAt !== undefined && performance.now() - lostSocketAt > DEAF_AFTER_MS;
+  const isCutOff = () => lostSocketAt !== undefined && performance.now() - lostSocketAt > CUT_OFF_AFTER_MS;
   const post = (message: ToPage) => {
     if (socket?.readyState === 1) socket.send(encode(message));
-    else if (lostSocketAt !== undefined && !isDeaf()) unheard.push(message);
+    else if (lostSocketAt !== undefined && !isCutOff()) unheard.push(message);
   };
   const hearAgain = () => {
     lostSocketAt = undefined;
@@ -47,7 +47,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
     if (from === socket) post(said);
   };
   const hear = (message: FromPage, from: WebSocket) => {
-    asksWithoutWord = 0;
+    unansweredPings = 0;
     if (message.kind === 'caught-up') caughtUp.emit();
     else if (message.kind === 'call') answer(message, from);
     else receive(message);
@@ -86,13 +86,13 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
   return {
     path: socketPath.path,
     post,
-    isDeaf,
+    isCutOff,
     isConnected: () => socket !== undefined,
-    askForLife: () => {
+    ping: () => {
       if (!socket) return 0;
-      asksWithoutWord += 1;
+      unansweredPings += 1;
       post({ kind: 'catch-up' });
-      return asksWithoutWord;
+      return unansweredPings;
     },
     catchUp: async () => {
       if (!socket) return;

@@ -10,8 +10,8 @@ import type { DawInstance } from '../../bridge/devices/dawAudio';
 import { messageOf } from '../../bridge/reading';
 import { openSoundSocket } from '../sound/soundSocket';
 import { betweenBlocks } from './betweenBlocks';
-import type { FromDawHelper, ToDawHelper } from './dawAudioMain';
 import { createFeed } from './feed';
+import type { FromDawHelper, ToDawHelper } from './registerDawAudio';
 import { openRing, type Ring, type RingHead } from './ring';
 
 /** In addition to the time that `betweenBlocks` takes. */

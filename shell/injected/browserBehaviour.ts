@@ -34,7 +34,7 @@ const isTextField = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.matches('textarea, input:not([type]), input[type]:not([type=button i])'));
 
-export const teachManners = (askForWindow: (address: string) => void): void => {
+export const turnOffBrowserBehaviour = (askForWindow: (address: string) => void): void => {
   window.addEventListener(
     'keydown',
     (event) => {

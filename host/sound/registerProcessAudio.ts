@@ -46,7 +46,7 @@ export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin
 
   const startHelper = (id: string, order: HelperOrder) =>
     new Promise<OpenedProcessAudio>((answer) => {
-      const program = [join(import.meta.dirname, 'processAudioHost.js'), JSON.stringify(order)];
+      const program = [join(import.meta.dirname, 'processAudioHelper.js'), JSON.stringify(order)];
       const helper = startChild(process.execPath, program, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
       helpers.set(id, helper);
       const timer = setTimeout(() => {

@@ -55,7 +55,7 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
 
   const ensureHelper = (): ChildProcess => {
     if (helper) return helper;
-    const program = [join(import.meta.dirname, 'dawAudioHost.js'), JSON.stringify({ folder, origin })];
+    const program = [join(import.meta.dirname, 'dawAudioHelper.js'), JSON.stringify({ folder, origin })];
     const started = startChild(process.execPath, program, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
     helper = started;
     started.stderr?.on('data', (text) => log.warn('daw-audio', String(text).trim()));

@@ -4,7 +4,7 @@
  */
 
 import { descendsFrom, listenToPrograms } from '../../shell/index';
-import type { HelperOrder } from './processAudioMain';
+import type { HelperOrder } from './registerProcessAudio';
 import { openSoundSocket } from './soundSocket';
 
 const RATE = 48_000;
