@@ -92,7 +92,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
   server.serve(OPENING_PATH, () => ({
     status: 200,
     headers: { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' },
-    body: '<!doctype html><title>VarNelo Vero</title><body style="background:#050712">',
+    body: '<!doctype html><title>VarNelo Studio</title><body style="background:#050712">',
   }));
   browser.onLost(() => {
     for (const { lose } of windows.values()) lose();

@@ -77,7 +77,7 @@ export type PowerSaveBlocker = { isStarted: () => boolean; stop: () => void };
 /** Keeps the computer awake until it is stopped. */
 export const blockPowerSaving = (reason: string): PowerSaveBlocker => {
   const inhibit = findProgram('systemd-inhibit');
-  const given = ['--what=idle:sleep', '--who=VarNelo Vero', `--why=${reason}`, '--mode=block', 'sleep', 'infinity'];
+  const given = ['--what=idle:sleep', '--who=VarNelo Studio', `--why=${reason}`, '--mode=block', 'sleep', 'infinity'];
   const child: ChildProcess | undefined = inhibit ? startChild(inhibit, given, { stdio: 'ignore' }) : undefined;
   return {
     isStarted: () => child?.exitCode === null && !child.killed,

@@ -33,7 +33,7 @@ export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerL
 
   const record = (index: number) => {
     const format = ['--format=float32le', '--channels=2', `--rate=${rate}`, '--latency-msec=10'];
-    const recorder = startChild('parec', [`--monitor-stream=${index}`, '--client-name=VarNelo Vero', ...format], {
+    const recorder = startChild('parec', [`--monitor-stream=${index}`, '--client-name=VarNelo Studio', ...format], {
       stdio: ['ignore', 'pipe', 'ignore'],
     });
     recorders.set(index, recorder);
