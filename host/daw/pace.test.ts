@@ -32,7 +32,7 @@ test.each([1.5, 2, 20])('nothing is heard of a song that is exported %s times as
   expect(heardShare({ blockMs: 10, speed })).toBe(0);
 });
 
-test('an export in the middle of the music is silent, and the music that follows is heard', () => {
+test('an export is silent, and the music after it is heard', () => {
   const pace = createPace();
   const play = (fromMs: number, cameMs: number) =>
     Array.from({ length: 40 }, (_, pass) => pace(cameMs, fromMs + pass * 10));

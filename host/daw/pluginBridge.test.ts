@@ -87,7 +87,7 @@ const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
 /** Waits for the pairing socket, which opens a moment after the start. */
 const ready = (studio: ReturnType<typeof startStudio>) => vi.waitFor(() => studio.send(''));
 
-test('the status waits until it is known who is signed in, and changes its number only with what it says', async () => {
+test('the status is written when the account is known, and its number changes only with its content', async () => {
   const studio = startStudio();
   await ready(studio);
   expect(studio.status).toThrow();
@@ -98,7 +98,7 @@ test('the status waits until it is known who is signed in, and changes its numbe
   expect(studio.status()).toEqual({ seq: 2, state: 2, uid: 'ines', name: 'Ines Moreau' });
 });
 
-test('no run begins with a number that was there before, whether the last one was closed or has crashed', () => {
+test('no run reuses a number of the previous one, even after a crash', () => {
   const numbers = [true, false, true].map((isClosed) => {
     const status = createDesktopStatus(home, () => {});
     status.write(null);
@@ -114,7 +114,7 @@ test.each([
   ['a'.repeat(64), 63],
   ['€'.repeat(40), 63],
   [`${'a'.repeat(62)}é`, 62],
-])('a name is cut between two characters, and zeros follow it', (name, bytes) => {
+])('a long name is cut between two characters, and ends with zeros', (name, bytes) => {
   const block = encodeDesktopStatus({ seq: 1, account: { uid: 'u'.repeat(80), name } });
   expect([block.length, block.indexOf(0, 16) - 16, block.indexOf(0, 56) - 56]).toEqual([140, 39, bytes]);
   expect(block.toString('utf8', 56, 56 + bytes)).not.toContain('\ufffd');
@@ -128,14 +128,14 @@ test.each([
   ['a version that is none', { compatVersion: '3' }, 'PLUGIN_UPDATE_REQUIRED'],
   ['a newer plug-in', { compatVersion: '10.0.0' }, 'DESKTOP_UPDATE_REQUIRED'],
   ['nobody signed in', { compatVersion: '3.0.0-beta' }, 'NOT_LOGGED_IN'],
-])('%s is refused before the service hears of it', async (_what, given, code, line?: string) => {
+])('%s is refused without asking the service', async (_what, given, code, line?: string) => {
   const studio = startStudio();
   await ready(studio);
   expect(await (line ? studio.send(line) : studio.pair(given))).toMatchObject({ ok: false, code });
   expect(server.asked('POST plugin/pair')).toEqual([]);
 });
 
-test('a plug-in gets a sign-in of its own, which ends with that of the Studio, also after a restart', async () => {
+test('a plug-in gets its own sign-in, which ends when the Studio signs out, even after a restart', async () => {
   const before = startStudio();
   await ready(before);
   before.signIn(ines);
@@ -155,7 +155,7 @@ test('a plug-in gets a sign-in of its own, which ends with that of the Studio, a
   expect(server.asked('POST plugin/logout-device').map(({ body }) => body)).toEqual([{ deviceId: DEVICE }]);
 });
 
-test('a sign-in that comes after the operator has left is ended, and never passed on', async () => {
+test('a sign-in that arrives after the operator has signed out is ended, and not passed on', async () => {
   const studio = startStudio();
   await ready(studio);
   studio.signIn(ines);

@@ -78,7 +78,7 @@ const put = (name: string, content: string) => writeFileSync(join(home, 'logs', 
 const OWN = 'varnelo-session-2026-02-03_04-05-06.log';
 const SECRET = 'Authorization: Bearer abc.def-ghi';
 
-test('a launch writes its lines without blanks and secrets, each on a line of its own', () => {
+test('a launch writes each line separately, without blank lines and secrets', () => {
   const { append } = launch();
   append(['', '  ', '10:00 [app] one', `10:01 ${SECRET}`]);
   append('10:02 [app] alone');
@@ -87,7 +87,7 @@ test('a launch writes its lines without blanks and secrets, each on a line of it
   expect(lines).toEqual(['10:00 [app] one', '10:01 Authorization: ***', '10:02 [app] alone', '']);
 });
 
-test('whoever signs in has a log of their own, and sees those of nobody else', async () => {
+test('each account has its own logs, and sees no others', async () => {
   const { ask, append, signedIn } = launch();
   const seen: Record<string, string[]> = {};
   for (const account of ['ines', 'omar', 'ines']) {
@@ -100,7 +100,7 @@ test('whoever signs in has a log of their own, and sees those of nobody else', a
   expect(seen).toEqual({ ines: ['2', 'by ines', 'by ines'], omar: ['2', 'by omar'] });
 });
 
-test('a log folder that cannot be made, or takes no more, is told once and stops nothing', async () => {
+test('a log folder that cannot be used is reported once, and the Studio continues', async () => {
   writeFileSync(join(home, 'logs'), 'a file in its place');
   const { append, told, ask } = launch();
   append('lost');
@@ -150,7 +150,7 @@ test.each(['../secret.log', 'varnelo-session-/../../x.log', 'varnelo-session-\\x
   },
 );
 
-test('a link among the logs leads nowhere', async () => {
+test('a link among the logs is not followed', async () => {
   const { ask, desktop } = launch();
   desktop.chosen = join(home, 'bundle.txt');
   writeFileSync(join(home, 'diary.txt'), 'private');
@@ -160,7 +160,7 @@ test('a link among the logs leads nowhere', async () => {
   expect(readFileSync(desktop.chosen, 'utf8')).not.toContain('private');
 });
 
-test('a session of up to 8 MiB is read whole, of a longer one its end from a whole line on', async () => {
+test('a session of up to 8 MiB is read completely; of a longer one, whole lines from the end', async () => {
   const { ask } = launch();
   // A three-byte character crosses every border between two pieces.
   const line = `${'€'.repeat(341)}\n`;
@@ -202,7 +202,7 @@ test('the log is copied and exported without its secrets, and a cancelled or fai
   expect(readFileSync(desktop.chosen, 'utf8')).toBe('one\nAuthorization: ***');
 });
 
-test('a support bundle holds what can be read, and says what cannot', async () => {
+test('a support bundle contains the readable logs, and names the others', async () => {
   const { ask, desktop } = launch();
   desktop.chosen = join(home, 'bundle.txt');
   const gone = 'varnelo-session-gone.log';

@@ -26,7 +26,7 @@ test.each([
   expect(shouldPersist(category, level)).toBe(kept);
 });
 
-test('a line names its time, level and category, and passes the redaction whole', () => {
+test('a line has its time, level and category, and is redacted as a whole', () => {
   const { dir, log } = logIn({ redact: (line) => line.replace('secret', '***') });
   expect(log.warn('', 'secret')).toBe(true);
   expect(readFileSync(join(dir, 'main.log'), 'utf8')).toBe('1970-01-01T00:00:00.000Z [WARN] [app] ***\n');
@@ -42,7 +42,7 @@ test('the files stay within their number and size', () => {
   expect(readFileSync(join(dir, 'main.1.log'), 'utf8')).toHaveLength(line * 2);
 });
 
-test('a log that cannot be written says so and tries again', () => {
+test('a failed write returns false, and the next one is tried again', () => {
   const { dir } = logIn();
   const blocked = join(dir, 'file');
   writeFileSync(blocked, '');

@@ -140,7 +140,7 @@ describe('signing in', () => {
     expect(await answered).toEqual({ ok: false, cancelled: true });
   });
 
-  test('that comes too late leaves whoever has signed in meanwhile', async () => {
+  test('that completes too late does not replace another account', async () => {
     const host = startHost();
     const late = host.ask('auth:social-login', { provider: 'google' });
     await host.opens();
@@ -163,7 +163,7 @@ describe('signing in', () => {
     expect(host.said()).toMatch(new RegExp(`social-login failed.*${message}`));
   });
 
-  test('goes on waiting whatever other links arrive', async () => {
+  test('keeps waiting when other links arrive', async () => {
     const host = startHost();
     const answered = host.ask('auth:social-login', { provider: 'google' });
     await host.opens();
@@ -211,7 +211,7 @@ describe('connecting', () => {
     expect(await host.ask('platforms:logout', { platform, accountId })).toMatchObject({ ok: true, accounts: [] });
   });
 
-  test('goes through a relay that knows no account', async () => {
+  test('works through a relay without accounts', async () => {
     const relay = await startTestService();
     onTestFinished(() => relay.end());
     const host = startHost({ relay });
@@ -225,7 +225,7 @@ describe('connecting', () => {
     });
   });
 
-  test('another platform ends the attempt before, whose page then changes nothing', async () => {
+  test('with another platform cancels the previous attempt', async () => {
     const host = startHost();
     await host.signIn();
     const twitch = host.ask('platforms:connect', { platform: 'twitch' });
@@ -239,7 +239,7 @@ describe('connecting', () => {
     expect(await kick).toMatchObject({ status: 'connected', accounts: [{ platform: 'kick' }] });
   });
 
-  test('is done although the list cannot be read afterwards', async () => {
+  test('succeeds even if the list cannot be read afterwards', async () => {
     const host = startHost();
     await host.signIn();
     const answered = host.ask('platforms:connect', { platform: 'twitch' });
@@ -251,7 +251,7 @@ describe('connecting', () => {
     expect(answer).not.toHaveProperty('accounts');
   });
 
-  test('Telegram takes a code and a password, and says nothing of them', async () => {
+  test('Telegram needs a code and a password, which are not logged', async () => {
     const host = startHost();
     await host.signIn();
     const phone = '+15551234567';

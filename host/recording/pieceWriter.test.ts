@@ -4,7 +4,7 @@ import { createPieceWriter } from './pieceWriter';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a disk that stands still is a problem after 20 seconds, and gets everything when it goes on', async () => {
+test('a stalled disk is reported after 20 seconds, and gets all data when it continues', async () => {
   vi.useFakeTimers();
   const written: string[] = [];
   const problems: unknown[] = [];

@@ -55,7 +55,7 @@ test.each([
   expect(await startHost(file).ask('choose-image')).toMatchObject({ ok: false, ...answer });
 });
 
-test('a huge file is refused by its size, before anybody reads it', async () => {
+test('a huge file is refused without reading it', async () => {
   const file = join(folder, 'huge.png');
   writeFileSync(file, png(500, 300));
   // Too large for a buffer. Reading it would fail with another message.
@@ -65,7 +65,7 @@ test('a huge file is refused by its size, before anybody reads it', async () => 
   expect(await startHost().ask('choose-image')).toMatchObject({ ok: false, canceled: true });
 });
 
-test('a change answers with the changed account, and nobody is brought back by a late one', async () => {
+test('a change returns the changed account, and a late answer signs nobody in', async () => {
   const renewed = tokenFor({ user: { _id: 'ines', watermarkURL: 'https://files.example/own.png' } });
   server.answers['POST images/upload'] = () => ({ body: { data: { accessToken: renewed } } });
   server.answers['POST subscription/watermark/display'] = () => ({ body: {} });

@@ -54,7 +54,7 @@ test.each([
   expect([window.isFullScreen(), window.bounds().x]).toEqual([true, x]);
 });
 
-test('a maximized window is still maximized when it comes back from the taskbar', () => {
+test('a maximized window is still maximized after being minimised', () => {
   const window = createWindow({ x: 100, y: 100, width: 960, height: 578 }, area(0));
   let isMinimized = false;
   Object.assign(window, { isFullScreen: () => false, isMaximized: () => true, isMinimized: () => isMinimized });

@@ -22,7 +22,7 @@ const startHost = async (port = 0) => {
   return { port: (server.address() as AddressInfo).port, heard, end };
 };
 
-test('a page finds its host again: what was under way fails, and what comes later waits in order', async () => {
+test('a page reconnects to its host: calls under way fail, and later ones wait in order', async () => {
   vi.stubGlobal('WebSocket', WebSocket);
   const first = await startHost();
   const { call, send } = connectToHost(`ws://127.0.0.1:${first.port}`);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { decode, encode } from './codec';
 
-test('bytes arrive as bytes, wherever they stand in a message', () => {
+test('bytes arrive as bytes, anywhere in a message', () => {
   const chunk = new Uint8Array(3_000_000).fill(7);
   const frame = encode({ channel: 'a', payload: { chunk, more: [{ small: Buffer.from([1, 2]) }], text: 'ü' } });
   expect(frame).toBeInstanceOf(Uint8Array);
@@ -15,7 +15,7 @@ test('bytes arrive as bytes, wherever they stand in a message', () => {
   expect(message.payload.text).toBe('ü');
 });
 
-test('a message that holds files is one itself, and arrives with their bytes', async () => {
+test('a message with files is sent as a file, and arrives with their bytes', async () => {
   const shots = [1, 2].map((value) => ({ name: `${value}.png`, bytes: new File([Uint8Array.of(value, 9)], 'shot') }));
   const written = encode({ payload: { shots } }, new ArrayBuffer(1000)) as Blob;
   expect(written).toBeInstanceOf(Blob);

@@ -163,14 +163,14 @@ test.each<[string, () => Promise<StreamStartConfig>, string]>([
   ['without a server', async () => ({ ingestUrl: await freeAddress() }), 'Connection refused'],
   ['to a file', async () => ({ ingestUrl: join(folder, 'mine.flv') }), 'rtmp://'],
   ['of raw pictures', async () => ({ inputMode: 'preview-raw' }), 'not a supported capture path'],
-])('a start %s says why it fails, and the next one works', async (_name, config, reason) => {
+])('a start %s reports the reason, and the next one works', async (_name, config, reason) => {
   const answer = await stream.start({ config: { quality: SMALL, ...(await config()) } });
   expect(answer).toMatchObject({ ok: false, message: expect.stringContaining(reason) });
   expect(readdirSync(folder)).toEqual([]);
   expect(await stream.start({ config: { quality: SMALL } })).toMatchObject({ ok: true });
 });
 
-test('a server that takes the connection and says nothing is given up', async () => {
+test('a server that accepts the connection but does not respond is given up', async () => {
   const { server, address } = await listen();
   const connected = once(server, 'connection');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -182,13 +182,13 @@ test('a server that takes the connection and says nothing is given up', async ()
   server.close();
 });
 
-test('a hardware encoder that this computer does not have gives way to x264', async () => {
+test('x264 replaces a hardware encoder that this computer does not have', async () => {
   const config = { quality: { ...SMALL, encoder: 'h264_nvenc' } };
   expect(await stream.start({ config })).toMatchObject({ ok: true, message: expect.stringContaining('because') });
   expect(stream.status().diagnostics).toMatchObject({ activeEncoder: 'libx264', encoderFallbackCount: 1 });
 });
 
-test('the last wish wins', async () => {
+test('the latest start or stop wins', async () => {
   const first = stream.start({ config: { quality: SMALL } });
   const second = stream.start({ config: { quality: SMALL } });
   expect(await first).toMatchObject({ ok: false });
