@@ -1,4 +1,4 @@
-/** How a member of the bridge is declared. Everything on both sides is typed from these declarations. */
+/** How a member of the bridge is declared. The types of both sides come from these declarations. */
 
 /** Every answered call resolves to this record; `ok` alone tells success from failure. */
 export type Failure = {
@@ -13,13 +13,13 @@ export type Failure = {
   authInvalid?: boolean;
   /** The calling page may not make this call; nothing was done. */
   unauthorized?: true;
-  /** May be repeated: the session and the data were kept. */
+  /** The call may be repeated: session and data were kept. */
   transient?: boolean;
   /** The feature is switched off on this computer. */
   disabled?: true;
   /** A file dialog was closed without choosing. */
   canceled?: true;
-  /** The ticket is closed and takes nothing more. */
+  /** The ticket is closed and accepts no more messages. */
   closed?: true;
   /** A sign-in or connection attempt was abandoned. */
   cancelled?: true;
@@ -35,7 +35,9 @@ export type Call<Arguments extends unknown[], Request, Answer> = {
   shape?: Shape<Arguments, Request>;
   answer?: Answer;
 };
-/** Sent in order and never answered, for what happens many times a second. An acknowledged one resolves at once. */
+/**
+ * Sent in order and never answered, for things that happen many times a second. An acknowledged one resolves at once.
+ */
 export type Message<Arguments extends unknown[], Request, Given> = {
   kind: 'message';
   channel?: string;
@@ -43,11 +45,11 @@ export type Message<Arguments extends unknown[], Request, Given> = {
   shape?: Shape<Arguments, Request>;
   given?: Given;
 };
-/** Pushed by the host to whoever listens. */
+/** Pushed by the host to every listener. */
 export type HostEvent<Payload, Heard extends unknown[]> = {
   kind: 'event';
   channel?: string;
-  /** What the listener gets, where that is not the payload as sent. */
+  /** Turns the payload into what listeners get. Without it they get the payload as sent. */
   read?: (payload: unknown) => Heard;
   payload?: Payload;
 };
@@ -58,7 +60,7 @@ export const call = <Request = undefined, Answer = Result>(
   channel?: string,
 ): Call<Given<Request>, Request, Answer> => ({ kind: 'call', channel });
 
-/** For a domain whose handlers are not there yet: it names its request and answer when it arrives. */
+/** For a domain whose handlers do not exist yet. It names its request and answer later. */
 export const openCall = (channel?: string): Call<[request?: unknown], unknown, Result<Record<string, unknown>>> => ({
   kind: 'call',
   channel,
@@ -69,7 +71,7 @@ export const shapedCall = <Arguments extends unknown[], Request, Answer = Result
   channel?: string,
 ): Call<Arguments, Request, Answer> => ({ kind: 'call', channel, shape });
 
-/** The same, for shapes that are typed where they stand. */
+/** Like `call`, for requests whose shape is typed where they are declared. */
 export const shapedAnswer =
   <Answer>() =>
   <Arguments extends unknown[], Request>(shape: Shape<Arguments, Request>): Call<Arguments, Request, Answer> =>
@@ -118,7 +120,7 @@ type Offered<Declared> =
         ? (listener: (...heard: Heard) => void) => () => void
         : never;
 
-/** What a page sees of a declared namespace. */
+/** The members of a declared namespace, as a page calls them. */
 export type OfferedNamespace<Declared extends Namespace> = {
   readonly [Name in keyof Declared['members']]: Offered<Declared['members'][Name]>;
 };

@@ -37,7 +37,9 @@ import { projects } from './media/projects';
 import { clips, recording, snapshot } from './media/recording';
 import { webOverlay } from './media/webOverlay';
 
-/** Every namespace of the main window's bridge, in the order in which the page gets them. Its domain declares it. */
+/**
+ * Every namespace of the main window's bridge, in the order in which the page gets them. Each domain declares its own.
+ */
 export const mainWindowBridge = {
   studioConfig,
   pageStorage,
@@ -81,7 +83,7 @@ export const mainWindowBridge = {
   stream,
 } as const satisfies Record<string, Namespace>;
 
-/** What this kind of bridge can do, beside the methods that are present. */
+/** The features of this kind of bridge, in addition to the methods that are present. */
 export const desktopRuntime = {
   kind: 'desktop',
   capabilities: {
@@ -110,8 +112,8 @@ export const desktopRuntime = {
 type Spaces = { [Space in keyof typeof mainWindowBridge]: OfferedNamespace<(typeof mainWindowBridge)[Space]> };
 
 /**
- * `window.varnelo`. A member is there only when something serves it, so every namespace and member may be missing;
- * the Telegram sign-in stands inside `platforms`.
+ * The type of `window.varnelo`. A member exists only when a handler serves it, so every namespace and member may be
+ * missing. The Telegram sign-in is inside `platforms`.
  */
 export type VarNeloBridge = {
   [Space in Exclude<keyof Spaces, 'platforms' | 'telegram'>]?: Partial<Spaces[Space]>;

@@ -26,7 +26,7 @@ test.each([
     `rtmp://a.example/${'k'.repeat(400_000)}/***`,
   ],
   ['what begins like a token', 'eyJ-'.repeat(100_000), 'eyJ-'.repeat(100_000)],
-])('%s of 400,000 letters holds nobody up', (_name, line, expected) => {
+])('masking %s of 400,000 letters takes no noticeable time', (_name, line, expected) => {
   const startedAt = performance.now();
   expect(maskSensitiveLogLine(line) === expected).toBe(true);
   expect(performance.now() - startedAt).toBeLessThan(5000);

@@ -1,4 +1,4 @@
-/** For requests that the bridge builds from positional arguments, with the limits that hosts rely on. */
+/** Shapes requests that the bridge builds from positional arguments, within the limits that hosts rely on. */
 
 export const text = (value: unknown, longest = Number.POSITIVE_INFINITY): string =>
   String(value || '').slice(0, longest);

@@ -1,6 +1,6 @@
 import { fileStamp } from '../bridge/media/recording';
 import { messageOf } from '../bridge/reading';
-import { redactLogLines } from '../host/logging/redaction';
+import { redactLogLines } from '../host/hostLog/redaction';
 import type { Shared } from '../host/shared';
 import { download } from './downloads/download';
 

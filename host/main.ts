@@ -1,4 +1,4 @@
-/** The composition root of the host process: everything is made, ordered and connected here. */
+/** Starts the host: creates every part of it, in order, and connects them. */
 
 import { readFileSync } from 'node:fs';
 import { release as systemRelease } from 'node:os';
@@ -45,23 +45,23 @@ import {
   resolveRuntimeDevServerUrl,
 } from './config/runtimeLaunch';
 import { isEffectivelyPackaged } from './config/runtimePackaging';
-import { announceEnvironment, resolveUrls } from './config/URL';
+import { announceEnvironment, resolveUrls } from './config/serverUrls';
 import { prepareBrandedUserData } from './config/userDataIdentity';
 import { registerDaws } from './daw/registerDaws';
 import { registerDeviceHandlers } from './devices/deviceHandlers';
+import { registerStudioLogHandlers } from './eventLog/logHandlers';
+import { createSessionLog } from './eventLog/sessionLog';
 import { registerEncoders } from './ffmpeg/encoders/registerEncoders';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
 import { createLocalMediaHandler } from './files/localMedia';
 import { registerStudioConfigHandlers } from './files/studioConfigHandlers';
 import { createStudioFiles } from './files/studioFiles';
+import { createHostLog, resolveLogDir } from './hostLog/hostLog';
+import { redactLogLine } from './hostLog/redaction';
 import { createBridgeHandlers } from './ipc/bridgeHandlers';
 import { createLinks } from './links/links';
 import { registerLoad } from './load/registerLoad';
-import { createProductionLog, resolveLogDir } from './logging/productionLog';
-import { redactLogLine } from './logging/redaction';
-import { registerStudioLogHandlers } from './logs/logHandlers';
-import { createSessionLog } from './logs/sessionLog';
 import { registerMediaHandlers } from './media/registerMediaHandlers';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
@@ -75,7 +75,7 @@ import { createRecording } from './recording/recording';
 import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import type { Shared } from './shared';
 import { type AtQuit, createShutdown } from './shutdown/shutdown';
-import { registerProcessAudio } from './sound/processAudioMain';
+import { registerProcessAudio } from './sound/registerProcessAudio';
 import { createFfmpegStreaming } from './streaming/ffmpegStreaming';
 import { createStreaming } from './streaming/streaming';
 import { registerReplyNotifier } from './support/replyNotifier';
@@ -103,11 +103,15 @@ import { mayOpenHere } from './windows/profileQuestion';
 import { registerStudioWindows } from './windows/studioWindows';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
+/**
+ * The product is called VarNelo Studio. The system knows the program by this older name, and the key that encrypts the
+ * saved sign-in is stored under it.
+ */
 const APPLICATION_NAME = 'VarNelo Vero';
 const NOTIFIER_NAME = 'VarNelo Vero Desktop';
-/** The same in every kind of run, so that what a page stores is found again. */
+/** The same in every kind of run, so that a page finds what it has stored. */
 const STUDIO_HOST = 'studio.localhost';
-/** The old servers may be gone already. */
+/** Limits the wait: the old servers may no longer be there. */
 const SIGN_OUT_WITHIN_MS = 3000;
 const ORIGIN = `http://${STUDIO_HOST}`;
 const ENTRY_ADDRESS = `${ORIGIN}/`;
@@ -119,7 +123,7 @@ const rendererDistDir = join(appFolder, 'dist');
 const resourcesPath = join(appFolder, 'resources');
 const folders = systemFolders();
 
-// The kind of run. An installer writes the file that makes it a release.
+// An installer writes this file. It makes the run a release.
 const release = readRelease(join(import.meta.dirname, 'release.json'));
 const runtimeDevServerUrl = resolveRuntimeDevServerUrl({ envUrl: env.VARNELO_DEV_SERVER_URL, argv });
 const brandedDevelopmentRuntime = resolveBrandedDevelopmentRuntime({
@@ -149,18 +153,18 @@ const profileFolder = prepareBrandedUserData({
 }).path;
 process.title = APPLICATION_NAME;
 
-const prodLog = createProductionLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
+const hostLog = createHostLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
 const browserFolder = join(profileFolder, 'Browser');
-const tellOpeningFailure = createOpeningFailure({ folders: [profileFolder, browserFolder], log: prodLog, showError });
+const tellOpeningFailure = createOpeningFailure({ folders: [profileFolder, browserFolder], log: hostLog, showError });
 process.on('uncaughtException', (error, origin) => {
-  prodLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
-  // Only a failure of this module itself arrives here as a rejection: no window will come.
+  hostLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
+  // A rejection of this module itself arrives here, too. In that case no window will open.
   if (origin !== 'unhandledRejection') return;
   tellOpeningFailure(error);
   process.exit(1);
 });
 process.on('unhandledRejection', (reason) =>
-  prodLog.error('crash', `unhandledRejection: ${reason instanceof Error ? reason.stack : reason}`),
+  hostLog.error('crash', `unhandledRejection: ${reason instanceof Error ? reason.stack : reason}`),
 );
 
 const shell = createShell({
@@ -172,7 +176,8 @@ const shell = createShell({
     'disable-background-timer-throttling': undefined,
     'disable-renderer-backgrounding': undefined,
     'disable-backgrounding-occluded-windows': undefined,
-    // The audio thread would wait for helpers of ordinary priority to collect its garbage: 38 ms for 2 ms of work.
+    // Otherwise the audio thread waits for helper threads of normal priority when it collects garbage: 38 ms for 2 ms
+    // of work.
     'js-flags': '--no-parallel-scavenge',
   },
   disabledFeatures: ['CalculateNativeWinOcclusion'],
@@ -189,19 +194,19 @@ const studioFiles = createStudioFiles({
   settings: accountSettings,
 });
 
-const sessionLog = createSessionLog(prodLog, accountSettings.account);
+const sessionLog = createSessionLog(hostLog, accountSettings.account);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);
 
 const clients = createServerClients({ urls, env, introduction: introduceDesktop(urls, platform) });
-const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => prodLog.warn('auth', line) });
+const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => hostLog.warn('auth', line) });
 const account = createAccountSession(
-  createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: prodLog }),
+  createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: hostLog }),
 );
 
-// Links: the system starts the program again for each one, and the second start hands it over.
-// As many threads as `npm start` gives it.
+// For each link, the system starts the program again, and that start passes the link on. The thread pool is as large as
+// with `npm start`.
 const programCommand = ['/usr/bin/env', 'UV_THREADPOOL_SIZE=32', process.execPath, ...process.execArgv];
 const icon = join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png');
 const registerLinks = () =>
@@ -239,7 +244,7 @@ const mainWindow = createMainWindow({
   appFolder,
   entryAddress: ENTRY_ADDRESS,
   isDev,
-  log: prodLog,
+  log: hostLog,
   pageOptions: {
     origin: ORIGIN,
     mayNavigate: (address) =>
@@ -269,7 +274,7 @@ const links = createLinks({
   clients,
   urls,
   env,
-  log: prodLog,
+  log: hostLog,
   scheme: OAUTH_PROTOCOL_SCHEME,
   linkState: () => linkState,
   openExternal: safeOpenExternal,
@@ -299,13 +304,13 @@ const shared: Shared = {
   showItemInFolder,
   openFolder: (folder) => openInDefaultBrowser(pathToFileURL(folder).href),
   findMediaTools: createFfmpegSearch({ appFolder, isPackaged: effectiveIsPackaged, tellPage }),
-  log: prodLog,
+  log: hostLog,
   tellPage,
   diagnose: console.info,
 };
 
 const domains: AtQuit[] = [];
-/** For a domain that has something to let go or to finish when the program ends. */
+/** Registers a domain that has something to release or finish when the program ends. */
 const untilQuit = <Domain extends AtQuit>(domain: Domain): Domain => {
   domains.push(domain);
   return domain;
@@ -342,14 +347,14 @@ untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({
   application,
-  log: prodLog,
+  log: hostLog,
   domains,
   tellPage,
   stopOutputs: () =>
     Promise.allSettled([usage.cleanup(), streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
-  hearPageOut: () => mainWindow.current()?.page.catchUp(),
+  waitForLastLines: () => mainWindow.current()?.page.catchUp(),
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();
@@ -364,7 +369,7 @@ const admission = untilQuit(
 );
 application.onTerminalClosed(() => {
   if (!sessionState.isBusy()) return application.quit();
-  // It asks the operator, as it does when its own X is pressed.
+  // The window asks the operator, as it does when its own X is pressed.
   mainWindow.focus();
   mainWindow.current()?.close();
 });
@@ -439,7 +444,7 @@ const updates = registerUpdates({
   endStudio: () => void shutdown.handleConfirmClose(),
 });
 
-pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN], studioFiles.assetsDir));
+pages.serve(localMediaPath, createLocalMediaHandler(hostLog, [ORIGIN], studioFiles.assetsDir));
 pages.serveRest(
   isDev
     ? createDevelopmentServerHandler(runtimeDevServerUrl)
@@ -448,8 +453,8 @@ pages.serveRest(
 
 const root = studioFiles.resolveRoot();
 sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
-prodLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
-prodLog.info('app', `studio files root: ${root}`);
+hostLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
+hostLog.info('app', `studio files root: ${root}`);
 
 if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
   const { environmentFile: address } = release;
@@ -461,16 +466,16 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
     isBusy: sessionState.isBusy,
     signOut: () => Promise.race([signOut(), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
     restart: () => {
-      prodLog.info('environment', 'restarting on the new environment');
+      hostLog.info('environment', 'restarting on the new environment');
       application.relaunch();
       application.quit();
     },
     log: {
-      info: (line) => prodLog.info('environment', line),
-      warn: (line) => prodLog.warn('environment', line),
+      info: (line) => hostLog.info('environment', line),
+      warn: (line) => hostLog.warn('environment', line),
     },
   });
-  // The servers must be right before anybody can sign in.
+  // The servers must be known before anybody can sign in.
   if (!(await remoteEnvironment.prepareFirstLaunch())) await new Promise(() => {});
   sessionState.onReported(() => remoteEnvironment.check());
   remoteEnvironment.startChecks();
@@ -485,7 +490,7 @@ mainWindow.current()?.page.onLoaded(links.flush);
 mainWindow.current()?.page.onLoaded(updates.check);
 
 mainWindow.onClosed(() => {
-  // A window beside it that is still open must not keep a confirmed exit from ending the program.
+  // Other windows may still be open. They must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
 linkState = registerLinks();

@@ -11,33 +11,34 @@ import type {
 } from '../shell/index';
 import type { ServerClients } from './api/serverClients';
 import type { AccountSession } from './auth/accountSession';
-import type { ServerUrls } from './config/URL';
+import type { ServerUrls } from './config/serverUrls';
 import type { MediaTools } from './ffmpeg/search';
 import type { AccountSettings } from './files/accountSettings';
 import type { StudioFiles } from './files/studioFiles';
+import type { HostLog } from './hostLog/hostLog';
 import type { BridgeHandlers } from './ipc/bridgeHandlers';
-import type { ProductionLog } from './logging/productionLog';
-import type { ProviderRoad } from './oauth/providerRoad';
+import type { ProviderFlow } from './oauth/providerFlow';
 import type { MainWindow } from './windows/mainWindow';
 
 /**
- * What the domains of the host share. Each gets all of it, and names in its own `Given` what it takes. The types do not
- * show the rest, which is there all the same: whoever spreads a `Given` writes its own fields after it.
+ * What the domains of the host share. Each domain gets the whole object, and lists the parts that it uses in its own
+ * `Given`. The other parts are there as well, although the types do not show them. So when you spread a `Given`, write
+ * your own fields after it.
  */
 export type Shared = {
   bridge: BridgeHandlers<typeof mainWindowBridge>;
   mainWindow: MainWindow;
-  /** Of the Studio's pages. */
+  /** The origin of the Studio's pages. */
   origin: string;
 
   clients: ServerClients;
   urls: ServerUrls;
   env: NodeJS.ProcessEnv;
   account: AccountSession;
-  /** Leads the operator to a provider's page and back. */
-  browser: ProviderRoad;
+  /** Takes the operator to a provider's page and back. */
+  browser: ProviderFlow;
 
-  /** The program's own state. What the operator makes lies in `studioFiles`. */
+  /** The program's own data. The operator's files are in `studioFiles`. */
   profileFolder: string;
   studioFiles: StudioFiles;
   /** The folders that the account has chosen. */
@@ -53,13 +54,13 @@ export type Shared = {
   chooseFolder: (choice: FolderChoice) => Promise<string | undefined>;
   showItemInFolder: (file: string) => Promise<void>;
   openFolder: (folder: string) => Promise<void>;
-  /** Whatever the Studio's pages play comes from this process or from one that it has started. */
+  /** Everything that the Studio's pages play comes from this process or one of its descendants. */
   browserProcessId: () => number | undefined;
   findMediaTools: () => MediaTools | undefined;
 
-  log: ProductionLog;
-  /** A line of the event log that the operator sees. */
+  log: HostLog;
+  /** Writes a line to the event log, which the operator sees. */
   tellPage: (line: string) => void;
-  /** For whoever reads the console. No password, code, token or detail of a person is ever given to it. */
+  /** Writes to the console, for developers. It never receives passwords, codes, tokens or personal details. */
   diagnose: (line: string, details?: Record<string, unknown>) => void;
 };

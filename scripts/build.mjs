@@ -52,8 +52,8 @@ const programs = () =>
         input: {
           'host/main': 'host/main.ts',
           'host/captureHelper': 'shell/desktop/helper.ts',
-          'host/processAudioHost': 'host/sound/processAudioHost.ts',
-          'host/dawAudioHost': 'host/daw/dawAudioHost.ts',
+          'host/processAudioHelper': 'host/sound/processAudioHelper.ts',
+          'host/dawAudioHelper': 'host/daw/dawAudioHelper.ts',
           'host/secretService': 'shell/system/secretService.ts',
           'host/serveBrowser': 'host/pages/serveBrowser.ts',
           'host/webPagesHelper': 'shell/webPages/helper.ts',

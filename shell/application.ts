@@ -4,9 +4,12 @@ import { createSignal, type Listen } from './signal';
 export type QuitQuestion = { hold: () => void };
 
 export type Application = {
-  /** Asks everybody; a listener may hold the quit and ask for it again when it is ready. A code other than 0 stays. */
+  /**
+   * Asks every listener first. One of them may hold the quit, and ask for it again when it is ready. A code other than
+   * 0 is kept.
+   */
   quit: (code?: number) => void;
-  /** Ends at once, without asking anybody. */
+  /** Ends immediately, without asking anybody. */
   exit: (code: number) => void;
   relaunch: () => void;
   /** The terminal in which it was started has been closed. */
@@ -17,18 +20,18 @@ export type Application = {
 };
 
 type Given = {
-  /** Closes all windows as their owners would; false when one of them stays open. */
+  /** Closes all windows as the operator would. False when one of them stays open. */
   closeWindows: () => boolean;
-  /** Ends the browser and the server. */
+  /** Stops the browser and the server. */
   release: () => Promise<void>;
-  /** The same at once, when there is no time left. */
+  /** Does the same immediately, when there is no time left. */
   releaseNow: () => void;
   startAgain: () => void;
 };
 
 /**
- * Before it ends, Node.js waits for every file that is being read or written, and a network drive that has stopped
- * answering never gives one back.
+ * Before it exits, Node.js waits for every file that is being read or written. A network drive that has stopped
+ * responding would make it wait forever.
  */
 const endWithinSeconds = (seconds: number) =>
   spawn('sh', ['-c', `sleep ${seconds}; kill -KILL ${process.pid}`], { detached: true, stdio: 'ignore' }).unref();

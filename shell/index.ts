@@ -34,6 +34,7 @@ export { listDeviceUsers } from './processes/deviceUsers';
 export { blockPowerSaving, descendsFrom, setOwnPriority } from './processes/processes';
 export { createProcessLoad, type ProcessKind, type ProcessLoad } from './processes/processLoad';
 export { takeName } from './processes/takeName';
+export { createQueue, type Queue } from './queue';
 export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';
@@ -54,25 +55,28 @@ export type Shell = {
   application: Application;
   instanceLock: InstanceLock;
   pages: PageServer;
-  /** The other computer on which the profile seems to be in use. The browser opens only once it has been released. */
+  /**
+   * The name of the other computer on which the profile seems to be in use. The browser opens only after
+   * `releaseProfile`.
+   */
   profileUsedOn: () => string | undefined;
   releaseProfile: () => void;
-  /** Whatever a page plays comes from this process or from one that it has started. */
+  /** Everything that a page plays comes from this process or one of its descendants. */
   browserProcessId: () => number | undefined;
-  /** Its name and version; empty while it does not run. */
+  /** Its name and version; empty while it is not running. */
   browserVersion: () => Promise<string>;
-  /** Connects to the display and opens the server; windows can be opened from then on. */
+  /** Connects to the display and starts the server. After that, windows can be opened. */
   start: () => Promise<{ windows: StudioWindows; displays: Displays; desktop: Desktop }>;
 };
 
 type Given = BrowserSwitches & {
   profileFolder: () => string;
-  /** The host names under which pages are served, each with storage and rights of its own. */
+  /** The host names under which pages are served. Each has its own storage and permissions. */
   hosts: readonly string[];
   trustedOrigins: readonly string[];
 };
 
-/** The desktop shell: everything that the host needs of the operating system and of the browser. */
+/** The desktop shell: everything that the host needs from the operating system and the browser. */
 export const createShell = ({ hosts, ...given }: Given): Shell => {
   const pages = createPageServer(hosts);
   let browser: ReturnType<typeof createBrowser> | undefined;

@@ -1,4 +1,4 @@
-/** One kind of event: whoever listens gets a function that ends it. */
+/** One kind of event. `listen` returns a function that stops listening. */
 export type Signal<Given extends unknown[]> = {
   listen: (listener: (...given: Given) => void) => () => void;
   once: (listener: (...given: Given) => void) => () => void;
@@ -9,7 +9,7 @@ export type Listen<Given extends unknown[] = []> = Signal<Given>['listen'];
 export const createSignal = <Given extends unknown[] = []>(): Signal<Given> => {
   const listeners = new Set<(...given: Given) => void>();
   const listen: Signal<Given>['listen'] = (listener) => {
-    // A wrapper, so that the same function may listen twice and each ending ends one of them.
+    // A wrapper, so that the same function can listen twice, and each of the two can stop separately.
     const own = (...given: Given) => listener(...given);
     listeners.add(own);
     return () => listeners.delete(own);
@@ -28,7 +28,7 @@ export const createSignal = <Given extends unknown[] = []>(): Signal<Given> => {
         try {
           listener(...given);
         } catch (error) {
-          // One failing listener must not keep the event from the others; the failure still reaches the log.
+          // A failing listener must not keep the event from the others. Its error still reaches the log.
           queueMicrotask(() => {
             throw error;
           });

@@ -14,7 +14,9 @@ export type WindowOptions = {
   minimumSize?: Size;
   maximized?: boolean;
   backgroundColor: string;
-  /** The window whose page opens this one: both then share a process, and what one holds the other can show. */
+  /**
+   * The window whose page opens this one. Both then share a process, so this one can show content that the other holds.
+   */
   opener?: StudioWindow;
   origin: string;
   bridge?: PageBridge;
@@ -23,10 +25,10 @@ export type WindowOptions = {
 
 export type CloseQuestion = { keepOpen: () => void };
 
-/** A window of the Studio. It is hidden until it is shown, and outlives the page and the browser that draw it. */
+/** A window of the Studio. It is hidden until `show`, and outlives the page and the browser that draw it. */
 export type StudioWindow = {
   page: Page;
-  /** Quietly: the focus stays where it is. */
+  /** `isQuiet` leaves the focus where it is. */
   show: (options?: { isQuiet?: boolean }) => void;
   focus: () => void;
   restore: () => void;
@@ -35,7 +37,7 @@ export type StudioWindow = {
   setAlwaysOnTop: (above: boolean) => void;
   setBounds: (bounds: Rectangle) => void;
   bounds: () => Rectangle;
-  /** How many pixels of the display one of its page takes. */
+  /** How many display pixels one page pixel takes. */
   scale: () => number;
   /** The bounds that the window returns to when it is no longer maximized. */
   normalBounds: () => Rectangle;
@@ -44,12 +46,12 @@ export type StudioWindow = {
   isFullScreen: () => boolean;
   isVisible: () => boolean;
   isDestroyed: () => boolean;
-  /** Asks first; a listener may keep the window open. */
+  /** Asks first: a listener may keep the window open. */
   close: () => void;
   destroy: () => void;
   onClose: Listen<[question: CloseQuestion]>;
   onClosed: Listen;
-  /** No browser could be brought to show it. */
+  /** The browser could not open the window, even after a retry. */
   onOpenFailed: Listen<[error: Error]>;
   /** Moved, resized, maximized, minimised, restored, or full screen entered or left. */
   onBoundsChanged: Listen;
@@ -67,7 +69,7 @@ export type StudioWindows = {
 
 const OPENING_PATH = '/opening/';
 const CHANGES_WITHIN_MS = 50;
-/** Of the window manager, above the page. */
+/** The title bar that the window manager draws above the page. */
 const TITLE_BAR_HEIGHT = 40;
 
 const centred = (size: { width: number; height: number }, area: Rectangle | undefined): Rectangle => {
@@ -90,13 +92,13 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
   server.serve(OPENING_PATH, () => ({
     status: 200,
     headers: { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' },
-    body: '<!doctype html><title>VarNelo Vero</title><body style="background:#050712">',
+    body: '<!doctype html><title>VarNelo Studio</title><body style="background:#050712">',
   }));
   browser.onLost(() => {
     for (const { lose } of windows.values()) lose();
   });
 
-  /** A desktop does not maximize a window whose smallest size has no room on it. */
+  /** A desktop does not maximize a window whose minimum size exceeds the display. */
   const smallestOnDisplay = ({ width, height }: Size, scale: number): Size => {
     const areas = displays.list().map(({ workArea }) => workArea);
     return {
@@ -133,7 +135,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     let isReadingDue = false;
 
     const withSurface = (act: (surface: Surface) => unknown) => {
-      // A window that has just been destroyed, or whose browser is gone, has nothing to change.
+      // A window that has just been destroyed, or whose browser is gone, needs no change.
       surface?.then(act).catch(() => {});
     };
     const mayClose = () => {
@@ -158,7 +160,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       if (state === 'normal') normalBounds = bounds;
       boundsChanged.emit();
     };
-    /** A change comes in several steps. Between them a window would have its old state and already its new size. */
+    /** A change arrives in several steps. Reading between them would combine the old state with the new size. */
     const readBoundsSoon = (of: Surface) => {
       if (isReadingDue) return;
       isReadingDue = true;
@@ -196,7 +198,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       if (visible) present(made).catch(() => {});
       return made;
     };
-    /** Opens the window in the browser, and once more after the browser has died. */
+    /** Opens the window in the browser, and opens it again after the browser has died. */
     const needSurface = (): Promise<Surface> => {
       const { opener } = options;
       const openFromPage =
@@ -219,13 +221,14 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
         const middle = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
         return middle.x >= left && middle.x < left + width && middle.y >= top && middle.y < top + height;
       })?.workArea;
-      // Already as large as it will be, so that the page is drawn once; the window manager keeps the normal size.
+      // The window gets its final size immediately, so that the page is drawn once. The window manager keeps the normal
+      // size.
       const isMaximized = state === 'maximized';
       const isFullScreen = state === 'fullscreen';
       await shown.native.show(normalBounds, { isMaximized, isOnTop, isQuiet });
       shown.isShown = true;
       if (isMaximized && area) bounds = area;
-      // Only now: a window fills the display on which the window manager has put it.
+      // Full screen comes last: the window fills the display on which the window manager has put it.
       if (isFullScreen) await shown.native.setFullScreen(true);
       if (!isQuiet) await shown.native.focus();
     };
@@ -285,14 +288,15 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     };
 
     page.onCloseAsked(async (answer) => {
-      // Whoever saves the bounds needs the last ones.
+      // Listeners that save the bounds need the latest ones.
       await surface?.then(readBounds).catch(() => {});
       answer(mayClose());
     });
     needSurface().catch(() => {});
     windows.set(window, {
       openWindow: page.openWindow,
-      // The browser is gone, not the window: loading its page again opens both. One that is still opening tries again.
+      // Only the browser is gone, not the window: loading the page again opens both. A window that is still opening
+      // retries by itself.
       lose: () => {
         if (!isOpen) return;
         isOpen = false;

@@ -37,7 +37,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   // With every DAW closed, nobody asks for the helper any more.
   bass.crash();
   await eventually(async () => (await page.getByText('DAW closed').count()) === 2);
-  computer.signal(/dawAudioHost/);
+  computer.signal(/dawAudioHelper/);
   bass = startDaw(computer, sound, 600, 'Bass');
   keys = startDaw(computer, sound, 1000, 'Keys');
   await expectMaster(page, { 600: -12, 1000: -32 });

@@ -102,7 +102,7 @@ test('a shared window sounds as it was shared, whatever dies on the way', async 
   await expectMaster(page, onlyTheFilm);
 
   const afterwards = recordMix(page, 3);
-  expect(computer.signal(/processAudioHost/)).toBe(1);
+  expect(computer.signal(/processAudioHelper/)).toBe(1);
   const samples = await afterwards;
   expect([600, 2500].map((hertz) => toneDb(samples, hertz) < -60)).toEqual([true, true]);
   await expectMaster(page, onlyTheFilm);

@@ -172,7 +172,7 @@ test('a disk that stands still is told, holds up no other recording, and keeps i
     const part = await record(disk);
     execFileSync('fsfreeze', ['-f', disk]);
     const { text } = await readFileNotice(page, 'Recording stopped', 'OK');
-    expect(text).toContain('The disk takes the recording too slowly.');
+    expect(text).toContain('The disk is too slow for the recording.');
 
     const other = await record(join(computer.home, 'Shows'));
     await surface.getByRole('button', { name: 'Stop and save recording' }).click();

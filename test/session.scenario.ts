@@ -136,7 +136,7 @@ test('on a computer that keeps no secrets a sign-in lasts until the Studio is cl
   const first = start(computer);
   await signIn(first);
   await isInside(first);
-  expect(computer.log()).toContain('the system keeps no secrets');
+  expect(computer.log()).toContain('the system cannot store secrets');
   await end(first);
   const second = start(computer);
   await isAskedToSignIn(second);

@@ -27,7 +27,7 @@ import { surroundings } from './harness/surroundings';
 const isShown = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
 const helpersOf = (computer: Computer) =>
-  computer.processes().filter(({ command }) => /processAudioHost|^parec/.test(command));
+  computer.processes().filter(({ command }) => /processAudioHelper|^parec/.test(command));
 
 test('two inputs are mixed, lowered, soloed and muted; one is unplugged and comes back', async ({ computer }) => {
   const sound = await computer.startSound();

@@ -1,7 +1,7 @@
 import { call } from '../declaration';
 import type { AuthAnswer, DesktopUser, VerificationChannel } from './auth';
 
-/** What an account says about its owner. Birthdays are dd/mm/yyyy. */
+/** The fields of an account's profile. Birthdays are dd/mm/yyyy. */
 export const ACCOUNT_FIELDS = [
   'fullName',
   'nickname',

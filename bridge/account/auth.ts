@@ -1,10 +1,10 @@
 import { call, event, type Failure, shapedCall } from '../declaration';
 import { text } from '../shapes';
 
-/** Shown on the program of an account that has chosen no image of its own. */
+/** The watermark of an account that has not chosen an image. */
 export const DEFAULT_VARNELO_WATERMARK_URL = 'https://files.varnelo.example/watermarks/varnelo-v2.png';
 
-/** An account as the host hands it out: all that the service says about it, and these fields in any case. */
+/** An account as the host returns it: everything that the service says about it, and always these fields. */
 export type DesktopUser = Record<string, unknown> & {
   id: string;
   _id: string;
@@ -16,9 +16,9 @@ export type DesktopUser = Record<string, unknown> & {
 
 export type AuthFailure = Partial<Omit<Failure, 'ok'>> & {
   ok: false;
-  /** Nobody is signed in on this computer; the sign-in screen is next. */
+  /** Nobody is signed in on this computer. The sign-in screen comes next. */
   noSession?: true;
-  /** Somebody has signed in or out meanwhile, and this answer changed nothing. */
+  /** Somebody has signed in or out meanwhile, so this answer changed nothing. */
   stale?: true;
   token?: '';
   user?: null;
@@ -26,10 +26,10 @@ export type AuthFailure = Partial<Omit<Failure, 'ok'>> & {
 export type AuthAnswer<Fields = unknown> = ({ ok: true } & Fields) | AuthFailure;
 
 export type SignedIn = { token: string; user: DesktopUser };
-/** The token may carry no user; a page then keeps the one that it has. */
+/** The token may carry no user. The page then keeps the user that it has. */
 export type SessionTokens = { status: number; token: string; user: DesktopUser | null };
 
-/** `isOnAir`: a page has died on air, and the one that asks takes over its broadcast. */
+/** `isOnAir`: a page has died on air, and the page that asks takes over its broadcast. */
 export type RestoredSession = SessionTokens & { isOnAir?: boolean };
 
 export type VerificationChannel = 'email' | 'sms';
@@ -53,7 +53,7 @@ export type RegistrationCompletion = {
   legalConsentAccepted: boolean;
 };
 
-/** What the service cannot tell counts as available: the registration itself has the last word. */
+/** A field counts as available when the service cannot tell. The registration itself decides. */
 export type FieldAvailability = { ok: true; available: boolean } | (AuthFailure & { available?: true });
 export type CountryGuess = { ok: boolean; countryCode?: string; countryName?: string; status?: number };
 export type LegacyMigration = { ok: boolean; migrated?: boolean; alreadyStored?: boolean; unavailable?: boolean };

@@ -2,7 +2,7 @@ import { call, event, type Namespace, type Result } from '../declaration';
 import type { Signed } from '../guests/production';
 import type { TicketReply } from '../guests/roomEvents';
 
-/** The page hands over the file itself. A host outside the page gets its bytes. */
+/** The page passes the file itself. A host outside the page receives its bytes. */
 export type TicketAttachment = { name: string; type: 'image/png' | 'image/jpeg'; bytes: Blob };
 
 export type SupportTicketRequest = {
@@ -11,14 +11,14 @@ export type SupportTicketRequest = {
   category: string;
   message: string;
   product: string;
-  /** What the operator works with, as JSON. */
+  /** The operator's program and system, as JSON. */
   client: string;
   /** Left out when the operator does not want to send it. */
   diagnostics?: string;
   attachments: TicketAttachment[];
 };
 
-/** Its records are as the service gives them; the page reads them. */
+/** The records are exactly as the service returns them. The page reads them. */
 export type TicketList = { tickets: unknown[]; openCount?: number; maxOpen?: number };
 
 type OneTicket = Signed & { ticketId: string };

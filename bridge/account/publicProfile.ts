@@ -1,6 +1,6 @@
 import { call, type Result } from '../declaration';
 
-/** What attendees of a webinar read about the person who hosts it. */
+/** The profile that attendees of a webinar read about its host. */
 export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
 export const publicProfile = {

@@ -1,7 +1,7 @@
 import { call, type Result } from '../declaration';
 import type { AuthAnswer, SignedIn } from './auth';
 
-/** What the host of a broadcast writes; the service hands it on as it is. */
+/** A comment by the host of a broadcast. The service passes it on unchanged. */
 export type HostComment = Record<string, unknown> & { id: string; value: string };
 
 export const user = {

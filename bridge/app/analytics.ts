@@ -1,7 +1,7 @@
 import { call, event, type Namespace } from '../declaration';
 import type { Signed } from '../guests/production';
 
-/** A code, a number or a switch. Nothing that the operator has written. */
+/** A code, a number or a switch; never text that the operator has written. */
 export type UsageValue = string | number | boolean | null;
 
 /** One run of the Studio for one account. */
@@ -13,13 +13,13 @@ export type UsageSession = {
   lastSeenAt: string | null;
   endedAt: string | null;
   durationSeconds: number;
-  /** In use, and not merely open. */
+  /** Time in use, not just open. */
   activeSeconds: number;
   wentVero: number;
   streamIds: string[];
   joinedAsGuest: number;
   contributionIds: string[];
-  /** How often each one was opened. */
+  /** How often each screen was opened. */
   screens: Record<string, number>;
   actions: number;
 };
@@ -29,21 +29,21 @@ export type UsageEvent = {
   name: string;
   sessionId: string;
   streamId?: string;
-  /** Of the show in which this Studio was a guest. */
+  /** The Studio's contribution, when it was a guest in somebody else's show. */
   contributionId?: string;
   props?: Record<string, UsageValue>;
 };
 
 export type UsageTree = { [name: string]: UsageValue | readonly string[] | UsageTree };
 
-/** What one stream has shown, and how it went. */
+/** The content of one stream, and how it went. */
 export type BroadcastReport = {
   streamId: string;
   sessionId: string | null;
   studioSystem: 'varnelo' | 'varbinar';
   broadcastSource: 'camera' | 'external';
   inputType: 'camera' | 'screen' | 'rtmp' | null;
-  /** Nothing while it runs. */
+  /** `null` while the stream runs. */
   endReason: string | null;
   usage: UsageTree;
 };
@@ -53,11 +53,11 @@ type Accepted = { ok: boolean };
 export const analytics = {
   domain: 'analytics',
   members: {
-    /** A draft stays with the host, which sends it when its page can no longer report. */
+    /** The host keeps a draft, and sends it when the page can no longer report. */
     session: call<Signed & { session: UsageSession; draft: boolean }, Accepted>(),
     events: call<Signed & { events: UsageEvent[] }, Accepted>(),
     broadcast: call<Signed & { report: BroadcastReport; draft: boolean }, Accepted>(),
-    /** The program ends. What the page says now still arrives. */
+    /** The program ends. Reports that the page sends now still arrive. */
     onQuit: event('analytics:quit'),
   },
 } as const satisfies Namespace;

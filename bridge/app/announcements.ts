@@ -1,7 +1,7 @@
 import { call, type Namespace } from '../declaration';
 import type { Signed } from '../guests/production';
 
-/** A message of the service for the operator. It has a button when it has both an address and a label for it. */
+/** A message from the service to the operator. It has a button only with both an address and a label. */
 export type Announcement = {
   id: string;
   title: string;

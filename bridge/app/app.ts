@@ -3,7 +3,7 @@ import type { CaptureExclusion, MirroredScreens } from '../devices/desktop';
 import type { WholeRecording } from '../media/recording';
 import { list, text } from '../shapes';
 
-/** What this program says about itself, to the service and to its pages. */
+/** How this program describes itself to the service and to its pages. */
 export type ClientMetadata = {
   appVersion: string;
   version: string;

@@ -2,14 +2,14 @@ import { call } from '../declaration';
 
 export type NetworkHealthAnswer = {
   online: boolean;
-  /** Null while offline. */
+  /** `null` while offline. */
   latencyMs: number | null;
   checkedAt: number;
   source: string;
   error?: string;
 };
 
-/** `host`, `port` and `secure` are missing when the address could not be understood. */
+/** `host`, `port` and `secure` are missing when the address is not valid. */
 export type RtmpProbeResult =
   | { ok: true; host: string; port: number; secure: boolean; latencyMs: number }
   | { ok: false; message: string; host?: string; port?: number; secure?: boolean };

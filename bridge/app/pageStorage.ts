@@ -1,8 +1,8 @@
 import { call, type Result } from '../declaration';
 
-/** An item of the page's local storage: an account's own, or one of everybody who uses this computer. */
+/** An item of the page's local storage. It belongs to one account, or to everybody who uses this computer. */
 export type StoredItemPlace = { account: string | null; key: string };
-/** The higher revision is the newer one. Without a text the item has been removed. */
+/** The higher revision is the newer one. `text` is `null` when the item was removed. */
 export type StoredItem = { key: string; revision: number; text: string | null };
 
 export const pageStorage = {

@@ -1,6 +1,6 @@
 import { call, type Result, shapedAcknowledged } from '../declaration';
 
-/** In percent of the whole computer, and in memory that no other process shares; -1 where nothing was measured. */
+/** CPU in percent of the whole computer, and memory that no other process shares; -1 when not measured. */
 type KindLoad = { cpuPercent: number; rssMb: number; count: number };
 export type LoadSample = {
   processes: Record<'browser' | 'renderer' | 'gpu' | 'utility' | 'ffmpeg', KindLoad>;
@@ -16,7 +16,7 @@ export const perf = {
   domain: 'perf',
   members: {
     begin: call<undefined, ProfileFile>(),
-    /** Since the sample before. `mainOverheadMs` is what it has cost the host. */
+    /** The load since the previous sample. `mainOverheadMs` is the time that sampling took in the host. */
     sample: call<undefined, Result<LoadSample & { mainOverheadMs: number }>>(),
     end: call<undefined, ProfileFile>(),
     reveal: call<undefined, ProfileFile>(),

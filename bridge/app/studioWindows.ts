@@ -6,18 +6,18 @@ export type StudioDisplay = {
   id: string;
   label: string;
   bounds: Rectangle;
-  /** Without what the desktop keeps for itself. */
+  /** The display without the desktop's own panels. */
   workArea: Rectangle;
   scaleFactor: number;
   rotation: number;
-  /** Built into the computer. */
+  /** The display is built into the computer. */
   internal: boolean;
   primary: boolean;
 };
 
 export type WindowMode = 'windowed' | 'fullscreen';
 
-/** Where and how a window is shown; what is left out stays as it was. */
+/** Where and how a window is shown. Missing fields stay as they were. */
 export type WindowPlacement = {
   displayId?: string;
   bounds?: Partial<Rectangle>;
@@ -29,9 +29,9 @@ type Size = { width: number; height: number };
 
 export type StudioWindowRequest = {
   surface: string;
-  /** Tells apart the windows of one surface. A second request for the same brings the first window forward. */
+  /** Tells windows of the same surface apart. A second request with the same key brings the first window forward. */
   instanceKey?: string;
-  /** One more window in any case. All of them share the place at which the next one opens. */
+  /** Always opens another window. All of them share one remembered position, for the next one that opens. */
   isFurther?: boolean;
   title: string;
   size: Size;
@@ -48,9 +48,9 @@ export type StudioWindowDescriptor = {
   displayId: string;
   mode: WindowMode;
   alwaysOnTop: boolean;
-  /** Its content is not there yet. */
+  /** The window's content has not loaded yet. */
   isLoading: boolean;
-  /** Why the window stands elsewhere than it was put; empty when it does not. */
+  /** Why the window is not where it was put; empty when it is. */
   warning: string;
 };
 
@@ -64,7 +64,7 @@ export const windows = {
   members: {
     listDisplays: call<undefined, Result<{ displays: StudioDisplay[] }>>(),
     list: call<undefined, Result<StudioWindowRegistry>>(),
-    /** The Studio is there again: what was open shows it. */
+    /** The Studio is back: windows that are still open show it again. */
     resume: call<undefined, Result<StudioWindowRegistry>>(),
     open: call<StudioWindowRequest, OpenedStudioWindow>(),
     setPresentation: call<{ windowId: string } & WindowPlacement, Result<{ window: StudioWindowDescriptor }>>(),

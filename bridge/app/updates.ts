@@ -12,14 +12,14 @@ export type UpdateInfo = { version: string; releaseNotes: string; releaseDate: s
 export type UpdateProgress = { percent: number; transferred: number; total: number; bytesPerSecond: number };
 export type UpdatePhase = 'idle' | 'checking' | 'none' | 'available' | 'downloading' | 'downloaded' | 'error';
 
-/** What the servers say about the versions that fit together. The page judges it. */
+/** The servers' list of versions that work together. The page evaluates it. */
 export type Compatibility = { userServerVersion: unknown; mediaServerVersion: unknown; frontEnds: unknown };
 
 export type UpdateOffer = {
   info: UpdateInfo | null;
   currentVersion: string;
   channel: string;
-  /** Refusing it leaves only the way out. */
+  /** The operator can only install it or quit. */
   mandatory: boolean;
   policyMessage: string | null;
   noticeUrl: string | null;
@@ -52,7 +52,7 @@ export const updates = {
     dismiss: call<undefined, UpdateAnswer>(),
     deferInstall: call<undefined, UpdateAnswer>(),
     reportSessionState: shapedAcknowledged(sessionState, 'update:session-state'),
-    /** `deferred`: it has waited for the end of a show. */
+    /** `deferred`: the offer waited for a show to end. */
     onAvailable: event<UpdateOffer & { deferred?: true }>(),
     onDownloaded: event<{ info: UpdateInfo | null }>(),
     onState: event<UpdateState>(),

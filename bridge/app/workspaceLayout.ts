@@ -1,6 +1,6 @@
 import { call, type Result } from '../declaration';
 
-/** The workspace as the service keeps it for the account; null when it keeps none. */
+/** The layout that the service stores for the account; `null` when it has none. */
 export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
 
 export const workspaceLayout = {

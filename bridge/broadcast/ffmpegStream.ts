@@ -1,9 +1,9 @@
-/** A stream that FFmpeg sends, as host and page speak of it. The usual broadcast goes over WHIP instead. */
+/** A stream that FFmpeg sends, as host and page describe it. The usual broadcast goes over WHIP instead. */
 
 import type { Failure, Result } from '../declaration';
 import type { BroadcastSetup, StreamQuality } from './broadcastSetup';
 
-/** How the picture arrives. Without one FFmpeg makes it itself: a test picture. */
+/** How the picture arrives. Without an input, FFmpeg generates a test picture. */
 export const PICTURE_INPUTS = ['webcodecs-h264', 'preview-mjpeg', 'preview-webm', 'preview-raw'] as const;
 export type PictureInput = (typeof PICTURE_INPUTS)[number];
 
@@ -16,17 +16,17 @@ export type EncoderQuality = Partial<StreamQuality> & {
 
 export type StreamStartConfig = Omit<BroadcastSetup, 'quality'> & {
   inputMode?: PictureInput | '';
-  /** `pcm-pipe`: interleaved samples of 16 bits. `muxed-fmp4`: AAC beside the H.264. Anything else is silence. */
+  /** `pcm-pipe`: interleaved 16-bit samples. `muxed-fmp4`: AAC beside the H.264. Anything else is silence. */
   audioInputMode?: 'pcm-pipe' | 'muxed-fmp4' | 'silent';
   audioSampleRate?: number;
   audioChannels?: number;
-  /** How many pictures a second are promised. */
+  /** The frame rate that the page promises. */
   previewInputFps?: number;
   allowUnsafeRawPipe?: boolean;
   quality?: EncoderQuality;
-  /** Above 0 the picture comes later, below it the sound. */
+  /** Above 0, the picture is delayed; below 0, the sound. */
   avSyncCorrectionMs?: number;
-  /** Keeps a copy of what goes out, to find out which side has spoiled it. */
+  /** Keeps a copy of the stream, to find out on which side it was damaged. */
   preRtmpCapture?: boolean;
   studioSystem?: string;
   streamId?: string;
@@ -44,7 +44,7 @@ export type StartedStream = {
   /** FFmpeg waits for the first picture. */
   previewPipe?: true;
 };
-/** `mediaSession` is the whole answer of the service that has opened the broadcast. */
+/** `mediaSession` is the complete answer of the service that opened the broadcast. */
 export type StreamStartResult =
   (StartedStream & { streamId: string; shortUserToken: string; mediaSession: unknown }) | Failure;
 
@@ -52,7 +52,7 @@ export type StreamStateEvent = {
   phase: 'starting' | 'waiting-for-preview' | 'streaming' | 'recovering' | 'failed' | 'error' | 'stopped';
   running: boolean;
   mode?: string;
-  /** Without its last part, which is a key. */
+  /** The address without its last part, which is the stream key. */
   outputUrl?: string;
   appliedAvSyncCorrectionMs?: number;
   startedAt?: number;
@@ -61,10 +61,10 @@ export type StreamStateEvent = {
   error?: string;
 };
 
-/** What FFmpeg was given. The times say how long it lasts, not when it came. */
+/** What FFmpeg has received. The times are durations, not timestamps. */
 export type DeliveredInput = {
   previewQueuedBytes: number;
-  /** For how long the oldest picture has waited for FFmpeg to take it. */
+  /** How long the oldest picture has been waiting for FFmpeg to read it. */
   previewBehindMs: number;
   previewChunksWritten: number;
   audioChunksWritten: number;
@@ -80,9 +80,12 @@ export type FfmpegProgress = {
   q: number;
   sizeKiB: number;
   bitrateKbps: number;
-  /** As `1.01x`, or `N/A`: the mean since the start, which the first second spoils and in which nothing new shows later. */
+  /**
+   * For example `1.01x`, or `N/A`. It is the mean since the start: the first second distorts it, and later changes
+   * barely show.
+   */
   speed: string;
-  /** How much has gone out, as `00:01:02.34`. */
+  /** How much has been sent, for example `00:01:02.34`. */
   time: string;
   dup: number;
   drop: number;
@@ -94,7 +97,7 @@ export type FfmpegMetrics = FfmpegProgress & Partial<DeliveredInput> & { updated
 export type StreamDiagnostics = {
   requestedEncoder: string;
   selectedEncoder: string;
-  /** As FFmpeg itself names it; empty until its first picture. */
+  /** The name that FFmpeg itself gives; empty until its first picture. */
   activeEncoder: string;
   encoderMode: 'copy' | 'hardware' | 'software' | '';
   hardware: boolean;
@@ -115,12 +118,12 @@ export type FfmpegStatus = {
 export type StreamChunk = { bytes: Uint8Array; debugFirstBytes?: boolean };
 export type PipeWriteResult = Result<{
   message?: string;
-  /** FFmpeg does not keep up: whoever waits for the answer sends at its pace. */
+  /** FFmpeg cannot keep up. A caller that waits for the answer sends at FFmpeg's pace. */
   backpressure?: boolean;
-  /** Left out, so that the show does not run ever later. */
+  /** The data was dropped, so that the show does not fall further and further behind. */
   dropped?: boolean;
   queuedBytes?: number;
-  /** Sound from before the first picture. */
+  /** The sound is from before the first picture, and is held back. */
   barrierHeld?: boolean;
   firstBytes?: string;
 }>;

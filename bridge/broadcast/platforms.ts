@@ -2,7 +2,7 @@ import { call, type Failure } from '../declaration';
 
 export type DestinationType = 'profile' | 'page' | 'organization' | 'channel' | 'event' | 'custom' | 'group';
 
-/** Where a connected account can broadcast to. */
+/** A place to which a connected account can broadcast. */
 export type PlatformDestination = {
   destinationId: string;
   destinationName: string;
@@ -10,7 +10,7 @@ export type PlatformDestination = {
   userNames: string;
   destinationType: DestinationType;
   pictureURL: string;
-  /** Missing when the service says nothing about the selection that it keeps for all devices. */
+  /** Missing when the service says nothing about the selection that it stores for all devices. */
   isSelected?: boolean;
   isAllowedStream: boolean;
   missingScopes: string[];
@@ -39,9 +39,9 @@ export type PlatformConnectRequest = { token?: string; platform: string };
 export type PlatformConnectResult =
   | {
       ok: true;
-      /** Pending: the service has the connection, and does not list the account yet. */
+      /** Pending: the service has the connection, but does not list the account yet. */
       status: 'connected' | 'pending';
-      /** Of every platform; missing when the list could not be read. */
+      /** The accounts of every platform; missing when the list could not be read. */
       accounts?: ConnectedPlatformAccount[];
       message: string;
     }
@@ -52,21 +52,21 @@ export type PlatformLogoutAnswer =
   | { ok: true; message: string; accounts?: ConnectedPlatformAccount[] }
   | (Failure & { accounts?: ConnectedPlatformAccount[] });
 
-/** A refused step does not sign anybody out; only a session that has ended does. */
+/** A refused step signs nobody out. Only an expired session does. */
 export type TelegramRefusal = Failure & { authInvalid: boolean };
 export type TelegramAnswer = { ok: true; step: unknown; accounts?: ConnectedPlatformAccount[] } | TelegramRefusal;
 
 export type PlatformLogoutRequest = { token?: string; platform: string; accountId: string; userId?: string };
 
-/** One place that the program is sent to. The host makes the media server's list of these. */
+/** One destination of the program. The host turns these records into the media server's list. */
 export type DestinationRecord = {
-  /** Unique in the list, new with every launch for what a platform offers: see `stableDestinationId`. */
+  /** Unique in the list. For a platform's own destinations it is new with every launch: see `stableDestinationId`. */
   id: string;
   name: string;
   type: 'rtmp' | 'platform';
   platform: string;
   rtmpUrl?: string;
-  /** In memory only: never logged, nor kept by the page. */
+  /** In memory only: it is never logged, and the page does not store it. */
   streamKey?: string;
   accountId?: string;
   accountName?: string;
@@ -76,11 +76,11 @@ export type DestinationRecord = {
   accountPictureURL?: string;
   destinationPictureURL?: string;
   destinationType?: string;
-  /** What the platform calls it. */
+  /** The platform's own id. */
   externalId?: string;
   enabled: boolean;
   status: DestinationStatus;
-  /** How a change of a running broadcast is going. */
+  /** The progress of a change to a running broadcast. */
   veroStatus?: DestinationVeroStatus;
   veroError?: string;
 };

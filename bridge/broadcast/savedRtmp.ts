@@ -3,7 +3,7 @@ import { text } from '../shapes';
 
 export type SavedRtmpPlatform = 'rtmp' | 'instagram' | 'tiktok';
 
-/** A server and stream key that this computer keeps, as a page may see them. */
+/** A server and stream key saved on this computer, as a page may see them. */
 export type SavedRtmpItem = {
   id: string;
   name: string;
@@ -18,13 +18,13 @@ export type SavedRtmpItem = {
   lastFailure: string;
 };
 
-/** What a broadcast needs of it. */
+/** The fields that a broadcast needs. */
 export type SavedRtmpDestination = Pick<SavedRtmpItem, 'name' | 'rtmpUrl' | 'platform'> & { streamKey: string };
 
 export type SavedRtmpList = { ok: boolean; available: boolean; items: SavedRtmpItem[] };
 
 export type SavedRtmpRefusal =
-  /** Nobody is signed in whose list this could be. */
+  /** Nobody is signed in, so there is no list. */
   | 'NO_ACCOUNT'
   | 'NO_ENCRYPTION'
   | 'INVALID'
@@ -38,7 +38,8 @@ type SavedRtmpInput = { name: string; rtmpUrl: string; streamKey: string; platfo
 const savedRtmpInput = (input: SavedRtmpInput, id?: string) => ({
   input: {
     name: text(input?.name, 80),
-    // Longer ones than can be saved must arrive as such: one that is cut here would be saved without its end.
+    // Addresses longer than the limit must arrive as such. If they were cut here, they would be saved without their
+    // end.
     rtmpUrl: text(input?.rtmpUrl, 2048),
     streamKey: text(input?.streamKey, 512),
     platform: text(input?.platform ?? 'rtmp', 20),

@@ -14,7 +14,7 @@ import type { DestinationRecord } from './platforms';
 
 export type IngestAuthorization = { scheme?: string | undefined; token: string };
 
-/** Where the media server takes a program, and how much of it. */
+/** Where the media server accepts a program, and within which limits. */
 export type WhipIngest = {
   whipUrl: string;
   authorization: IngestAuthorization;
@@ -24,7 +24,7 @@ export type WhipIngest = {
     height?: number;
     frameRate?: number;
     maxBitrateKbps?: number;
-    /** For an ingest that can follow a picture which changes its size. */
+    /** For an ingest that supports a picture whose size changes. */
     degradationPreference?: 'balanced' | 'maintain-framerate' | 'maintain-resolution';
   };
   audio?: { sampleRate?: number; channels?: number; bitrateKbps?: number };
@@ -89,7 +89,7 @@ export type OwnedStreamEndResult = Result<{
 }>;
 
 export type PublisherSignal = { url: string; authorization?: IngestAuthorization | null; sdp?: string };
-/** Status 0: nothing was sent, or nothing came back. */
+/** Status 0: nothing was sent, or no answer came. */
 export type PublisherSignalResult = {
   ok: boolean;
   status: number;
@@ -99,15 +99,15 @@ export type PublisherSignalResult = {
   message?: string;
 };
 
-/** What a page has on air, as only pages read it. The host keeps it in memory for as long as the broadcast runs. */
+/** What a page has on air, in a form that only pages read. The host keeps it in memory while the broadcast runs. */
 export type VeroMemory = { userId: string; show: unknown };
-/** For the page that takes the place of one that has died on air. */
+/** For the page that replaces one that died on air. */
 export type InterruptedVero = {
   show: unknown;
   goneForMs: number;
-  /** Since the page has told what it shows. */
+  /** How long ago the page last reported its show. */
   toldForMs: number;
-  /** How many pages have died on air lately, this one's predecessor included. */
+  /** How many pages have died on air recently, including the previous one. */
   recentDeaths: number;
 };
 
@@ -135,7 +135,7 @@ export const stream = {
     writeVideoChunk: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
     writeVideoChunkFast: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
     writeAudioChunk: call<StreamChunk, PipeWriteResult>('stream:audio-chunk'),
-    /** How busy the whole computer is; -1 when that is not known. */
+    /** The load of the whole computer; -1 when it is not known. */
     onSystemCpu: event<{ systemCpuPercent: number; cores: number }>('perf:system-cpu'),
     onState: event<StreamStateEvent>(),
     onLog: event<string>(),

@@ -1,7 +1,7 @@
 import type { AuthAnswer, SignedIn } from '../account/auth';
 import { call, type Failure } from '../declaration';
 
-/** `base64` and `previewUrl` are the whole picture as a data address; `filePath` is the picked file itself. */
+/** `base64` and `previewUrl` hold the whole picture as a data URL. `filePath` is the chosen file. */
 export type ChosenWatermark = {
   fileName: string;
   filePath: string;

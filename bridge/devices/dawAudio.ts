@@ -4,12 +4,12 @@ import { list, text } from '../shapes';
 /** One plug-in in a DAW, on a track or on the master. */
 export type DawInstance = {
   id: string;
-  /** The program. Empty when the plug-in does not know it, like the name of its track. */
+  /** The name of the DAW. Like the name of the track, it is empty when the plug-in does not know it. */
   hostProcessName: string;
   trackName: string;
-  /** 0 before it has played. */
+  /** 0 until it has played. */
   sampleRate: number;
-  /** `silent`: it says that it plays, and nothing comes that could be heard. */
+  /** `silent`: it reports that it plays, but no audible sound arrives. */
   state: 'playing' | 'stopped' | 'silent';
 };
 
@@ -17,7 +17,7 @@ export const dawAudio = {
   domain: 'daw-audio',
   members: {
     listInstances: call<undefined, Result<{ instances: DawInstance[] }>>('daw-audio:list'),
-    /** `address`: the socket, for one reader, on which the sound comes. */
+    /** `address`: the socket that delivers the sound, for one reader. */
     connect: shapedCall<[instanceId: string], { instanceId: string }, Result<{ address: string }>>((instanceId) => ({
       instanceId: text(instanceId, 160),
     })),

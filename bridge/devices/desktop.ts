@@ -5,10 +5,10 @@ export type DesktopSourceName = {
   id: string;
   name: string;
   type: 'screen' | 'window';
-  /** Minimised, or on another workspace: it cannot be captured until it is opened. */
+  /** The window is minimised or on another workspace. It cannot be captured until it is opened. */
   isHidden?: boolean;
 };
-/** The pictures are data addresses, empty where the source gives none, or no new one. */
+/** The pictures are data URLs. They are empty when the source has none, or no new one. */
 export type PickerSource = DesktopSourceName & { thumbnail: string; appIcon: string };
 
 type Refusal = { ok: false; reason: string };
@@ -17,11 +17,11 @@ export type PreparedCapture = { ok: true } | Refusal;
 export type CaptureReset = { ok: true; wasInFlight: boolean } | Refusal;
 export type StillRequest = { sourceId: string; width: number; height: number };
 export type DesktopStill = { ok: true; dataUrl: string; width: number; height: number } | Refusal;
-/** The page collects the pictures at `address`, from the capture helper itself. */
+/** The page fetches the pictures from `address`, directly from the capture helper. */
 export type DisplayMedia = { ok: true; address: string } | Refusal;
 
 export type DesktopRectangle = { x: number; y: number; width: number; height: number };
-/** Where the Studio's page lies on the desktop, and where the displays of the shares that show it. */
+/** Where the Studio's page is on the desktop, and where the displays are whose shares show it. */
 export type MirrorGeometry = { content: DesktopRectangle; displays: Record<string, DesktopRectangle> };
 export type MirroredScreens = { sourceIds: string[]; geometry: MirrorGeometry | null };
 export type CaptureExclusion = { ok: boolean; excluded: boolean; mirrored: string[] };
@@ -46,7 +46,7 @@ export const desktop = {
   domain: 'desktop',
   members: {
     getSources: call<undefined, PickerSource[]>('desktop:sources'),
-    /** After `getSources`: the list again, with those pictures only that have changed since. */
+    /** Call it after `getSources`. It returns the list again, with only those pictures that have changed. */
     refreshSources: call<undefined, PickerSource[]>(),
     /** The picker has closed. */
     releaseSources: message<undefined>(),
@@ -56,7 +56,7 @@ export const desktop = {
       'screen-capture:prepare-source',
     ),
     requestDisplayMedia: call<{ audioRequested: boolean }, DisplayMedia>('screen-capture:display-media'),
-    /** The page has let go of the capture that it collected there. */
+    /** The page has stopped reading the capture at this address. */
     releaseCapture: message<{ address: string }>(),
     getBootstrapSnapshot: shapedCall<[StillRequest], StillRequest, DesktopStill>(
       snapshotSource,

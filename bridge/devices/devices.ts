@@ -1,9 +1,9 @@
 import { call, event, openCall, shapedCall } from '../declaration';
 
-/** The other programs that hold a microphone, or a camera, right now. Empty also where nobody can tell. */
+/** The other programs that are using a microphone or a camera. Also empty when this cannot be found out. */
 export type DeviceUsers = { users: string[] };
 
-/** A microphone or an output by its label, and its place among those of the same label. */
+/** A microphone or an output by its label, and its position among those with the same label. */
 export type NamedDevice = { kind: 'audioinput' | 'audiooutput'; label: string; place: number };
 
 export const devices = {
@@ -12,9 +12,9 @@ export const devices = {
     list: openCall(),
     microphoneUsers: call<undefined, DeviceUsers>(),
     cameraUsers: shapedCall<[], 'webcam', DeviceUsers>(() => 'webcam', 'devices:microphone-users'),
-    /** What the system takes when nothing is chosen. Null where no sound server answers. */
+    /** The devices that the system uses when nothing is chosen; `null` when no sound server answers. */
     defaultSoundDevices: call<undefined, NamedDevice[] | null>(),
-    /** They have been pulled this moment. */
+    /** These devices have just been unplugged. */
     onSoundDevicesPulled: event<NamedDevice[]>(),
     onSoundDevicesChanged: event(),
   },

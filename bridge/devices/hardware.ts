@@ -2,22 +2,22 @@ import { call, event, type Result } from '../declaration';
 
 export type EncoderPreparation = Result<{
   encoder: string;
-  /** Whether it is one of the computer's own, and not x264. */
+  /** True for one of the computer's hardware encoders, false for x264. */
   hardware: boolean;
   /** The page was told to wait. */
   required: boolean;
   timedOut: boolean;
   durationMs: number;
-  /** How it is known to work, or why there is none. */
+  /** How the encoder is known to work, or why there is none. */
   source: 'override' | 'cache' | 'verified' | 'fallback' | 'timeout';
 }>;
 
 export type HardwareStatus = {
-  /** Every encoder that FFmpeg lists has its verdict. */
+  /** Every encoder that FFmpeg lists has been tested. */
   ready: boolean;
-  /** x264 first, then those of the computer that have passed. */
+  /** x264 first, then the hardware encoders that have passed. */
   verifiedEncoders: string[];
-  /** Of the newest stream that FFmpeg has sent. */
+  /** The encoder of the latest stream that FFmpeg sent. */
   selectedEncoder: string;
 };
 

@@ -1,10 +1,12 @@
 import { type Result, shapedCall } from '../declaration';
 import { text } from '../shapes';
 
-/** The source that stands for everything that the computer plays except the Studio itself. */
+/** The source that stands for everything that the computer plays, except the Studio itself. */
 export const WHOLE_COMPUTER = 'computer';
 
-/** `address`: the socket, for one reader, on which the helper sends the sound. `pid`: the program of a window. */
+/**
+ * `address`: the socket on which the helper sends the sound, for one reader. `pid`: the program that owns the window.
+ */
 export type OpenedProcessAudio = Result<{ address: string; pid?: number }>;
 
 const processAudioSource = (id: string, sourceId: string) => ({

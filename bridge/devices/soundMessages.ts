@@ -1,8 +1,8 @@
-/** How the sound of other programs travels from the helper that hears it to the page that mixes it. */
+/** The format in which the sound of other programs travels from the capture helper to the page that mixes it. */
 
 const HEAD_BYTES = 8;
 
-/** The number of a playing stream and its rate, then its stereo samples. A message without samples ends the stream. */
+/** The stream's number and sample rate, then its stereo samples. A message without samples ends the stream. */
 export const writeSound = (stream: number, rate: number, samples: Uint8Array = new Uint8Array()): Uint8Array => {
   const message = new Uint8Array(HEAD_BYTES + samples.length);
   const head = new DataView(message.buffer);

@@ -23,7 +23,7 @@ const admissionNotice = (payload: { ids: string[]; title: string; body: string; 
 export type AdmissionAnswer = { action: 'approve' | 'decline'; ids: string[] };
 export type AdmissionNotice = ReturnType<typeof admissionNotice>;
 
-/** Notifications of the system that tell of people at the door, and take the answer. */
+/** System notifications about guests who are waiting to be admitted. The operator can answer them there. */
 export const admission = {
   domain: 'admission',
   members: {

@@ -1,7 +1,7 @@
 import { call, type Namespace, type Result } from '../declaration';
 import type { Signed } from './production';
 
-/** Who may invite the account, as the service has it; null where it has not said so. */
+/** Who may invite the account, as stored by the service; `null` when the service has not answered that. */
 export type InviteSettingsAnswer = Result & { settings: unknown };
 type Person = Signed & { userId: string };
 

@@ -1,14 +1,14 @@
 import type { WhipIngest } from '../broadcast/stream';
 import { call, event, type Namespace, type Result } from '../declaration';
 
-/** What a page asks of the account's production, and what the service answers. Fields that are not named pass through. */
+/** What a page asks about the account's production, and what the service answers. Unnamed fields are passed through. */
 
 type More = { [field: string]: unknown };
-/** The page's own token wins over the host's. */
+/** The page's token takes precedence over the host's. */
 export type Signed = { token?: string };
 
 export type WebinarState = 'open' | 'rehearsal' | 'closed';
-/** What the host decides for everybody in the room. */
+/** The host's settings for everybody in the room. */
 export type WebinarSwitches = {
   waitingRoom?: boolean;
   joinMuted?: boolean;
@@ -23,7 +23,7 @@ export type WebinarRoom = More &
     enabled?: boolean;
     state?: WebinarState;
     openedAt?: string | null;
-    /** Of one that was planned ahead. */
+    /** The start time of a production that was planned ahead. */
     scheduledFor?: string | null;
     durationMinutes?: number | null;
   };
@@ -65,7 +65,7 @@ export type ProductionRecord = More & {
   status?: 'draft' | 'vero' | 'ended';
   title?: string;
   webinar?: WebinarRoom;
-  /** False for a Studio that has the production open beside another one of the same account. */
+  /** False for a Studio that has the production open while another Studio of the same account leads it. */
   isLeading?: boolean;
 };
 
@@ -87,7 +87,7 @@ export type ContributionRecord = More &
   Preview & {
     id: string;
     productionId?: string;
-    /** The invitation by which they came. */
+    /** The invitation with which they joined. */
     inviteId?: string;
     userId?: string;
     label?: string;
@@ -99,7 +99,7 @@ export type ContributionRecord = More &
     remoteAudioMuted?: boolean;
     controls?: { audioMuted?: boolean; videoMuted?: boolean };
     autoApproved?: boolean;
-    /** How often somebody who was declined has asked again. */
+    /** How often a declined guest has asked again. */
     askedAgain?: number;
     videoMuted?: boolean;
     mirrored?: boolean;
@@ -128,7 +128,7 @@ export type Invitee = {
 };
 export type InviteRole = 'guest' | 'manager';
 export type InviteStatus = 'active' | 'used' | 'expired' | 'revoked';
-/** As lists have it: without the code and the links, which the service gives only once. */
+/** As in lists: without the code and the links, which the service returns only once. */
 export type ListedInvite = {
   id: string;
   productionId: string;
@@ -143,10 +143,10 @@ export type ListedInvite = {
   createdAt: string;
   revokedAt: string | null;
   invitee: Invitee | null;
-  /** What those who come by it are in a webinar. */
+  /** The role of people who join a webinar with this invitation. */
   webinarRole?: WebinarRole;
 };
-/** As it is when it has just been made. */
+/** A new invitation, with its code and links. */
 export type CreatedInvite = More &
   Partial<Omit<ListedInvite, 'id' | 'invitee'>> & {
     id: string;
@@ -177,7 +177,7 @@ export type BackstageMessage = More & {
   createdAt?: string;
 };
 
-/** What the audience of a broadcast says, for the room of its production. */
+/** A comment from a broadcast's audience, for the room of its production. */
 export type VeroComment = {
   externalId: string;
   platform: string;
@@ -188,7 +188,7 @@ export type VeroComment = {
   createdAt?: string;
 };
 
-/** Where the audience of a webinar gets its picture and its sound from. */
+/** Where the audience of a webinar gets its picture and sound. */
 export type PicturePublish = { whipUrl?: string; authorization?: Authorization | null; iceServers?: unknown[] };
 
 type OfProduction = Signed & { productionId: string };
@@ -197,7 +197,7 @@ type OfInvite = OfProduction & { inviteId: string };
 type OfBackstage = Signed & { productionId?: string; contributionId?: string };
 type WithProduction = { production: ProductionRecord };
 type Contributed = WithProduction & { contribution: ContributionRecord };
-/** What the service reports of cutting off somebody's media; "pending" is tried again there. */
+/** How far the service has got with cutting off somebody's media. It retries a "pending" one. */
 type Enforced = { enforcement?: { state?: string } };
 type OwnContribution = Signed & { contributionId: string };
 

@@ -5,7 +5,7 @@ import type { Signed } from './production';
 export type RoomTarget =
   { productionId: string; contributionId?: undefined } | { contributionId: string; productionId?: undefined };
 
-/** `vero`: whether the service tells of changes at once. `presence`: whether it knows that the host is there. */
+/** `vero`: the service reports changes immediately. `presence`: it knows that the host is there. */
 export type RoomLiveness = RoomTarget & { vero: boolean; presence: boolean };
 export type RoomChange = RoomTarget & { kind: string };
 export type AccountNotice = { vero: boolean } | { kind: string };

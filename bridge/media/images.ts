@@ -1,20 +1,20 @@
 import { call, type Result } from '../declaration';
 
-/** A picture of the Studio's image library: a copy that stays when the picked file is moved. */
+/** A picture in the Studio's image library. It is a copy, so it stays when the original file is moved. */
 export type LibraryImage = {
   name: string;
-  /** Of the copy. */
+  /** The path of the copy. */
   filePath: string;
   bytes: number;
   createdAt: string;
 };
 
-/** The page loads the copy itself: a picture of some megabytes that crosses as text would hold it up. */
+/** The page loads the copy itself. A picture of several megabytes, sent as text, would block it. */
 export type ChosenImage = { fileName: string; filePath: string };
-/** `base64` is the whole picture as a data address. */
+/** `base64` is the whole picture as a data URL. */
 export type ReadImage = { fileName: string; base64: string };
 
-/** A table of colours, or a picture. */
+/** A LUT, or a picture. */
 export type FilterFileKind = 'lut' | 'image';
 
 export const assets = {
@@ -24,7 +24,7 @@ export const assets = {
     listImages: call<undefined, Result<{ images: LibraryImage[] }>>(),
     readImage: call<{ filePath: string }, Result<ReadImage>>(),
     deleteImage: call<{ filePath: string }>(),
-    /** A copy of the picked file, for the filter that needs it. */
+    /** Copies the chosen file for the filter that needs it. */
     chooseFilterFile: call<{ kind: FilterFileKind }, Result<{ filePath: string }>>(),
   },
 };

@@ -3,15 +3,15 @@ import { call, message, openCall, type Result } from '../declaration';
 
 export type MediaKind = 'video' | 'audio';
 
-/** How a file was set up when it was last used. Its meaning is the page's own. */
+/** The settings with which a file was last used. Only the page interprets them. */
 export type MediaSetup = { settings?: object; crop?: object; box?: object };
 
-/** A file that stays where it is: the library only remembers it. */
+/** A file that stays where it is. The library only remembers its path. */
 export type MediaLibraryItem = MediaSetup & {
   filePath: string;
   fileName: string;
   kind: MediaKind;
-  /** Its last known size while it is missing. */
+  /** For a missing file, its last known size. */
   sizeBytes: number;
   usedAtMs: number;
   exists: boolean;
@@ -19,16 +19,16 @@ export type MediaLibraryItem = MediaSetup & {
 
 export type ChosenMediaFile = { filePath: string; fileName: string; sizeBytes: number };
 
-/** What an outside encoder needs to send to the Studio, and how the Studio sees what it sends. */
+/** The address and key that an outside encoder needs, and how the Studio receives its picture. */
 export type RtmpInput = {
   id: string;
   streamId: string;
   name: string;
   sourceType: 'external-rtmp' | 'desktop-rtmp';
   viewerLabel: string;
-  /** Ends in a slash: the key follows. */
+  /** Ends with a slash; the key follows. */
   ingestServerUrl: string;
-  /** Whoever has it sends in the operator's name. */
+  /** Anybody who has it can send in the operator's name. */
   streamKey: string;
   keyVersion: number;
   previewUrl: string;
@@ -41,13 +41,13 @@ export type RtmpInput = {
 };
 type RtmpInputAnswer = Result<{ relay: RtmpInput }>;
 
-/** An input outlives the page that made it. Its meaning is the page's own. */
+/** An input that outlives the page that created it. Only the page interprets `relay`. */
 export type KeptRtmpInput = { userId: string; streamId: string; relay: unknown };
 
 export const media = {
   domain: 'media',
   members: {
-    /** Without a kind it offers both. */
+    /** Without `kind`, the dialog offers both. */
     chooseFile: call<{ kind?: MediaKind }, Result<ChosenMediaFile>>(),
     listLibrary: call<undefined, Result<{ items: MediaLibraryItem[] }>>(),
     /** `version` changes with the file's content. */
@@ -58,7 +58,7 @@ export const media = {
     activateObsRtmpRelay: call<Signed & NamedStream & Pick<BroadcastSetup, 'destinations'>, RtmpInputAnswer>(),
     revokeRemoteCameraSlot: openCall(),
     rememberFile: call<{ filePath: string; kind?: MediaKind } & MediaSetup, { ok: boolean }>('media:remember'),
-    /** Never touches the file itself. */
+    /** Removes the file from the list, not from the disk. */
     forgetFile: call<{ filePath: string }, { ok: boolean }>('media:forget'),
     getThirdPartyRtmpStatus: call<Signed & NamedStream, RtmpInputAnswer>('media:third-party-rtmp-status'),
     regenerateObsRtmpRelayKey: call<Signed & NamedStream, RtmpInputAnswer>('media:regenerate-obs-rtmp-key'),

@@ -1,8 +1,11 @@
-/** A recorder makes one stream of an MP4. Both the page's replay buffer and the host's recordings take it apart. */
+/** Splits the MP4 stream of a recorder. The page's replay buffer and the host's recordings both use it. */
 
 export const BOX_HEADER_BYTES = 8;
 
-/** A chunk can be a megabyte, and fresh memory holds up the page: it is copied only when something waits for it. */
+/**
+ * A chunk can be a megabyte, and allocating memory for it delays the page. So it is copied only when earlier bytes are
+ * waiting.
+ */
 const joined = (first: Uint8Array, second: Uint8Array): Uint8Array => {
   if (first.length === 0) return second;
   const both = new Uint8Array(first.length + second.length);
@@ -11,7 +14,7 @@ const joined = (first: Uint8Array, second: Uint8Array): Uint8Array => {
   return both;
 };
 
-/** The box that begins here, once all of it has come. */
+/** The box that begins here; `undefined` until all of it has arrived. */
 export const wholeBoxAt = (bytes: Uint8Array, offset: number): { type: string; end: number } | undefined => {
   const left = bytes.length - offset;
   if (left < BOX_HEADER_BYTES) return undefined;
@@ -19,16 +22,19 @@ export const wholeBoxAt = (bytes: Uint8Array, offset: number): { type: string; e
   const isLong = view.getUint32(0) === 1;
   if (isLong && left < 2 * BOX_HEADER_BYTES) return undefined;
   const size = isLong ? Number(view.getBigUint64(BOX_HEADER_BYTES)) : view.getUint32(0);
-  if (size < BOX_HEADER_BYTES) throw new Error('What the recorder has made cannot be read.');
+  if (size < BOX_HEADER_BYTES) throw new Error('The recording data cannot be read.');
   const type = String.fromCharCode(...bytes.subarray(offset + 4, offset + BOX_HEADER_BYTES));
   return size <= left ? { type, end: offset + size } : undefined;
 };
 
-/** Chunks end anywhere: a head comes in two, two fragments come in one. The head ends with "moov", a fragment with "mdat". */
+/**
+ * Chunks can end anywhere: a head may come in two, or two fragments in one. The head ends with "moov", a fragment with
+ * "mdat".
+ */
 export const createMp4Splitter = () => {
   let waiting: Uint8Array = new Uint8Array();
   return {
-    /** Takes a recorder's chunk and gives the pieces that it completes: first the file's head, then its fragments. */
+    /** Takes a recorder's chunk and returns the pieces that it completes: first the file's head, then its fragments. */
     split: (chunk: Uint8Array): Uint8Array[] => {
       const bytes = joined(waiting, chunk);
       const pieces: Uint8Array[] = [];
@@ -41,7 +47,7 @@ export const createMp4Splitter = () => {
       waiting = bytes.subarray(start);
       return pieces;
     },
-    /** What belongs to no whole piece yet. */
+    /** The bytes that do not form a whole piece yet. */
     rest: (): Uint8Array => waiting,
   };
 };

@@ -1,11 +1,11 @@
 import { call, type Result, shapedAnswer } from '../declaration';
 
-/** What host and pages say about projects, and the few rules that both hold to. */
+/** The types of projects, and the few rules that both host and pages apply. */
 
 export const PROJECT_SCHEMA_VERSION = 1;
 export const PRESET_SCHEMA_VERSION = 1;
 
-/** One list of presets in one folder. `folder` is its identity in every call. */
+/** The list of presets in one project folder. `folder` identifies the project in every call. */
 export type PresetEntry = { id: string; name: string; file: string; createdAt: number; updatedAt: number };
 export type ProjectAssetKind = 'image' | 'watermark' | 'media';
 export type ProjectAssetEntry = {
@@ -21,13 +21,13 @@ export type ProjectManifest = {
   name: string;
   createdAt: number;
   updatedAt: number;
-  /** Of the Studio that wrote it first. */
+  /** The version of the Studio that created it. */
   appVersion?: string;
   presets: PresetEntry[];
   assets: ProjectAssetEntry[];
 };
 
-/** A file that a preset needs. It lies on this computer, or exists only as text in the page. */
+/** A file that a preset needs. It is on this computer, or exists only as text in the page. */
 export type PlannedAsset = {
   path: string;
   fileName: string;
@@ -45,26 +45,26 @@ export type ProjectListEntry = {
   createdAt: number;
   presetCount: number;
   schemaVersion: number;
-  /** Its file is damaged, or there is none. */
+  /** The project's file is damaged or missing. */
   unreadable?: true;
   corrupt?: boolean;
   missing?: boolean;
 };
 
-/** What a refusal may say beside its sentence. */
+/** Details that a refusal may add to its message. */
 export type ProjectTrouble = { corrupt?: boolean; missing?: boolean; quarantinedTo?: string };
 export type ProjectResult<Fields = unknown> = Result<Fields> & ProjectTrouble;
 
-/** As files hold them: nobody has checked them yet. */
+/** As read from the files, not yet checked. */
 export type ReadProject = { folder: string; dir: string; manifest: unknown };
 export type SavedPreset = {
   preset: unknown;
   manifest: unknown;
-  /** Files that could not be read, by their names. The preset was saved without them. */
+  /** The names of files that could not be read. The preset was saved without them. */
   unreadable: string[];
 };
 
-/** Read by another hand than the one that wrote it, so a path may be anything. */
+/** A project may come from another computer, so the path can be anything. */
 export const isSafeAssetPath = (path: unknown): path is string =>
   typeof path === 'string' &&
   path.startsWith('assets/') &&
@@ -106,7 +106,7 @@ export const projects = {
     deletePreset: shapedAnswer<ProjectResult<{ manifest: unknown }>>()(presetById),
     renamePreset: shapedAnswer<ProjectResult<SavedPreset>>()(presetRename),
     duplicatePreset: shapedAnswer<ProjectResult<SavedPreset>>()(presetCopy),
-    /** Into the image library. Answers where each lies there; what is missing has no file. */
+    /** Copies files into the image library and returns their new paths. Missing files are left out. */
     takeAssets: shapedAnswer<ProjectResult<{ files: Record<string, string> }>>()(projectAssets),
   },
 };

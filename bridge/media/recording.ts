@@ -2,7 +2,7 @@ import { call, event, type Failure, type Result } from '../declaration';
 
 export type RecordingFormat = 'mp4' | 'webm';
 
-/** What a page says about its recording. The host cleans it and writes it into the finished file. */
+/** The page's description of its recording. The host cleans it and writes it into the finished file. */
 export type RecordingDescription = {
   title?: string;
   artist?: string;
@@ -19,19 +19,19 @@ export type RecordingStart = { ok: true; filePath: string; startedAt: number } |
 
 export type FinishedRecording = {
   ok: true;
-  /** Another one than the start has named, when a file has taken that name meanwhile. */
+  /** Differs from the name given at the start when another file has taken that name meanwhile. */
   filePath: string;
   bytes: number;
   durationSeconds?: number;
   seekVerified?: boolean;
   containerDurationSeconds?: number;
   warnings?: string[];
-  /** Kept as it was recorded, since FFmpeg is missing. */
+  /** The file was kept as recorded, because FFmpeg is missing. */
   directPublish?: true;
 };
-/** `recoverablePath` is the part file, which plays as it is. */
+/** `recoverablePath` is the part file, which can be played as it is. */
 export type RecordingEnd = FinishedRecording | (Failure & { filePath?: string; recoverablePath?: string });
-/** `earlier` are the files before this one, when each had reached the largest size that its disk allows. */
+/** `earlier` holds the preceding files, each of which reached the largest size that its disk allows. */
 export type RecordingEnds = RecordingEnd & { earlier?: RecordingEnd[] };
 
 export type RecordingStorage =
@@ -39,16 +39,16 @@ export type RecordingStorage =
 
 export type WholeRecording = { base64: string; format?: string; fileName?: string };
 
-/** Fragments of one recorder. What they hold beyond `cutAtSeconds`, in that recorder's time, is no part of the clip. */
+/** Fragments of one recorder. Anything after `cutAtSeconds`, in that recorder's time, does not belong to the clip. */
 export type ReplayRun = { init: Uint8Array; fragments: Uint8Array[]; cutAtSeconds?: number };
-/** `earlier` are the runs before this one, oldest first, when a recording began or ended within the clip. */
+/** `earlier` holds the preceding runs, oldest first, when a recording began or ended during the clip. */
 export type ReplayMedia = ReplayRun & { earlier?: ReplayRun[]; mimeType: string; seconds: number };
-/** A browser chooses the folder of a download, so only its name is known. */
+/** A browser chooses the folder of a download, so only the file's name is known. */
 export type SavedFile = { filePath: string; isDownload?: true };
 export type Clip = { name: string; filePath: string; bytes: number; createdAt: string };
 export type ClipList = { ok: true; clips: Clip[] } | (Failure & { clips: [] });
 
-/** Who made the file, in every recording and clip. */
+/** Written into every recording and clip as its maker. */
 export const MAKER_LABEL = 'VarNelo';
 
 /** A moment as part of a file name: "2025-03-01T18-04-05-120Z". */
@@ -60,16 +60,16 @@ export const recording = {
     getFolder: call<undefined, { folder: string }>(),
     getStorage: call<undefined, RecordingStorage>(),
     chooseFolder: call<undefined, Result<{ folder: string }>>(),
-    /** Whether the folder takes a file now. */
+    /** Checks that a file can be written to the folder now. */
     tryFolder: call(),
     start: call<RecordingRequest, RecordingStart>(),
     stop: call<{ startedAt?: number }, RecordingEnds>(),
     reveal: call<{ filePath: string }, Result<{ filePath: string }>>(),
-    /** Answered at once. A refusal says why the recording cannot go on. */
+    /** Answers immediately. A refusal says why the recording cannot continue. */
     append: call<Uint8Array>(),
-    /** Finishes the part files that a quit, a crash or a full disk has left. */
+    /** Finishes the part files that were left by a quit, a crash or a full disk. */
     finishInterrupted: call<undefined, RecordingEnd[]>(),
-    /** The Studio quits. */
+    /** The Studio is quitting. */
     onStopRequest: event<undefined>(),
   },
 };

@@ -8,16 +8,19 @@ export type WebOverlayRequest = {
   refreshSeconds: number;
   interactive: boolean;
 };
-/** `pictures`: where a worker of the page collects them, again after every reload. No picture passes the bridge. */
+/**
+ * `pictures`: the address from which a worker of the page reads the pictures, again after every reload. They do not
+ * pass through the bridge.
+ */
 export type OpenedWebOverlay = Result<{
   id: string;
   url: string;
   width: number;
   height: number;
   pictures: string;
-  /** The page ran already, and was left alone. */
+  /** The page was already running, and was left alone. */
   reused?: true;
-  /** What is wrong with a page that runs already. */
+  /** What is wrong with a page that is already running. */
   error?: string;
 }>;
 
@@ -42,7 +45,7 @@ export type WebOverlayWheelEvent = {
 export type WebOverlayKeyEvent = { type: 'keyDown' | 'char' | 'keyUp'; keyCode: string; modifiers: string[] };
 export type WebOverlayInputEvent = WebOverlayMouseEvent | WebOverlayWheelEvent | WebOverlayKeyEvent;
 
-/** A page that was used before, as it was set up then. */
+/** A page that was used before, with its last settings. */
 export type WebLibraryItem = {
   url: string;
   name: string;
@@ -63,14 +66,14 @@ export const webOverlay = {
     setRefresh: call<{ id: string; refreshSeconds: number }, Result<{ seconds: number }>>(),
     setInteractive: call<{ id: string; interactive: boolean }, Result<{ interactive: boolean }>>(),
     close: call<{ id: string }, { ok: true; closed: boolean }>(),
-    /** Closes every overlay that a page before this one has opened, and that this one does not know. */
+    /** Closes every overlay that an earlier page opened and that is not in this list. */
     keepOnly: call<{ ids: string[] }, { ok: true }>(),
     openExternal: call<{ url: string }, Result<{ url: string }>>(),
     sendInput: message<{ id: string; events: WebOverlayInputEvent[] }>('web-overlay:input'),
     listLibrary: call<undefined, { ok: true; items: WebLibraryItem[] }>('web-library:list'),
     rememberPage: call<Partial<WebLibraryItem>, { ok: boolean }>('web-library:remember'),
     forgetPage: call<{ url: string }, { ok: boolean }>('web-library:forget'),
-    /** Its page has painted, also after a failure. */
+    /** The page has painted, possibly after a failure. */
     onPainted: event<{ id: string }>(),
     onError: event<{ id: string; message: string }>(),
   },

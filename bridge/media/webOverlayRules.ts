@@ -1,4 +1,4 @@
-/** What a web overlay may be, judged alike by the dialog and by the host. */
+/** The rules for web overlays. The dialog and the host both apply them. */
 
 export type AddressRefusal = 'empty' | 'unparseable' | 'insecure' | 'scheme' | 'no-host';
 export type CheckedAddress = { ok: true; url: string } | { ok: false; reason: AddressRefusal; message: string };
@@ -14,7 +14,7 @@ const refuse = (reason: keyof typeof MESSAGES): CheckedAddress => ({ ok: false, 
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:/i;
 const LOOKS_LIKE_HOST = /^(?:localhost|[\w-]+(?:\.[\w-]+)+)(?=$|[/:?#])/i;
 
-/** A host may be typed without its scheme; an address that says "http" is never turned into another one. */
+/** The scheme may be left out. An address that says "http" is never changed into another one. */
 export const normalizeWebOverlayUrl = (raw: unknown): CheckedAddress => {
   const typed = String(raw ?? '').trim();
   if (!typed) return refuse('empty');
@@ -43,13 +43,13 @@ const sideOf = (value: unknown, side: typeof WIDTH): number => {
 export const pageWidthOf = (value: unknown): number => sideOf(value, WIDTH);
 export const pageHeightOf = (value: unknown): number => sideOf(value, HEIGHT);
 
-/** A page for which no size is given has that of the program. */
+/** Without a size, a page gets that of the program. */
 export const pageSizeOf = ({ width, height }: { width?: unknown; height?: unknown }) =>
   !width && !height
     ? { width: WIDTH.usual, height: HEIGHT.usual }
     : { width: pageWidthOf(width), height: pageHeightOf(height) };
 
-/** In whole seconds; 0 for never. */
+/** In whole seconds; 0 means never. */
 export const refreshSecondsOf = (value: unknown): number => {
   const seconds = Number(value);
   return seconds > 0 ? held(seconds, REFRESH) : 0;

@@ -1,6 +1,6 @@
 import { fieldsOf, firstText } from '../../bridge/reading';
 import type { ServerClients } from '../../host/api/serverClients';
-import type { ProviderRoad } from '../../host/oauth/providerRoad';
+import type { ProviderFlow } from '../../host/oauth/providerFlow';
 import { PROVIDERS, redirectOf } from '../../host/oauth/providers';
 import { base64Url, randomText } from '../base64Url';
 import { createDelivery } from './delivery';
@@ -13,7 +13,7 @@ type Given = {
   webOrigin: string;
   messages: Pick<EventTarget, 'addEventListener'>;
   openPopup: OpenPopup;
-  log: ProviderRoad['log'];
+  log: ProviderFlow['log'];
   tellOpened: (provider: string) => void;
   tellReturned: (provider: string) => void;
   pollEveryMs?: number;
@@ -34,7 +34,7 @@ type Step = {
 const hexOf = (bytes: Uint8Array): string => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 
 /** Through a pop-up of the page. The service itself asks the provider, and hands over what comes back. */
-export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, ...given }: Given): ProviderRoad => {
+export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, ...given }: Given): ProviderFlow => {
   const callbackOrigin = new URL(serverUrlUser).origin;
   const { slot, show } = createPopupSlot(openPopup);
   const deliver = createDelivery({ ...given, clients, callbackOrigin });

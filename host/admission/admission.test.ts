@@ -9,7 +9,7 @@ type Notification = Parameters<Notifications['show']>[0];
 
 const links = createAdmissionLinks('varnelo-studio', 'key of this run');
 
-/** A computer that shows notices, unless it is told not to. */
+/** A computer that shows notifications, unless `isShowing` is false. */
 const startNotifier = (isShowing = true) => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const shown: (Notification | 'cleared')[] = [];
@@ -40,7 +40,7 @@ const startNotifier = (isShowing = true) => {
 };
 const button = (label: string, ids: string[]) => ({ label, action: 'approve', style: 'success', ids });
 
-test('a button answers for its own people, once, and takes the notice away', async () => {
+test('a button answers only for its own guests, and removes the notification', async () => {
   const { notify, last, shown, answers } = startNotifier();
   const buttons = [button('Approve Ana', ['r:1']), button(' ', ['r:1']), button('Stranger', ['r:9'])];
   expect(await notify({ ids: ['r:1', 'r:2', 'a b'], title: 'Two', buttons })).toEqual({ ok: true });
@@ -49,7 +49,7 @@ test('a button answers for its own people, once, and takes the notice away', asy
   expect([answers, shown.at(-1)]).toEqual([[{ action: 'approve', ids: ['r:1'] }], 'cleared']);
 });
 
-test('a notice goes with the page that asked for it, and with its account', async () => {
+test('a notification disappears with its page and with its account', async () => {
   const { notify, shown, leaving } = startNotifier();
   for (const leave of leaving) {
     await notify({ ids: ['r:1'] });
@@ -59,13 +59,13 @@ test('a notice goes with the page that asked for it, and with its account', asyn
   expect(shown.at(-1)).toBe('cleared');
 });
 
-test('a name that no desktop can show is shown without what breaks it', async () => {
+test('control characters are removed from names', async () => {
   const { notify, last } = startNotifier();
   await notify({ ids: ['r:1'], title: 'A\0na\u202e waits', body: '\n', buttons: [button('\u0007Approve', ['r:1'])] });
   expect(last()).toMatchObject({ title: 'A na  waits', body: '', buttons: ['Approve'] });
 });
 
-test('without a useful button all may be answered at once; without anybody nothing is shown', async () => {
+test('without valid buttons there are buttons for all guests; without guests there is no notification', async () => {
   const { notify, last, answers } = startNotifier();
   await notify({ ids: Array.from({ length: 60 }, (_, index) => `r:${index}`), buttons: [button('X', ['other'])] });
   expect(last()).toMatchObject({ title: 'People are waiting to join', buttons: ['Decline', 'Approve'] });
@@ -89,7 +89,7 @@ test.each([
   expect([route(link), answers]).toEqual([isTaken, expected]);
 });
 
-test('the document for Windows keeps names as text, and its buttons are links', async () => {
+test('the Windows notification escapes names, and its buttons are links', async () => {
   const { notify, last } = startNotifier();
   await notify({ ids: ['r:1'], title: '<b>Tom & Co</b>', body: 'It\'s "Tom"', buttons: [button('Let <in>', ['r:1'])] });
   const link = links.addressOf({ action: 'approve', ids: ['r:1'] }).replace('&', '&amp;');

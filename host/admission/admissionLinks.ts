@@ -3,16 +3,16 @@ import type { AdmissionAnswer } from '../../bridge/guests/admission';
 const MOST_IDS = 50;
 const ID_PATTERN = /^[A-Za-z0-9:_.-]{1,160}$/;
 
-/** The ids that may stand in a notification and in its links. */
+/** Keeps the ids that are allowed in a notification and its links. */
 export const validIds = (ids: readonly unknown[]): string[] =>
   ids.filter((id): id is string => typeof id === 'string' && ID_PATTERN.test(id)).slice(0, MOST_IDS);
 
 /**
- * Where the system answers a notification by opening a link, anybody may open one: a page that a waiting guest has made
- * knows their id as well. So each link carries a key that only this run of the program knows.
+ * On some systems, the buttons of a notification open links. Any program could open such a link, and a waiting guest
+ * knows their own id. So each link contains a key that only this run of the program knows.
  */
 export const createAdmissionLinks = (scheme: string, key: string) => ({
-  /** Brings the Studio to the front, and answers nothing. */
+  /** Brings the Studio to the front without answering anything. */
   open: `${scheme}://admission/open`,
   addressOf: ({ action, ids }: AdmissionAnswer): string =>
     `${scheme}://admission/${action}?ids=${encodeURIComponent(ids.join(','))}&key=${encodeURIComponent(key)}`,

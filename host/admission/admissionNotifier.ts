@@ -1,6 +1,6 @@
 import type { AdmissionAnswer, AdmissionNotice } from '../../bridge/guests/admission';
 import type { Notifications } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import { printable } from '../system/printable';
 import type { MainWindow } from '../windows/mainWindow';
@@ -9,7 +9,7 @@ import { toastDocument } from './toastDocument';
 
 const MOST_BUTTONS = 5;
 
-/** What is shown of a page's request. Nothing when it is about nobody. */
+/** Cleans a page's request. `undefined` when it names no valid guest. */
 const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): AdmissionNotice | undefined => {
   const ids = validIds(given);
   if (ids.length === 0) return undefined;
@@ -28,12 +28,15 @@ const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): Adm
 type Given = Pick<Shared, 'bridge'> & {
   account: Pick<Shared['account'], 'onSignedOut'>;
   mainWindow: Pick<MainWindow, 'push' | 'focus' | 'onPageNavigated'>;
-  log: Pick<ProductionLog, 'info'>;
+  log: Pick<HostLog, 'info'>;
   notifications: Notifications;
   links: AdmissionLinks;
 };
 
-/** Tells the operator of people at the door while another program is in front, and takes the answer there. */
+/**
+ * Notifies the operator of waiting guests while another program is in front. The operator can answer in the
+ * notification.
+ */
 export const registerAdmissionNotifier = ({ bridge, account, mainWindow, log, notifications, links }: Given) => {
   const note = (line: string) => log.info('admission', `[admission] ${line}`);
   const answer = ({ action, ids }: AdmissionAnswer) => {
@@ -72,13 +75,13 @@ export const registerAdmissionNotifier = ({ bridge, account, mainWindow, log, no
     return { ok: true } as const;
   });
 
-  // Whoever asked for the notice is not there to hear the answer.
+  // The page that asked for the notification is gone and cannot receive the answer.
   mainWindow.onPageNavigated(clear);
   account.onSignedOut(clear);
 
   return {
     releases: { admission: notifications.end },
-    /** Takes the links by which a notification answers. False for every other link. */
+    /** Handles links from a notification's buttons. Returns false for every other link. */
     route: (link: string): boolean => {
       if (link.startsWith(links.open)) return true;
       const given = links.read(link);

@@ -9,7 +9,7 @@ const element = (name: string, attributes: Record<string, string>, ...content: s
   return `<${name}${given.join('')}>${content.join('')}</${name}>`;
 };
 
-/** A notification as Windows takes it: a document whose buttons are links. */
+/** A notification in the format of Windows: an XML document whose buttons are links. */
 export const toastDocument = (links: AdmissionLinks, { title, body, buttons }: Omit<AdmissionNotice, 'ids'>): string =>
   element(
     'toast',

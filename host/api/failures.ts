@@ -2,7 +2,7 @@ import { fieldsOf, firstText, isRecord } from '../../bridge/reading';
 
 type Answered = { status?: number; data?: unknown; headers?: Headers; cause?: unknown };
 
-/** A call that brought no success: the server refused it, or never answered. */
+/** A call that failed: the server refused it, or did not answer. */
 export class ApiFailure extends Error {
   /** Missing when no server answered. */
   readonly status?: number;
@@ -19,8 +19,8 @@ export class ApiFailure extends Error {
 }
 
 /**
- * For an answer that was cut off, or is not the service's although it came with its status. Read as it stands it would
- * say that there is nothing, and what the operator has would be thrown away.
+ * For an answer that was cut off, or that did not come from the service although its status looks right. It must not be
+ * read as an empty answer, because the operator's data would then be discarded.
  */
 export const unreadableAnswer = (cause?: unknown): ApiFailure =>
   new ApiFailure('The answer of the VarNelo server could not be read. Please try again.', { cause });
@@ -29,20 +29,20 @@ const bodyOf = (failure: unknown) => (failure instanceof ApiFailure ? failure.da
 export const statusOf = (failure: unknown): number => (failure instanceof ApiFailure ? (failure.status ?? 0) : 0);
 
 /**
- * Whether the service itself has spoken. A portal or a proxy on the way to it answers with the same statuses, but with
- * a page or a plain text.
+ * True when the answer comes from the service itself. A portal or proxy uses the same statuses, but sends a web page or
+ * plain text.
  */
 export const isOwnAnswer = (data: unknown): boolean => isRecord(data);
 
-/** The status that the service has given; 0 when nothing of its own has arrived. */
+/** The status that the service has sent; 0 when nothing came from the service itself. */
 export const ownStatusOf = (failure: unknown): number => (isOwnAnswer(bodyOf(failure)) ? statusOf(failure) : 0);
 
 export const SESSION_EXPIRED = 'Your session expired. Please sign in again.';
-/** How token libraries say so, and servers after them. */
+/** The messages of common token libraries. Servers pass them on. */
 const ABOUT_A_TOKEN =
   /^\W*(jwt|json ?web ?token|token) (is )?(expired|malformed|invalid|must be provided)|^invalid token/i;
 
-/** What the operator is told: the server's own words where it has some. */
+/** The message for the operator: the server's own words, if there are any. */
 export const normalizeAxiosError = (failure: unknown, fallback = 'Request failed'): string => {
   const body = bodyOf(failure);
   const { message, error } = fieldsOf(body);
@@ -51,9 +51,9 @@ export const normalizeAxiosError = (failure: unknown, fallback = 'Request failed
   return words || (failure instanceof Error && failure.message) || fallback;
 };
 
-const NETWORK_AUTHENTICATION_REQUIRED = 511;
+export const NETWORK_AUTHENTICATION_REQUIRED = 511;
 
-/** The server has changed its key since it was fetched. */
+/** True when the server has changed its key since we fetched it. */
 export const isMissingOrInvalidVarNeloKey = (failure: unknown): boolean => {
   if (statusOf(failure) === NETWORK_AUTHENTICATION_REQUIRED) return true;
   const body = bodyOf(failure);

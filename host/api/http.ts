@@ -1,8 +1,8 @@
-import { ApiFailure, unreadableAnswer } from './failures';
+import { ApiFailure, NETWORK_AUTHENTICATION_REQUIRED, unreadableAnswer } from './failures';
 
 export type ApiOptions = {
   method?: string;
-  /** Sent as JSON; bytes are sent as they are, with a `Content-Type` of the caller, and a form with one of its own. */
+  /** Sent as JSON. Exceptions: bytes are sent unchanged, with the caller's `Content-Type`; a form sets its own. */
   body?: unknown;
   params?: Record<string, unknown>;
   signal?: AbortSignal;
@@ -10,7 +10,7 @@ export type ApiOptions = {
 type Given = ApiOptions & {
   headers: Headers;
   timeoutMs: number;
-  /** A browser ends the requests of a page with it, but for these, which are small. */
+  /** A browser cancels a page's requests when the page closes. This keeps a request alive, which must then be small. */
   outlivesPage?: boolean;
 };
 export type ApiAnswer = { status: number; data: unknown };
@@ -18,9 +18,7 @@ export type ApiAnswer = { status: number; data: unknown };
 const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
 const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
 const CANCELLED = 'The request was cancelled.';
-const INTERCEPTED =
-  'Another page answers in place of the VarNelo server. Sign in to this network in your browser, then try again.';
-const NETWORK_AUTHENTICATION_REQUIRED = 511;
+const INTERCEPTED = 'This network wants you to sign in first. Open your browser, sign in, then try again.';
 
 export const joinAddress = (base: string, path: string, params: Record<string, unknown> = {}): string => {
   const address = new URL(`${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`);
@@ -29,13 +27,13 @@ export const joinAddress = (base: string, path: string, params: Record<string, u
   return address.href;
 };
 
-/** Texts come as "text/html" too, so only what they begin with tells them apart. */
+/** Plain texts are also sent as "text/html", so only the first character shows the difference. */
 const isWebPage = (text: string) => /^\s*</.test(text);
 
-const isSuccess = (status: number) => status >= 200 && status < 300;
+export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
 
 const decode = (text: string, { status, headers }: Response): unknown => {
-  // The error page of a proxy is nothing that an operator should read as a message.
+  // The operator must not see a proxy's error page as a message.
   if (isWebPage(text)) return '';
   if (!text || !headers.get('content-type')?.includes('json')) return text;
   try {
@@ -46,7 +44,7 @@ const decode = (text: string, { status, headers }: Response): unknown => {
   }
 };
 
-/** The portal of a hotel or a train lets nobody through, and gives its own page for every address. */
+/** The sign-in portal of a hotel or train answers every address with its own page. */
 const isPortal = (status: number, text: string): boolean =>
   isWebPage(text) && (isSuccess(status) || status === NETWORK_AUTHENTICATION_REQUIRED);
 
@@ -55,7 +53,7 @@ const contentOf = (body: unknown) => {
   return body instanceof Uint8Array ? new Uint8Array(body) : JSON.stringify(body);
 };
 
-/** One request. Every status outside 200 to 299 is a failure, which carries what the server said. */
+/** Sends one request. Every status outside 200 to 299 throws an `ApiFailure` with the server's answer. */
 export const request = async (address: string, given: Given): Promise<ApiAnswer> => {
   const { method = 'GET', headers, body, signal, timeoutMs, outlivesPage = false } = given;
   const ending = new AbortController();
@@ -64,7 +62,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
   signal?.addEventListener('abort', cancel, { once: true });
   if (signal?.aborted) cancel();
 
-  // Only whoever writes a form knows the text between its parts, without which no server can read it.
+  // `fetch` must set this header itself: only it knows the separator between the parts of the form.
   if (body instanceof FormData) headers.delete('Content-Type');
 
   let answer: ApiAnswer;
@@ -78,7 +76,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
       signal: ending.signal,
       keepalive: outlivesPage,
     });
-    // The time-out covers the body too: a server may send its headers and then fall silent.
+    // The timeout also covers the body, because a server may send the headers and then nothing more.
     const text = await response.text();
     answer = { status: response.status, data: decode(text, response) };
     intercepted = isPortal(response.status, text);

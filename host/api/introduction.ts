@@ -30,7 +30,7 @@ export const introduceDesktop = (urls: ServerAddresses, os: string): Introductio
     'X-Client-Type': 'desktop',
     'X-Platform': 'desktop',
     ...(server !== 'media' && { 'X-App-Build': urls.appVersion }),
-    // The relay of a local run is a public one, which knows no local environment.
+    // A local run uses the public relay, which does not know the environment "local".
     'X-Environment': server === 'relay' && urls.ENVIRONMENT === 'local' ? 'development' : urls.ENVIRONMENT,
   }),
 });

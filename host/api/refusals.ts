@@ -1,11 +1,11 @@
 import type { Failure } from '../../bridge/declaration';
 
-/** What handlers answer before they ask any server. */
+/** Answers that handlers give without asking a server. */
 
 export const signedOut: Failure = {
   ok: false,
   authInvalid: true,
-  message: 'User token is missing. Please log in again.',
+  message: 'User token is missing. Please sign in again.',
 };
 export const guestsDisabled: Failure = {
   ok: false,

@@ -9,7 +9,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
-test('each server gets the headers that it may see', async () => {
+test('each server gets only its own headers', async () => {
   const { userAxios, mediaAxios, oauthRelayApiStatus } = server.clients();
   await userAxios('things');
   await mediaAxios('/things', { token: 'abc' });
@@ -22,7 +22,7 @@ test('each server gets the headers that it may see', async () => {
   expect(relay).toMatchObject({ 'x-varnelo-key': 'key-1', 'x-environment': 'development' });
 });
 
-test('calls that start together share one request for the key', async () => {
+test('concurrent calls share one request for the server key', async () => {
   const { userAxios } = server.clients();
   await Promise.all([userAxios('things'), userAxios('things')]);
   expect(server.asked('GET auth/get-varnelo-key')).toHaveLength(1);
@@ -37,12 +37,12 @@ describe('a key that the server refuses', () => {
   };
   const post = { method: 'POST', body: { name: 'a' } };
 
-  test('is fetched again, and the same call repeated', async () => {
+  test('is fetched again, and the call is repeated', async () => {
     knows('key-2');
     expect(await server.clients().userAxios('things', post)).toEqual({ status: 200, data: { name: 'a' } });
   });
 
-  test('is fetched again only once, and not at all for a call that wants no key', async () => {
+  test('is fetched again only once, and never for a call without a key', async () => {
     knows('key-3');
     const { userApiStatus } = server.clients();
     expect(await userApiStatus('things', post)).toMatchObject({ status: 511 });
@@ -52,7 +52,7 @@ describe('a key that the server refuses', () => {
   });
 });
 
-test('a server that falls silent or is gone is told in a sentence, and as status 0', async () => {
+test('a server that does not respond gives a clear message and status 0', async () => {
   server.answers['GET things'] = () => new Promise(() => {});
   const { userAxios, userApiStatus } = server.clients();
   await expect(userAxios('things', { timeoutMs: 50 })).rejects.toThrow('did not answer in time');
@@ -79,7 +79,7 @@ test.each([
   expect(isMissingOrInvalidVarNeloKey(failure)).toBe(keyRefused);
 });
 
-test('the error page of a proxy is not shown to anybody', async () => {
+test('the error page of a proxy is not shown as a message', async () => {
   server.answers['GET things'] = () => ({ status: 502, body: '<!DOCTYPE html><html>nginx</html>' });
   const failure = await server
     .clients()
@@ -88,7 +88,7 @@ test('the error page of a proxy is not shown to anybody', async () => {
   expect(normalizeAxiosError(failure)).toBe('The VarNelo server refused the request (status 502).');
 });
 
-test('an answer that was cut off says nothing, whatever its status', async () => {
+test('an incomplete answer counts as unreadable, whatever its status', async () => {
   server.answers['GET things'] = () => ({ body: { things: [1, 2, 3] }, cutOff: true });
   const { userApiStatus } = server.clients();
   expect(await userApiStatus('things')).toMatchObject({

@@ -10,21 +10,21 @@ const LONG_MS = 30_000;
 
 export type UserApiOptions = ApiOptions & {
   token?: string;
-  /** For what the server answers to anybody. */
+  /** For calls that need no server key. */
   skipVarNeloKey?: boolean;
-  /** Whether a refused server key is fetched again and the call repeated, once. */
+  /** When the server refuses its key, a new one is fetched and the call is repeated once. */
   retryOnKeyRefresh?: boolean;
-  /** These replace the standard ones of the same name. */
+  /** Replace the standard headers of the same name. */
   headers?: Record<string, string>;
-  /** The operator can do nothing else meanwhile: 20 seconds instead of 30. */
+  /** The operator is waiting, so the timeout is 20 seconds instead of 30. */
   isWaitedFor?: boolean;
   timeoutMs?: number;
 };
 
-/** How a program says what it is. */
+/** How a program identifies itself to the servers. */
 export type Introduction = {
   metadata: ClientMetadata;
-  /** Beside those without which a server answers nobody. From a page servers take no others. */
+  /** Additional headers. Servers accept them from the desktop program, but not from a page. */
   headersFor: (server: 'user' | 'media' | 'relay') => Record<string, string>;
 };
 
@@ -32,11 +32,11 @@ type Given = {
   urls: ServerAddresses;
   env: NodeJS.ProcessEnv;
   introduction: Introduction;
-  /** For a host that ends with its page: what it says last has to arrive. */
+  /** For a host that runs in a page. Its last requests must outlive the page. */
   isPageGone?: () => boolean;
 };
 
-/** The host's one way to the servers. No caller builds an address or a header of its own. */
+/** All requests to the servers go through here. Callers never build addresses or headers themselves. */
 export const createServerClients = ({ urls, env, introduction, isPageGone = () => false }: Given) => {
   const userTimeoutMs = Number(env.VARNELO_USER_API_TIMEOUT);
   const mediaTimeoutMs = Number(env.VARNELO_MEDIA_API_TIMEOUT);
@@ -82,7 +82,7 @@ export const createServerClients = ({ urls, env, introduction, isPageGone = () =
     'OAuth relay returned an empty VarNelo key.',
   );
 
-  /** The one call to the user API. A refusal and silence are failures. */
+  /** Calls the user API. Throws when the server refuses or does not answer. */
   const userAxios = async (path: string, given: UserApiOptions = {}): Promise<ApiAnswer> => {
     const { token, skipVarNeloKey, retryOnKeyRefresh = true, headers: extra = {}, isWaitedFor, ...options } = given;
     const timeoutMs = options.timeoutMs ?? (userTimeoutMs || (isWaitedFor ? SHORT_MS : LONG_MS));
@@ -105,7 +105,10 @@ export const createServerClients = ({ urls, env, introduction, isPageGone = () =
     }
   };
 
-  /** The same, but never fails: a refusal is an answer, too. With status 0 none came, and the message says why. */
+  /**
+   * Like `userAxios`, but never throws: a refusal is an answer. Status 0 means that no answer came, and the message
+   * says why.
+   */
   const userApiStatus = (path: string, options?: UserApiOptions): Promise<ApiAnswer> =>
     userAxios(path, options).catch((failure) => {
       const status = statusOf(failure);
@@ -135,7 +138,7 @@ export const createServerClients = ({ urls, env, introduction, isPageGone = () =
     );
   };
 
-  /** The media server never gets the server key, and nothing is repeated. */
+  /** Calls the media API. This server never gets the server key, and no call is repeated. */
   const mediaAxios = async (
     path: string,
     { token, timeoutMs, ...options }: ApiOptions & { token?: string; timeoutMs?: number } = {},

@@ -7,7 +7,10 @@ export const extractVarNeloKey = (answer: unknown): string => {
   return firstText(answer, key, varNeloKey, varneloKey, apiKey, data);
 };
 
-/** The key that a server wants to see on every call. It lives in memory only, and callers share one request for it. */
+/**
+ * The key that a server requires with every call. It is kept in memory only, and concurrent callers share one request
+ * for it.
+ */
 export const createServerKey = (fetchKey: () => Promise<unknown>, emptyMessage: string): ServerKey => {
   let cached = '';
   let inFlight: Promise<string> | undefined;

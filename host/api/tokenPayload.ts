@@ -1,6 +1,6 @@
 import { type Fields, isRecord } from '../../bridge/reading';
 
-/** What an access token says. Its signature is the service's business, which checks it on every call. */
+/** The contents of an access token. The service checks its signature with every call, so this does not. */
 export const decodeJwtPayload = (token: string): Fields | undefined => {
   try {
     const encoded = (token.split('.')[1] ?? '').replaceAll('-', '+').replaceAll('_', '/');

@@ -6,12 +6,12 @@ import type { Shared } from '../shared';
 import type { Shutdown } from '../shutdown/shutdown';
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'origin' | 'clients' | 'urls' | 'studioFiles'> & {
-  /** Where the built pages lie. */
+  /** The folder with the built pages. */
   pagesFolder: string;
   confirmClose: Shutdown['handleConfirmClose'];
 };
 
-/** What a page asks about the program itself. */
+/** Answers a page's questions about the program itself. */
 export const registerAppHandlers = ({ bridge, mainWindow, origin, clients, urls, studioFiles, ...given }: Given) => {
   bridge.answer('app', 'version', () => urls.appVersion);
   bridge.answer('app', 'environment', () => ({
@@ -22,7 +22,7 @@ export const registerAppHandlers = ({ bridge, mainWindow, origin, clients, urls,
   bridge.answer('app', 'confirmClose', given.confirmClose);
   bridge.answer('app', 'studioFilesPath', () => ({ root: studioFiles.root(), subfolders: STUDIO_SUBFOLDERS }));
   bridge.answer('app', 'setBroadcastPriority', ({ active }) => {
-    // While a picture goes out, the sound of every process must not fall behind under load.
+    // On air, the sound of every process must keep up even on a busy computer.
     setOwnPriority(active);
     return { ok: true as const };
   });

@@ -8,7 +8,7 @@ import { isImage } from './imageLibrary';
 type Given = {
   file: string;
   assetsDir: () => string;
-  /** The folders with the productions and the lists of every account. */
+  /** The folders with the productions and image lists of all accounts. */
   namedIn: readonly string[];
 };
 
@@ -17,12 +17,12 @@ const nothingThere = (error: NodeJS.ErrnoException): [] => {
   throw error;
 };
 
-/** A file that somebody has changed must not lead out of the folder. */
+/** The file may have been changed by hand. A name must not lead out of the folder. */
 const isCopy = (name: string): boolean => basename(name) === name && isImage(name);
 
 /**
- * A deleted picture is off its list, yet another account's production may show it, and undo may bring it back. So its
- * file goes at a later start, once nothing on this computer names it.
+ * Deleted pictures whose files still exist. Another account's production may show such a picture, and undo may bring it
+ * back. So its file is deleted at a later start, once nothing on this computer mentions it.
  */
 export const createDeletedImages = ({ file, assetsDir, namedIn }: Given) => {
   const read = (): string[] => {
@@ -52,7 +52,7 @@ export const createDeletedImages = ({ file, assetsDir, namedIn }: Given) => {
 
   return {
     add: (name: string) => write([...new Set([...read(), name])]),
-    /** What cannot be read may name any of them: then all stay. */
+    /** Rejects when a file cannot be read, because it may mention any of the pictures. Then all of them stay. */
     sweep: async (): Promise<void> => {
       const names = read();
       if (names.length === 0) return;

@@ -4,8 +4,8 @@ import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
+import { createHostLog } from '../hostLog/hostLog';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { createProductionLog } from '../logging/productionLog';
 import { png } from '../testing/pictures.fixture';
 import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
@@ -30,7 +30,7 @@ const fileWith = (name: string, bytes: number): string => {
   return join(folder, name);
 };
 
-test('a picked picture is copied, listed by its name, read and deleted', async () => {
+test('a chosen picture is copied, listed by its name, read and deleted', async () => {
   const library = libraryIn();
   const picked = fileWith('My logo (2).JPG', 3);
   const chosen = await library.add(picked);
@@ -51,7 +51,7 @@ test.each([
   ['Καλημέρα 1.png', 'Καλημέρα-1.png'],
   ['おはよう.png', 'おはよう.png'],
   [`${'я'.repeat(120)}.png`, `${'я'.repeat(100)}.png`],
-])('the picture %s is listed as %s, also from a list that has been cut off', async (name, shown) => {
+])('the picture %s is listed as %s, even from a truncated list', async (name, shown) => {
   const library = libraryIn();
   await library.add(fileWith(name, 3));
   const list = join(folder, 'data', 'image-library.json');
@@ -59,7 +59,7 @@ test.each([
   expect(await library.list()).toMatchObject([{ name: shown }]);
 });
 
-test('the file of a deleted picture goes once no production and no list names it', async () => {
+test('the file of a deleted picture is removed when no production or list mentions it any more', async () => {
   const library = libraryIn('Library');
   const pictures: { filePath: string }[] = [];
   for (const name of ['shown.png', 'listed.png', 'gone.png']) pictures.push(await library.add(fileWith(name, 1)));
@@ -82,7 +82,7 @@ test('the file of a deleted picture goes once no production and no list names it
   expect(left()).toEqual([false, true, false]);
 });
 
-test('the same picture can be picked twice; a new installation lists neither, and still reads both', async () => {
+test('the same picture can be added twice; a new installation does not list the copies, but can read them', async () => {
   const picked = fileWith('logo.png', 1);
   const first = await libraryIn().add(picked);
   const again = libraryIn('new');
@@ -90,7 +90,7 @@ test('the same picture can be picked twice; a new installation lists neither, an
   expect((await again.read(first.filePath)).fileName).toBe('logo.png');
 });
 
-test('the file of a filter is kept, and is not offered as a picture', async () => {
+test('the file of a filter is copied, but not listed as a picture', async () => {
   const library = libraryIn();
   const kept = await library.addForFilter(fileWith('Warm.cube', 3));
   expect(existsSync(kept)).toBe(true);
@@ -102,7 +102,7 @@ test('the file of a filter is kept, and is not offered as a picture', async () =
   await expect(library.addForFilter(fileWith('notes.txt', 3))).rejects.toThrow('Use a .cube file');
 });
 
-test('12 MB is the largest picture', async () => {
+test('pictures above 12 MB are refused', async () => {
   const largest = 12 * 1024 * 1024;
   await libraryIn().add(fileWith('large.png', largest));
   await expect(libraryIn().add(fileWith('larger.png', largest + 1))).rejects.toThrow('under 12MB');
@@ -134,10 +134,10 @@ test('nothing outside the library is read or deleted', async () => {
   }
 });
 
-test('a picture that is gone when it is picked is refused in plain words', async () => {
+test('a missing picture is refused with a clear message', async () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const chooseFile = async () => join(folder, 'gone.png');
-  const log = createProductionLog({ dir: folder, redact: (line) => line });
+  const log = createHostLog({ dir: folder, redact: (line) => line });
   const studioFiles = {
     assetsDir: () => join(folder, 'Assets'),
     imageLibraryFile: () => join(folder, 'library.json'),

@@ -7,27 +7,27 @@ import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { uniqueFilePath, writeFileAtomically, writeFileInBackground } from '../files/writing';
 import { hasTooManyPixels, TOO_MANY_PIXELS } from './imageSize';
 
-/** `readImage` hands a picture over as text; a larger one would hold up the page. */
+/** `readImage` sends a picture as text. A larger one would block the page. */
 export const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024;
 
-/** Beside a filter's other settings, which travel with every project. */
+/** Filter files travel with every project, so they must be smaller. */
 const LARGEST_FILTER_FILE_MB = 8;
 
 export const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
 export const isImage = (path: string): boolean =>
   IMAGE_FILE_EXTENSIONS.some((extension) => extension === extensionOf(path));
 
-/** What the library's folder holds: pictures, and the tables of colours that filters apply. */
+/** The files that the library's folder may hold: pictures, and the LUTs of filters. */
 export const isKept = (path: string): boolean => isImage(path) || extensionOf(path) === COLOUR_TABLE_EXTENSION;
 
 const TYPES: Record<string, string> = { jpg: 'jpeg', jpeg: 'jpeg', webp: 'webp', gif: 'gif' };
 export const dataAddress = (path: string, bytes: Buffer): string =>
   `data:image/${TYPES[extensionOf(path)] ?? 'png'};base64,${bytes.toString('base64')}`;
 
-/** A disk takes names of 255 bytes, and adds its own to one that is being written. */
+/** Most disks allow names of 255 bytes, and an unfinished file has a longer name. */
 const LONGEST_NAME_BYTES = 200;
 
-/** The copy's name begins with the time of copying, so that a picture can be picked twice. */
+/** The name begins with the time, so that the same picture can be added twice. */
 const copyNameOf = (path: string, nowMs: number): string => {
   const extension = extname(path);
   let name = basename(path, extension).replace(/[^\p{L}\p{M}\p{N}._-]+/gu, '-');
@@ -39,8 +39,9 @@ const shownNameOf = (path: string): string => basename(path).replace(/^\d{10,}-/
 type Given = { assetsDir: () => string; libraryFile: () => string; now?: () => number };
 
 /**
- * The folder of copies outlives the program's own data; the list names those that this installation has added. Whoever
- * resets the Studio starts with an empty library, and saved productions still find their pictures.
+ * The Studio's image library. Its folder outlives the program's own data; the list names the pictures that this
+ * installation has added. After a reset of the Studio, the library is empty, but saved productions still find their
+ * pictures.
  */
 export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: Given) => {
   const readNames = (): string[] => {
@@ -50,7 +51,7 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       const { names } = JSON.parse(text) as { names?: unknown };
       return Array.isArray(names) ? names.filter((name) => typeof name === 'string' && name !== '') : [];
     } catch {
-      // A list that has been cut off still names most pictures.
+      // A truncated list still contains most names.
       return [...text.matchAll(/"(\d{10,}-[^"]+)"/g)].map(([, name = '']) => name);
     }
   };
@@ -63,14 +64,14 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
     return resolve(assetsDir());
   };
 
-  /** The page names files by their path. Only pictures in the library's own folder are read or deleted. */
+  /** The page names files by their path. Only pictures in the library's own folder may be read or deleted. */
   const copyAt = (filePath: unknown): string | undefined => {
     if (typeof filePath !== 'string' || !filePath) return undefined;
     const path = resolve(filePath);
     return path.startsWith(resolve(assetsDir()) + sep) && isImage(path) && existsSync(path) ? path : undefined;
   };
 
-  /** A file that is here already is used again. */
+  /** Copies a file into the library. If the same file is already there, that copy is used. */
   const copyOf = (picked: string, name: string): Promise<string> =>
     withOrdinaryFile(picked, LARGEST_IMAGE_BYTES, async (file, bytes) => {
       const folder = openFolder();
@@ -88,7 +89,7 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
 
   return {
     add: async (picked: string): Promise<ChosenImage> => {
-      // A name can be typed past the dialog's filter. Such a copy could be neither listed nor deleted.
+      // Somebody can type a name that the dialog's filter would hide. Such a copy could be neither listed nor deleted.
       if (!isImage(picked)) throw new Error('Use a PNG, JPEG, WEBP or GIF image.');
       if ((await stat(picked)).size > LARGEST_IMAGE_BYTES)
         throw new Error('Image is too large. Please choose a file under 12MB.');
@@ -98,7 +99,7 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       writeNames([basename(filePath), ...readNames()]);
       return { fileName: basename(picked), filePath };
     },
-    /** For the file of a filter. It is not offered among the pictures. */
+    /** Adds the file of a filter. It does not appear among the pictures. */
     addForFilter: async (picked: string): Promise<string> => {
       const name = basename(picked);
       if (!isKept(picked)) throw new Error('Use a .cube file, or a PNG, JPEG, WEBP or GIF image.');
@@ -108,7 +109,8 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
           `${name} is ${Math.round(megabytes)}MB. A LUT or a mask is kept inside the project, so it has to stay under ${LARGEST_FILTER_FILE_MB}MB.`,
         );
       if (isImage(picked) && hasTooManyPixels(await readFile(picked))) throw new Error(TOO_MANY_PIXELS);
-      // The operator may pick a link. One that comes with somebody's project leads nowhere.
+      // Links are allowed here, because the operator has chosen the file. Links inside somebody's project are not
+      // followed.
       return copyOf(await realpath(picked), name);
     },
     list: async (): Promise<LibraryImage[]> => {
@@ -132,13 +134,14 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       if ((await stat(path)).size > LARGEST_IMAGE_BYTES) throw new Error('Image is too large to load.');
       return { fileName: shownNameOf(path), base64: dataAddress(path, await readFile(path)) };
     },
-    /** Takes in the copies that a project brings, and tells where they lie. */
+    /** Adds the files of a project, and returns their paths in the library. */
     adopt: async (files: readonly { picked: string; name: string; isListed: boolean }[]): Promise<string[]> => {
       const adopted: string[] = [];
       try {
         for (const { picked, name } of files) adopted.push(await copyOf(picked, name));
       } finally {
-        // Once for all of them, since each write waits for the disk. Those before one that failed are here as well.
+        // The list is written once for all files, since each write waits for the disk. It also includes the files
+        // before one that failed.
         const names = readNames();
         const unlisted = adopted
           .filter((_, index) => files[index]?.isListed)
@@ -148,7 +151,9 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       }
       return adopted;
     },
-    /** Off the list. Gives the file's name; the file itself stays for productions that show it. */
+    /**
+     * Removes a picture from the list, and returns its file name. The file itself stays for productions that show it.
+     */
     remove: async (filePath: unknown): Promise<string> => {
       const path = copyAt(filePath);
       if (!path) throw new Error('The selected image is not in the Studio image library.');

@@ -1,4 +1,4 @@
-/** A small file can hold a picture that takes seconds to decode, and the show would stand still for as long. */
+/** A small file can hold a picture that takes seconds to decode. The show would stand still for that time. */
 const MOST_MEGAPIXELS = 40;
 export const TOO_MANY_PIXELS = `Image is too large. Please choose one under ${MOST_MEGAPIXELS} megapixels.`;
 
@@ -15,7 +15,7 @@ const jpegSize = (bytes: Uint8Array): PixelSize | undefined => {
     else if (marker === 0xd8 || marker === 0x01 || (marker >= 0xd0 && marker <= 0xd7)) at += 2;
     else {
       const length = numbers.getUint16(at + 2);
-      // Of this range, three hold tables and no picture.
+      // Three markers in this range hold tables, not a picture.
       const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
       if (isFrame) return { height: numbers.getUint16(at + 5), width: numbers.getUint16(at + 7) };
       if (length < 2) return undefined;
@@ -42,7 +42,7 @@ const webpSize = (bytes: Uint8Array): PixelSize | undefined => {
   }
 };
 
-/** From the picture's head, without decoding it. */
+/** Reads the size from the file's header, without decoding the picture. */
 export const readImageSize = (bytes: Uint8Array): PixelSize | undefined => {
   if (bytes.length < 24) return undefined;
   const numbers = numbersOf(bytes);

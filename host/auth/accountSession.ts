@@ -12,29 +12,29 @@ import type { ApiAnswer } from '../api/http';
 import { decodeJwtPayload } from '../api/tokenPayload';
 import { accountOfToken, type IssuedTokens, tokensOf, userFromToken } from './userRecord';
 
-/** Too slow, too old a Studio, and too many at once. */
+/** Timeout, outdated Studio, and too many requests. None of them says anything about the session. */
 const SAYS_NOTHING_OF_SESSION = [408, 426, 429];
 
 /**
- * Names who was signed in when the service was asked. What it answers is adopted only while that is still so: neither
- * a slow answer nor an old page may bring back somebody who has signed out.
+ * Remembers who was signed in when a request was sent. Its answer is used only if that has not changed. Otherwise a
+ * slow answer, or an old page, could sign somebody in again who has signed out.
  */
 export type SessionClaim = { signIn: number | undefined; startsAnew: boolean; page?: number };
 
-/** What keeps somebody signed in after the end of the program, or of the page. */
+/** Keeps somebody signed in after the program or the page has ended. */
 export type KeptSignIn = {
-  /** Settles when what is kept can be read. */
+  /** Resolves when the stored sign-in can be read. */
   opened: () => Promise<unknown>;
   /**
-   * Takes what the service has issued. Nothing may be kept once it is no longer wanted: somebody has signed in or out
-   * meanwhile. Fails, with a sentence, where nobody can stay signed in.
+   * Stores the tokens that the service has issued. Stores nothing if `isWanted` is false by then, because somebody has
+   * signed in or out meanwhile. Throws, with a message for the operator, when nobody can stay signed in here.
    */
   keep: (issued: IssuedTokens, isWanted: () => boolean) => Promise<void>;
-  /** Somebody is kept, and cannot be read yet. */
+  /** A sign-in is stored, but cannot be read yet. */
   isLocked: () => boolean;
-  /** The service's answer to whoever is kept; nothing when that is nobody. */
+  /** Renews the stored sign-in. `undefined` when there is none. */
   renew: () => Promise<ApiAnswer | undefined>;
-  /** At once, whatever the service does. Gives the way to tell it. */
+  /** Forgets the sign-in immediately. `tellService` then ends it at the service, too. */
   forget: () => {
     wasKept: boolean;
     isForgotten: boolean;
@@ -45,20 +45,20 @@ export type KeptSignIn = {
 
 type Remembered = { token?: string; user?: DesktopUser | null };
 
-/** Who is signed in on this computer, for every domain of the host. */
+/** Knows who is signed in on this computer, for every domain of the host. */
 export const createAccountSession = (kept: KeptSignIn) => {
   const signedIn = createSignal<[user: DesktopUser]>();
   const signedOut = createSignal();
   let accessToken = '';
   let user: DesktopUser | null = null;
-  /** Rises with every change of the above. */
+  /** Rises with every change of the token or the user. */
   let generation = 0;
-  /** Rises when somebody signs in or out; a renewal leaves it. */
+  /** Rises when somebody signs in or out, but not when the session is renewed. */
   let signIn = 0;
-  /** Rises when a page ends: whom it was signing in would be signed in behind the next one's sign-in screen. */
+  /** Rises when a page ends. A sign-in that it has started must not complete behind the next page's sign-in screen. */
   let page = 0;
   let refreshInFlight: Promise<AuthAnswer<SessionTokens>> | undefined;
-  /** Saying so again would end a sign-in that waits for the system's browser. */
+  /** Prevents a second `onSignedOut`, which would cancel a sign-in that is waiting for the browser. */
   let isKnownToBeNobody = false;
 
   const isOfThisSession = (token: string): boolean => {
@@ -85,7 +85,7 @@ export const createAccountSession = (kept: KeptSignIn) => {
     generation++;
     accessToken = '';
     user = null;
-    // Whoever is next must not wait for an answer that belongs to somebody else.
+    // The next person must not get an answer that belongs to the previous one.
     refreshInFlight = undefined;
   };
 
@@ -131,7 +131,7 @@ export const createAccountSession = (kept: KeptSignIn) => {
     }
   };
 
-  /** False when the claim no longer holds; nothing is changed then. */
+  /** False, without any change, when the claim is no longer valid. */
   const rememberAuthSession = (claim: SessionClaim, given: Remembered): boolean => {
     if (!isHeld(claim)) return false;
     if (claim.startsAnew) changeAccount();
@@ -142,37 +142,37 @@ export const createAccountSession = (kept: KeptSignIn) => {
   return {
     getAccessToken: () => accessToken,
     getUser: () => user,
-    /** Nothing while nobody is signed in. */
+    /** `undefined` while nobody is signed in. */
     signedInId: (): string | undefined => user?.id,
-    /** Without asking the service, whose answer may take half a minute. Nothing once its token has run out. */
+    /** Answers without asking the service, which may take half a minute. `undefined` when the token has expired. */
     sessionInHand: (): AuthAnswer<SessionTokens> | undefined => {
       const expiresAt = Number(decodeJwtPayload(accessToken)?.exp) * 1000;
       return accessToken && user && expiresAt > Date.now()
         ? { ok: true, status: 200, token: accessToken, user }
         : undefined;
     },
-    /** For an answer that signs somebody in. */
+    /** Call it before a request that signs somebody in. */
     claimSignIn: (): SessionClaim => ({ signIn, startsAnew: true, page }),
     pageEnded: () => {
       page++;
     },
-    /** For an answer that renews or changes the session to which this token belongs. */
+    /** Call it before a request that renews or changes the session of this token. */
     claimSession: (token: string): SessionClaim => ({
       signIn: isOfThisSession(token) ? signIn : undefined,
       startsAnew: false,
     }),
     rememberAuthSession,
-    /** The same for an answer with which somebody can stay signed in. */
+    /** Like `rememberAuthSession`, for an answer whose refresh token keeps somebody signed in. */
     adoptIssued: async (claim: SessionClaim, issued: IssuedTokens, owner: DesktopUser | null): Promise<boolean> => {
       if (!isHeld(claim)) return false;
-      // What an earlier account has left behind would bring that account back.
+      // A credential that an earlier account has left would bring that account back.
       if (claim.startsAnew) kept.forget();
       if (issued.refreshToken) await kept.keep(issued, () => isHeld(claim));
       return rememberAuthSession(claim, { token: issued.token, user: owner });
     },
-    /** Gives what was there, and the way to tell the service. */
+    /** Signs out on this computer. Returns what was cleared, and a function that tells the service. */
     leave,
-    /** Renews the session with what is kept. Everybody who asks meanwhile gets the same answer. */
+    /** Renews the session with the stored credential. Concurrent callers get the same answer. */
     refreshDesktopAuthSession: (): Promise<AuthAnswer<SessionTokens>> => {
       if (refreshInFlight) return refreshInFlight;
       const flight = refresh().finally(() => {
@@ -186,13 +186,13 @@ export const createAccountSession = (kept: KeptSignIn) => {
       if (migration.ok) generation++;
       return migration;
     },
-    /** The token that a page gives wins: it may have renewed it a moment ago. */
+    /** The page's token takes precedence, because the page may have just renewed it. */
     tokenFromPayload: (payload: unknown): string => {
       const given = fieldsOf(payload);
       return firstText(given.token, given.userToken) || accessToken;
     },
     onSignedIn: signedIn.listen,
-    /** Also once it is known at a start that nobody is signed in. */
+    /** Also emitted when a start finds that nobody is signed in. */
     onSignedOut: signedOut.listen,
   };
 };

@@ -6,8 +6,8 @@ import type { DesktopUser } from '../../bridge/account/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Fields } from '../../bridge/reading';
 import { createSignal, type Page } from '../../shell/index';
+import { createHostLog } from '../hostLog/hostLog';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { createProductionLog } from '../logging/productionLog';
 import { type Reply, startUserServer, tokenFor, type UserServer } from '../testing/userServer.fixture';
 import { createAccountSession } from './accountSession';
 import { registerAuthHandlers } from './authHandlers';
@@ -35,7 +35,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** A host that has just been started on the same profile. */
+/** A host that has just been started with the same profile. */
 const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => {
   let keepsSecrets = false;
   opened.then((available) => {
@@ -44,7 +44,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   const page = {} as Page;
   const console: string[] = [];
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '200' });
-  const log = createProductionLog({ dir: join(folder, 'logs') });
+  const log = createHostLog({ dir: join(folder, 'logs') });
   const account = createAccountSession(
     createKeptCredential({
       profileFolder: folder,
@@ -90,7 +90,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
 };
 
 const requestIds = () => server.asked('POST auth/refresh').map(({ body }) => body.refreshRequestId);
-/** Holds an answer back until the test lets it go. */
+/** Holds an answer back until the test releases it. */
 const held = (reply: Reply) => {
   let release = () => {};
   const arrived = new Promise<Reply>((resolve) => {
@@ -109,7 +109,7 @@ describe('signing in', () => {
     expect(Buffer.from(String(asked?.body.token), 'base64').subarray(0, 8).toString()).toBe('Salted__');
   });
 
-  test('that is refused tells the words of the service', async () => {
+  test('shows the message of the service when it is refused', async () => {
     server.answers['POST auth/login'] = () => ({ status: 401, body: { message: 'Wrong e-mail or password.' } });
     expect(await startHost().signIn(ines.email)).toEqual({
       ok: false,
@@ -119,7 +119,7 @@ describe('signing in', () => {
     });
   });
 
-  test('is for the page of the main window only', async () => {
+  test('is allowed only from the page of the main window', async () => {
     const host = startHost();
     const stranger = {} as Page;
     for (const channel of ['auth:login', 'auth:restore-session', 'user:refresh'])
@@ -130,7 +130,7 @@ describe('signing in', () => {
     expect(server.asked('POST auth/login')).toHaveLength(0);
   });
 
-  test('ends with the page that asked for it', async () => {
+  test('is cancelled when its page ends', async () => {
     const host = startHost();
     const { answer, release } = held(signedInAs(ines));
     server.answers['POST auth/login'] = answer;
@@ -142,7 +142,7 @@ describe('signing in', () => {
     expect(await host.ask('auth:restore-session')).toMatchObject({ noSession: true });
   });
 
-  test('without a credential does not leave that of the account before it', async () => {
+  test('without a credential still removes that of the previous account', async () => {
     await startHost().signIn(ines.email);
     const host = startHost();
     server.answers['POST auth/login'] = () => signedInAs(omar, '');
@@ -152,7 +152,7 @@ describe('signing in', () => {
 });
 
 describe('staying signed in', () => {
-  test('a lost answer and a restart end in the same renewal', async () => {
+  test('a retry after a lost answer and a restart names the same request', async () => {
     await startHost().signIn(ines.email);
     server.answers['POST auth/refresh'] = () => 'swallowed';
     expect(await startHost().ask('auth:restore-session')).toMatchObject({ ok: false, status: 0, authInvalid: false });
@@ -180,7 +180,7 @@ describe('staying signed in', () => {
     { status: 503, kept: true },
     { status: 201, kept: true },
     { status: 403, kept: true, body: '<html>This network asks you to sign in.</html>' },
-  ])('a renewal that is answered with $status $body keeps the session: $kept', async ({ status, kept, body }) => {
+  ])('a renewal answered with $status $body keeps the session: $kept', async ({ status, kept, body }) => {
     await startHost().signIn(ines.email);
     const host = startHost();
     let signedOut = false;
@@ -194,7 +194,7 @@ describe('staying signed in', () => {
     expect(await startHost().ask('auth:restore-session')).toMatchObject(kept ? { ok: true } : { noSession: true });
   });
 
-  test('without a secret service lasts until the host ends, also over a page that loads again', async () => {
+  test('without a secret service lasts until the host ends, even if the page reloads', async () => {
     const host = startHost({ opened: Promise.resolve(false) });
     await host.signIn(ines.email);
     server.answers['POST auth/refresh'] = () => signedInAs(ines);
@@ -203,7 +203,7 @@ describe('staying signed in', () => {
     expect(readFileSync(join(folder, 'logs', 'main.log'), 'utf8')).toContain('could not be persisted');
   });
 
-  test('a page that takes over a broadcast has the session at once, whatever the service does', async () => {
+  test('a page that takes over a broadcast gets the session without asking the service', async () => {
     const host = startHost({ isOnAir: true });
     const exp = Math.floor(Date.now() / 1000) + 60;
     const token = tokenFor({ user: ines, exp });
@@ -213,7 +213,7 @@ describe('staying signed in', () => {
     expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true, token, isOnAir: true });
   });
 
-  test('begins when a locked keyring is opened, if that is after signing in', async () => {
+  test('begins when a locked keyring is opened after signing in', async () => {
     let unlock = (_available: boolean) => {};
     const opened = new Promise<boolean>((resolve) => {
       unlock = resolve;
@@ -226,7 +226,7 @@ describe('staying signed in', () => {
     expect(await startHost().ask('auth:restore-session')).toMatchObject({ ok: true, user: { id: 'ines' } });
   });
 
-  test('is looked for again whenever the network is back, which ends no sign-in that has begun', async () => {
+  test('is tried again when the network is back, without cancelling a sign-in', async () => {
     const { account, ask } = startHost();
     const told = vi.fn();
     account.onSignedOut(told);
@@ -234,7 +234,7 @@ describe('staying signed in', () => {
     expect(told).toHaveBeenCalledOnce();
   });
 
-  test('takes over the credential of an older page once', async () => {
+  test('imports the credential of an older page once', async () => {
     const host = startHost();
     const migrated = { ok: true, migrated: true, alreadyStored: false, unavailable: false };
     expect(await host.ask('auth:migrate-legacy-session', { refreshToken: 'legacy' })).toEqual(migrated);
@@ -244,7 +244,7 @@ describe('staying signed in', () => {
 });
 
 describe('signing out', () => {
-  test('works at once with the service silent, and forgets the credential', async () => {
+  test('works immediately without an answer from the service, and removes the credential', async () => {
     const host = startHost();
     await host.signIn(ines.email);
     server.answers['POST auth/logout'] = () => new Promise(() => {});
@@ -291,7 +291,7 @@ describe('signing out', () => {
       expect(await startHost().ask('auth:restore-session')).toMatchObject({ noSession: true });
     });
 
-    test('another account stays signed in, also when the old page asks again', async () => {
+    test('another account stays signed in, even if the old page sends more requests', async () => {
       const { host, asked, release } = await askAndSignOut();
       await host.signIn(omar.email);
       release();
@@ -301,7 +301,7 @@ describe('signing out', () => {
     });
   });
 
-  test('the next account does not wait for the renewal of the one before it', async () => {
+  test('the next account does not wait for a renewal of the previous one', async () => {
     const host = startHost();
     await host.signIn(ines.email);
     server.answers['POST auth/refresh'] = ({ body }) =>
@@ -318,7 +318,7 @@ describe('signing out', () => {
 describe('registering', () => {
   const registration = { ...ines, nickname: 'ines', password: PASSWORD, legalConsentAccepted: true };
 
-  test('needs the consent, and has the code sent by e-mail', async () => {
+  test('needs the consent, and asks for the code by e-mail', async () => {
     server.answers['POST auth/register'] = () => signedInAs(ines);
     const host = startHost();
     expect(await host.ask('auth:register', { ...registration, legalConsentAccepted: 'yes' })).toMatchObject({
@@ -328,7 +328,7 @@ describe('registering', () => {
     expect(server.asked('POST auth/register')).toMatchObject([{ body: { verificationChannel: 'email' } }]);
   });
 
-  test('a code is right with 200 only, and the new token counts from then on', async () => {
+  test('a code is accepted only with status 200, and the new token is then used', async () => {
     const host = startHost();
     await host.signIn(ines.email);
     const verify = { token: tokenFor({ user: ines }), email: ines.email, code: '1234', verificationChannel: 'sms' };
@@ -346,7 +346,7 @@ describe('registering', () => {
     { name: 'a provider sign-in', token: temporary(' Google '), userId: '', call: 'POST auth/register' },
     { name: 'no user', token: tokenFor({}), userId: ' ', message: 'Your session expired. Please sign in again.' },
     { name: 'a forged method', token: temporary('varnelo'), userId: 'a', message: /^Invalid temporary/ },
-  ])('the profile of $name is completed by its own call', async ({ token, userId, call, message }) => {
+  ])('the profile of $name is completed with the right request', async ({ token, userId, call, message }) => {
     const formData = { birthday: '01/02/1990', authMethod: 'varnelo' };
     const answer = await startHost().ask('auth:complete-registration', {
       token,
@@ -378,7 +378,7 @@ test.each([
   { status: 403, answer: { authInvalid: true } },
   { status: 502, answer: { transient: true } },
   { status: 401, answer: { transient: true }, body: 'A proxy wants a password.' },
-])('a page that renews its token and meets $status learns what to do', async ({ status, answer, body }) => {
+])('a page is told what status $status means for its session', async ({ status, answer, body }) => {
   const host = startHost();
   await host.signIn(ines.email);
   server.answers['POST subscription/refresh-data'] = () => ({ status, body });

@@ -13,11 +13,11 @@ type Given = AuthServices &
   Departures &
   Pick<Shared, 'bridge'> & {
     mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone' | 'onPageNavigated'>;
-    /** Whether a page that loads now takes over a broadcast. */
+    /** True when a page that loads now would take over a broadcast. */
     isOnAir: () => boolean;
   };
 
-/** Everything that a page may ask about the account on this computer. */
+/** Answers a page's requests about the account on this computer. */
 export const registerAuthHandlers = (given: Given) => {
   const { bridge, clients, account, mainWindow } = given;
   const trusted = forOwnPage(mainWindow);

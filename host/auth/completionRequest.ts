@@ -17,11 +17,13 @@ export type CompletionRequest = {
   method: 'POST' | 'PUT';
   token: string;
   body: Fields;
-  /** Consumes the short-lived credential of a first sign-in with a provider, and creates the account. */
+  /**
+   * True for the first sign-in with a provider. The call uses up the short-lived credential, and creates the account.
+   */
   temporary: boolean;
 };
 
-/** What completes a profile. The signed token alone decides which call it is; nothing in the form can. */
+/** Builds the request that completes a profile. Only the signed token decides which call it is, never the form. */
 export const buildRegistrationCompletionRequest = (given: Given): CompletionRequest => {
   const token = textOf(given.token).trim();
   const form = fieldsOf(given.formData);

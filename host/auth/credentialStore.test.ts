@@ -25,7 +25,7 @@ test.each([
   { value: 'a\tb', valid: false },
   { value: '', valid: false },
   { value: 7, valid: false },
-])('a credential of $value.length characters is taken: $valid', ({ value, valid }) => {
+])('a credential of $value.length characters is accepted: $valid', ({ value, valid }) => {
   expect(validateRefreshToken(value)).toBe(valid ? value : '');
 });
 
@@ -34,12 +34,12 @@ test.each([
   { id: 'aZ0_-'.repeat(4), valid: true },
   { id: 'a'.repeat(129), valid: false },
   { id: `${'a'.repeat(20)}.`, valid: false },
-])('the request id $id is taken: $valid', ({ id, valid }) => {
+])('the request id $id is accepted: $valid', ({ id, valid }) => {
   expect(validateRefreshRequestId(id)).toBe(valid ? id : '');
 });
 
 describe('the credential file', () => {
-  test('of the first releases still signs in, and is written anew with its request id', () => {
+  test('of the first releases is still read, and is rewritten with its request id', () => {
     writeFileSync(file(), 'bare-credential');
     expect(store().read()).toMatchObject({ ok: true, token: 'bare-credential', refreshRequestId: '' });
     store().write('bare-credential', 'request-id-123456');
@@ -51,7 +51,7 @@ describe('the credential file', () => {
     { name: 'an empty one', content: '' },
     { name: 'one that is too large', content: 'a'.repeat(128 * 1024 + 1) },
     { name: 'one with an invalid credential', content: '{"version":2,"refreshToken":" a"}' },
-  ])('$name counts as none and can be replaced', ({ content }) => {
+  ])('$name counts as damaged and can be replaced', ({ content }) => {
     writeFileSync(file(), content);
     expect(store().read()).toMatchObject({ ok: false, corrupt: true });
     expect(store().migrateLegacy('legacy')).toEqual({ ok: true, migrated: true, alreadyStored: false });
@@ -67,7 +67,7 @@ describe('the credential file', () => {
     expect(store(false).clear()).toEqual({ ok: true, had: true });
   });
 
-  test('leaves nothing behind when it cannot be written', () => {
+  test('leaves no temporary file when it cannot be written', () => {
     mkdirSync(join(file(), 'in the way'), { recursive: true });
     expect(store().write('credential')).toEqual({ ok: false });
     expect(readdirSync(folder)).toEqual(['auth-session.v1']);

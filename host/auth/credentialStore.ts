@@ -1,19 +1,21 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isRecord } from '../../bridge/reading';
+import { writeFileAtomically } from '../files/writing';
 
 const MAX_REFRESH_TOKEN_LENGTH = 16 * 1024;
 const MAX_REFRESH_REQUEST_ID_LENGTH = 128;
 const MAX_CIPHERTEXT_BYTES = 128 * 1024;
+const READABLE_BY_OWNER = 0o600;
 
-/** The operating system's encryption of small secrets. */
+/** Encrypts small secrets with the operating system's help. */
 export type SecretCipher = {
   isAvailable: () => boolean;
   encrypt: (text: string) => Uint8Array;
   decrypt: (bytes: Uint8Array) => string;
 };
 
-/** The value when it can be a refresh credential, otherwise nothing. */
+/** Returns the value if it can be a refresh credential, otherwise an empty text. */
 export const validateRefreshToken = (value: unknown): string => {
   if (typeof value !== 'string' || value.length > MAX_REFRESH_TOKEN_LENGTH || value !== value.trim()) return '';
   const hasControls = [...value].some((character) => character < ' ' || character === '\u007f');
@@ -27,7 +29,7 @@ type Credential = { token: string; refreshRequestId: string };
 const encodeCredential = (refreshToken: string, refreshRequestId: string) =>
   JSON.stringify({ version: 2, refreshToken, refreshRequestId });
 
-/** The first releases stored the bare credential. */
+/** The first releases stored only the credential itself. */
 const decodeCredential = (plain: string): Credential => {
   try {
     const stored: unknown = JSON.parse(plain);
@@ -36,7 +38,7 @@ const decodeCredential = (plain: string): Credential => {
       return { token, refreshRequestId: token && validateRefreshRequestId(stored.refreshRequestId) };
     }
   } catch {
-    // Not JSON, so it is the credential itself.
+    // This is not JSON, so it is the credential itself.
   }
   return { token: validateRefreshToken(plain), refreshRequestId: '' };
 };
@@ -50,7 +52,9 @@ export type MigrationResult =
   | { ok: true; migrated: boolean; alreadyStored: boolean }
   | { ok: false; migrated: false; invalid?: true; unavailable?: boolean };
 
-/** The one file that outlives the program and keeps somebody signed in. Nothing here throws or writes a log. */
+/**
+ * The encrypted file that keeps somebody signed in after the program has ended. Nothing here throws or writes to a log.
+ */
 export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: string; cipher: SecretCipher }) => {
   const exists = () => existsSync(filePath);
 
@@ -64,7 +68,7 @@ export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: 
         if (credential.token) return { ok: true, exists: true, ...credential };
       }
     } catch {
-      // Another key, a damaged file, or one that cannot be read: all the same to whoever signs in again.
+      // The key has changed, or the file is damaged or cannot be read. In each case the operator has to sign in again.
     }
     return { ok: false, exists: true, token: '', corrupt: true };
   };
@@ -73,18 +77,13 @@ export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: 
     if (!validateRefreshToken(token)) return { ok: false, invalid: true };
     if (refreshRequestId && !validateRefreshRequestId(refreshRequestId)) return { ok: false, invalidRequestId: true };
     if (!cipher.isAvailable()) return { ok: false, unavailable: true };
-    const unfinished = `${filePath}.${process.pid}.${Date.now()}.tmp`;
-    let created = false;
     try {
       mkdirSync(dirname(filePath), { recursive: true });
       const bytes = cipher.encrypt(encodeCredential(token, refreshRequestId));
       if (bytes.length === 0 || bytes.length > MAX_CIPHERTEXT_BYTES) return { ok: false, corrupt: true };
-      writeFileSync(unfinished, bytes, { flag: 'wx', mode: 0o600, flush: true });
-      created = true;
-      renameSync(unfinished, filePath);
+      writeFileAtomically(filePath, bytes, READABLE_BY_OWNER);
       return { ok: true };
     } catch {
-      if (created) rmSync(unfinished, { force: true });
       return { ok: false };
     }
   };
@@ -94,7 +93,7 @@ export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: 
     exists,
     read,
     write,
-    /** From an older page. A credential that is already protected is never replaced. */
+    /** Takes a credential from an older page. It never replaces one that is already encrypted. */
     migrateLegacy: (token: string): MigrationResult => {
       if (!validateRefreshToken(token)) return { ok: false, migrated: false, invalid: true };
       if (read().ok) return { ok: true, migrated: false, alreadyStored: true };

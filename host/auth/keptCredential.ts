@@ -1,23 +1,23 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { ServerClients } from '../api/serverClients';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { pause } from '../pause';
 import type { KeptSignIn } from './accountSession';
 import { createSecureRefreshTokenStore, type SecretCipher, validateRefreshToken } from './credentialStore';
 
-/** Long enough to type the password of a locked keyring, short enough not to keep anybody from signing in. */
+/** Long enough to type the password of a locked keyring, and short enough not to delay a sign-in for long. */
 const SECRETS_WITHIN_MS = 20_000;
 
 type Given = {
   profileFolder: string;
-  /** `opened` settles when the secret service has answered; that may take as long as a person needs. */
+  /** `opened` resolves when the secret service has answered. It may wait for the operator. */
   secrets: SecretCipher & { opened: Promise<boolean> };
   userApiStatus: ServerClients['userApiStatus'];
-  log: ProductionLog;
+  log: HostLog;
 };
 
-/** The refresh credential, in memory and in one encrypted file. No page gets it. */
+/** Keeps the refresh credential in memory and in one encrypted file. No page gets it. */
 export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, log }: Given): KeptSignIn => {
   const store = createSecureRefreshTokenStore({ filePath: join(profileFolder, 'auth-session.v1'), cipher: secrets });
   let refreshToken = '';
@@ -34,8 +34,8 @@ export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, lo
     return refreshToken;
   };
   /**
-   * The id must be on the disk before it is used, so that a retry after a restart can name it. Without encryption the
-   * credential is not on the disk either: the id then lives exactly as long as what it belongs to.
+   * Stores the id before it is used, so that a retry after a restart can name the same request. Without encryption,
+   * neither the credential nor the id is stored, and both are lost together.
    */
   const prepareRequestId = (): boolean => {
     if (refreshRequestId) return true;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { encryptPassword } from './passwordCipher';
 
-test('a password is encrypted as OpenSSL does it, with its blanks', async () => {
+test('a password is encrypted like OpenSSL does it, including its spaces', async () => {
   // openssl enc -aes-256-cbc -md md5 -pass pass:hex-salt -S 0102030405060708
   const ciphertext = Buffer.from('Vqxjr+W9RYvrjB6GrIK5Kg==', 'base64');
   const salt = Buffer.from('0102030405060708', 'hex');

@@ -8,7 +8,7 @@ const MARKER = bytesOf('Salted__');
 const KEY_BYTES = 32;
 const IV_BYTES = 16;
 
-/** The derivation that OpenSSL uses for a passphrase, and with it every service that reads its format. */
+/** The same key derivation as OpenSSL's for a passphrase, which the service uses. */
 const deriveKeyAndIv = (passphrase: string, salt: Uint8Array): Uint8Array => {
   let derived = new Uint8Array();
   let block = new Uint8Array();
@@ -40,12 +40,12 @@ const parsed = (text: string): unknown => {
   }
 };
 
-/** The service changes its salt when it likes, so it is fetched for each password. */
+/** The service may change its salt at any time, so it is fetched for each password. */
 export const fetchSalt = async (userAxios: ServerClients['userAxios']): Promise<string> => {
   const { data } = await userAxios('auth/hex-code', { isWaitedFor: true });
   const answer = fieldsOf(typeof data === 'string' ? parsed(data) : data);
   const salt = firstText(answer.currentSalt, fieldsOf(answer.data).currentSalt);
-  if (!salt) throw new Error('The VarNelo server cannot take a password right now. Please try again.');
+  if (!salt) throw new Error('The VarNelo server cannot accept a password right now. Please try again.');
   return salt;
 };
 

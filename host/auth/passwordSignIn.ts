@@ -57,7 +57,7 @@ export const createPasswordSignIn = ({ clients, account, diagnose }: AuthService
     if (!email) return { ok: false, message: 'Email is required.' };
     if (!clients.userApiBaseUrl()) return { ok: false, message: SERVER_MISSING };
     try {
-      // With this client the e-mail leads to the service's own page: no reset token ever comes here.
+      // With `client: 'web'`, the e-mail links to the service's own page. So no reset token arrives here.
       const { data } = await clients.userAxios('auth/reset-password', {
         method: 'POST',
         isWaitedFor: true,

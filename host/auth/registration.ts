@@ -1,10 +1,11 @@
 import type { AuthAnswer, Registration, RegistrationCompletion, SessionTokens } from '../../bridge/account/auth';
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { normalizeAxiosError } from '../api/failures';
+import { isSuccess } from '../api/http';
 import { decodeJwtPayload } from '../api/tokenPayload';
 import { buildRegistrationCompletionRequest, CONSENT_MISSING } from './completionRequest';
 import { encryptForService } from './passwordCipher';
-import { type AuthServices, GENERAL_FAILURE, isSuccess, OVERTAKEN, refusal } from './services';
+import { type AuthServices, GENERAL_FAILURE, OVERTAKEN, refusal } from './services';
 import { describeAuthResponseShape, tokensOf, userFromToken, verificationChannelFromAccessToken } from './userRecord';
 
 type Completed = SessionTokens & { verificationRequired: boolean; verificationChannel?: string };
@@ -32,7 +33,7 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
           email: textOf(request.email).trim().toLowerCase(),
           authMethod: 'varnelo',
           expoPushToken: '',
-          // Without it the service sends its code to the telephone.
+          // Otherwise the service sends its code to the phone.
           verificationChannel: 'email',
           legalConsentAccepted: true,
         },

@@ -1,7 +1,7 @@
 import type { CountryGuess, FieldAvailability } from '../../bridge/account/auth';
 import { fieldsOf, textOf } from '../../bridge/reading';
+import { isSuccess } from '../api/http';
 import type { ServerClients } from '../api/serverClients';
-import { isSuccess } from './services';
 
 type Dependencies = Pick<ServerClients, 'userApiStatus'>;
 

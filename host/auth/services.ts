@@ -5,10 +5,10 @@ import { SESSION_EXPIRED } from '../api/failures';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 
-/** What every flow of the account works with. */
+/** The parts that all requests about the account need. */
 export type AuthServices = Pick<Shared, 'clients' | 'account' | 'diagnose'>;
 
-/** A handler that answers the page of the main window, and no other one. */
+/** Wraps a handler so that it answers only the main window's page. */
 export const forOwnPage =
   ({ isPage }: Pick<MainWindow, 'isPage'>) =>
   <Request, Answer>(handler: (request: Request) => Answer | Promise<Answer>) =>
@@ -17,10 +17,9 @@ export const forOwnPage =
 
 export const GENERAL_FAILURE = 'Something went wrong, Please try again';
 
-/** The service answered, but whoever asked is no longer the one who is signed in. */
+/** The service answered, but somebody has signed in or out meanwhile. */
 export const OVERTAKEN: AuthFailure = { ok: false, stale: true, message: SESSION_EXPIRED };
 
-export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
 export const refusal = (status: number, data: unknown, fallback: string): AuthFailure => ({
   ok: false,
   status,

@@ -2,7 +2,10 @@ import type { AuthAnswer, ClearedSession } from '../../bridge/account/auth';
 import type { AuthServices } from './services';
 
 export type Departures = {
-  /** What else on this computer must sign out with the account, while the token still counts. Bounded, never fails. */
+  /**
+   * Signs everything else on this computer out, while the token is still valid. It takes a limited time and never
+   * rejects.
+   */
   beforeLogout: (accessToken: string) => Promise<unknown>;
 };
 
@@ -10,7 +13,8 @@ export const createSignOut =
   ({ account, diagnose, beforeLogout }: Pick<AuthServices, 'account' | 'diagnose'> & Departures) =>
   async (): Promise<AuthAnswer<{ cleared: ClearedSession }>> => {
     const token = account.getAccessToken();
-    // First of all: the next person may sign in before the service has answered, and must not be signed out by it.
+    // This comes first. The next person may sign in before the service has answered, and must not be signed out by that
+    // answer.
     const { cleared, tellService } = account.leave();
     const { accessToken, refreshToken: hadRefreshToken, user } = cleared;
 

@@ -2,7 +2,7 @@ import type { AuthAnswer, SignedIn } from '../../bridge/account/auth';
 import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError } from '../api/failures';
 import { isCancelledLogin } from '../oauth/browserSlot';
-import type { ProviderRoad } from '../oauth/providerRoad';
+import type { ProviderFlow } from '../oauth/providerFlow';
 import { pause } from '../pause';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
@@ -20,9 +20,9 @@ const isTokenProvider = (provider: string): provider is TokenProvider => Object.
 const CONSENT = { quickSignup: true, legalConsentAccepted: true };
 
 type SocialAnswer = AuthAnswer<SignedIn & { isRegister: boolean; isNewUser: boolean }>;
-type Given = AuthServices & { browser: ProviderRoad };
+type Given = AuthServices & { browser: ProviderFlow };
 
-/** Signing in with an account of somebody else's, in the operator's own browser. */
+/** Signs in with an account at a provider, in the operator's own browser. */
 const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
   const redeem = async (provider: string, body: object): Promise<Fields> => {
     const path = `callback/${provider}/studio/redeem`;
@@ -32,7 +32,7 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
     throw new Error(firstText(fieldsOf(data).message) || LINK_INVALID);
   };
 
-  /** The provider's own token, with which the service finds or makes the account. */
+  /** The provider's access token, with which the service finds or creates the account. */
   const providerToken = async (provider: TokenProvider, signal: AbortSignal): Promise<string> => {
     const { accessToken } = await redeem(provider, await browser.agreeToSignIn(provider, signal));
     if (!textOf(accessToken)) throw new Error(`${NAMES[provider]} did not return an access token.`);
@@ -60,7 +60,7 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
     });
   };
 
-  /** The service itself is the one that Apple answers, so what comes back is a finished session. */
+  /** Apple answers directly to the service, so the result is a complete session. */
   const askApple = async (signal: AbortSignal) => {
     const agreement = await browser.agreeToSignIn('apple', signal);
     const data = await redeem('apple', {
@@ -79,7 +79,7 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
 
     const click = `provider=${provider} packaged=${browser.isPackaged} flow=external-browser`;
     browser.log.info('oauth', `social-login click ${click}`);
-    // Whoever signs in or out while the browser is open stays as they are.
+    // If somebody signs in or out while the browser is open, this claim is no longer valid.
     const claim = account.claimSignIn();
     try {
       const { status, data } = await browser.slot.hold((signal) =>

@@ -1,5 +1,5 @@
 import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser, type VerificationChannel } from '../../bridge/account/auth';
-import { type Fields, fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, firstText, isRecord, textOf, valueAt } from '../../bridge/reading';
 import { decodeJwtPayload } from '../api/tokenPayload';
 
 export const normalizeUserForDesktop = (user: unknown): DesktopUser => {
@@ -16,19 +16,21 @@ export const normalizeUserForDesktop = (user: unknown): DesktopUser => {
   };
 };
 
-/** The user inside an access token; nobody when the token carries none. */
+/** The user inside an access token; `null` when the token contains none. */
 export const userFromToken = (accessToken: string): DesktopUser | null => {
   const user = decodeJwtPayload(accessToken)?.user;
   return isRecord(user) ? normalizeUserForDesktop(user) : null;
 };
 
-/** Some tokens say who they belong to in their payload itself. */
+/** Some tokens have the user's fields directly in their payload. */
 export const accountOfToken = (accessToken: string): DesktopUser => {
   const payload = fieldsOf(decodeJwtPayload(accessToken));
   return normalizeUserForDesktop(isRecord(payload.user) ? payload.user : payload);
 };
 
-/** The service derives the channel in the same way and refuses a code that comes over the other one. */
+/**
+ * How the verification code is sent. The service derives it in the same way, and refuses a code for the other channel.
+ */
 export const verificationChannelFromAccessToken = (accessToken: string): VerificationChannel => {
   const { phoneNumberToChange, verificationChannel } = fieldsOf(decodeJwtPayload(accessToken)?.user);
   if (textOf(phoneNumberToChange).trim()) return 'sms';
@@ -36,7 +38,7 @@ export const verificationChannelFromAccessToken = (accessToken: string): Verific
 };
 
 export type IssuedTokens = { token: string; refreshToken: string };
-/** What the service gives to somebody who has signed in or has been renewed. */
+/** The tokens in an answer to a sign-in or a renewal. */
 export const tokensOf = (answer: unknown): IssuedTokens => {
   const { accessToken, token, refreshToken, data } = fieldsOf(answer);
   const inner = fieldsOf(data);
@@ -48,21 +50,28 @@ export const tokensOf = (answer: unknown): IssuedTokens => {
 
 const SHAPE = {
   hasAccessTokenPath: [
-    ...['accessToken', 'data.accessToken', 'result.accessToken', 'token', 'data.token', 'result.token'],
-    ...['tokens.accessToken', 'data.tokens.accessToken'],
+    'accessToken',
+    'data.accessToken',
+    'result.accessToken',
+    'token',
+    'data.token',
+    'result.token',
+    'tokens.accessToken',
+    'data.tokens.accessToken',
   ],
   hasRefreshTokenPath: [
-    ...['refreshToken', 'data.refreshToken', 'result.refreshToken', 'tokens.refreshToken'],
+    'refreshToken',
+    'data.refreshToken',
+    'result.refreshToken',
+    'tokens.refreshToken',
     'data.tokens.refreshToken',
   ],
-  hasBodyUserPath: [...['user', 'data.user', 'result.user', 'data.data.user', 'userData', 'profile', 'data.profile']],
+  hasBodyUserPath: ['user', 'data.user', 'result.user', 'data.data.user', 'userData', 'profile', 'data.profile'],
   hasMessage: ['message', 'data.message'],
   isRegister: ['isRegister', 'data.isRegister', 'result.isRegister'],
 };
-const valueAt = (data: unknown, path: string): unknown =>
-  path.split('.').reduce<unknown>((value, name) => fieldsOf(value)[name], data);
 
-/** What an answer looked like, for a diagnostic line: names of keys and what was there, never a value. */
+/** Describes an answer for a diagnostic line. It contains names of keys and whether values exist, but never a value. */
 export const describeAuthResponseShape = (data: unknown): Fields => ({
   topLevelKeys: Object.keys(fieldsOf(data)),
   dataKeys: Object.keys(fieldsOf(fieldsOf(data).data)),

@@ -5,16 +5,16 @@ import { accountOfToken, tokensOf } from './userRecord';
 
 const notRenewed: AuthFailure = { ok: false, token: '', user: null };
 
-/** The current data of the account, inside a new access token. */
+/** Fetches the current data of the account, inside a new access token. */
 export const createUserRefresh =
   ({ clients, account, diagnose }: AuthServices) =>
   async (request: { token?: string }): Promise<AuthAnswer<SignedIn>> => {
     const sentToken = account.tokenFromPayload(request);
-    if (!sentToken) return { ok: false, authInvalid: true, message: 'User token is missing. Please log in again.' };
+    if (!sentToken) return { ok: false, authInvalid: true, message: 'User token is missing. Please sign in again.' };
     const known = accountOfToken(sentToken);
     if (!known.id) {
       if (!clients.userApiBaseUrl()) return { ok: true, token: sentToken, user: known };
-      const message = 'Saved session is not a valid VarNelo server session. Please log in again.';
+      const message = 'Saved session is not a valid VarNelo server session. Please sign in again.';
       return { ok: false, authInvalid: true, message };
     }
 
@@ -29,7 +29,7 @@ export const createUserRefresh =
       const token = tokensOf(data).token || sentToken;
       const renewed = accountOfToken(token);
       const user = renewed.id ? renewed : known;
-      // A page keeps what it has on a transient failure; an old account must not be renewed, nor a new one ended.
+      // With `transient`, the page changes nothing: this answer belongs to an account that is no longer signed in.
       if (!account.rememberAuthSession(claim, { token, user })) return { ...notRenewed, ...OVERTAKEN, transient: true };
       return { ok: true, token, user };
     } catch (failure) {
@@ -40,7 +40,7 @@ export const createUserRefresh =
         ? {
             ...notRenewed,
             authInvalid: true,
-            message: normalizeAxiosError(failure, 'Your VarNelo session is no longer valid. Please log in again.'),
+            message: normalizeAxiosError(failure, 'Your VarNelo session is no longer valid. Please sign in again.'),
           }
         : {
             ...notRenewed,

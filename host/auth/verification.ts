@@ -1,7 +1,8 @@
 import type { AuthAnswer, SessionTokens } from '../../bridge/account/auth';
 import { textOf } from '../../bridge/reading';
 import { SESSION_EXPIRED } from '../api/failures';
-import { type AuthServices, isSuccess, OVERTAKEN, refusal } from './services';
+import { isSuccess } from '../api/http';
+import { type AuthServices, OVERTAKEN, refusal } from './services';
 import { tokensOf, userFromToken, verificationChannelFromAccessToken } from './userRecord';
 
 export const createVerification = ({ clients, account, diagnose }: AuthServices) => ({

@@ -20,8 +20,9 @@ const member = (transport: PageTransport, channel: string, declared: Member): Of
 };
 
 /**
- * What a page gets of a declared namespace: the members that somebody serves, each bound to its one channel. Events
- * come along with the first served member; without one the page must not believe that the feature is there.
+ * Builds the object for a declared namespace. It has the members that a handler serves, each bound to its own channel.
+ * Events are included as soon as one other member is served. Otherwise the whole namespace is missing, so that the page
+ * knows that the feature does not exist.
  */
 export const offerNamespace = (
   transport: PageTransport,

@@ -20,7 +20,7 @@ const transportWith = () => {
 };
 type Methods = Record<string, (...given: unknown[]) => unknown>;
 
-test('a page gets the members that are served, and no namespace of which none is', () => {
+test('a page gets only members with a handler, and no empty namespaces', () => {
   const { transport } = transportWith();
   const served = new Set(['app:version']);
   const app = offerNamespace(transport, mainWindowBridge.app, served);
@@ -38,7 +38,7 @@ test.each([true, false])('a page may offer invites where the service takes guest
   expect(varnelo.runtime?.capabilities).toMatchObject({ remoteContributionInvites: hasGuests, imageImport: true });
 });
 
-test('positional arguments, acknowledged messages and odd payloads reach their channels as declared', async () => {
+test('positional arguments, acknowledged messages and unusual payloads are sent as declared', async () => {
   const { sent, transport, push } = transportWith();
   const everything = { has: () => true } as unknown as ReadonlySet<string>;
   const devices = offerNamespace(transport, mainWindowBridge.devices, everything) as Methods;
@@ -58,7 +58,7 @@ test('positional arguments, acknowledged messages and odd payloads reach their c
   expect(heard).toHaveBeenCalledWith([]);
 });
 
-test('an invite code waits for the first listener, the newest one only, and outlives a reload', async () => {
+test('only the newest invite code waits for the first listener, even across a reload', async () => {
   const items: Record<string, string> = {};
   const sessionStorage = {
     getItem: (key: string) => items[key] ?? null,

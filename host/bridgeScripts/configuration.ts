@@ -1,16 +1,16 @@
-/** What the host tells the main window's page before its code runs. */
+/** The values that the main window's page gets before its code runs. */
 export type MainWindowConfiguration = {
   channels: string[];
-  /** False where the service takes no guests. */
+  /** False when the service accepts no guests. */
   hasGuests: boolean;
   environment: string;
-  /** Where the servers on this computer listen, when this run uses them. */
+  /** The addresses of the servers on this computer, if this run uses them. */
   localServers?: { user: string; media: string } | undefined;
-  /** Where local media is served, for this launch only. */
+  /** The path that serves local media. It is new with each launch. */
   localMediaPath: string;
   devToolsAllowed: boolean;
   platform: string;
 };
 
-/** The same for a window that has its bridge from the Studio's page. */
+/** The same, for a window that uses the bridge of the Studio's page. */
 export type WindowConfiguration = Pick<MainWindowConfiguration, 'devToolsAllowed' | 'platform'>;

@@ -1,5 +1,5 @@
 type Listener = (code: string) => void;
-/** Holds one code. */
+/** Stores one code. */
 type Place = { read: () => string; write: (code: string) => void };
 
 const inMemory = (): Place => {
@@ -13,15 +13,15 @@ const inMemory = (): Place => {
 };
 
 const KEY = 'varnelo:join-link';
-/** Whoever signs in first starts the page anew, which must not cost them the link. */
+/** Survives a reload of the page. Signing in reloads it, and the link must not be lost. */
 export const keptByWindow: Place = {
   read: () => window.sessionStorage.getItem(KEY) ?? '',
   write: (code) => window.sessionStorage.setItem(KEY, code),
 };
 
 /**
- * Invite codes from links. One that arrives before the Studio listens waits for the first listener, which gets it after
- * it has been given the means to stop listening.
+ * Passes on invite codes from links. A code that arrives before the Studio listens waits for the first listener. That
+ * listener is called only after `subscribe` has returned the function that ends the subscription.
  */
 export const createJoinLinkQueue = (waiting = inMemory()) => {
   const listeners = new Set<Listener>();

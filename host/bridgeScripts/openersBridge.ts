@@ -6,9 +6,9 @@ const TAKEN_OVER = [
   'varneloPictureAddress',
 ];
 
-/** A window beside the main one has no bridge of its own: it works with the one of the page that has opened it. */
+/** Windows beside the main one have no bridge of their own. They use that of the page that opened them. */
 export const takeOverBridge = (): void => {
   const studio = window.opener as Record<string, unknown> | null;
-  // Read each time: a browser's window stays while the Studio's page loads again, and brings a new one.
+  // Read each time: in a browser, the window stays open while the Studio's page reloads and gets a new bridge.
   for (const name of TAKEN_OVER) Object.defineProperty(window, name, { get: () => studio?.[name], enumerable: true });
 };

@@ -7,13 +7,13 @@ const freeze = <Value extends object>(value: Value): Value => {
   return Object.freeze(value);
 };
 
-/** Gives the page something that nothing in it can change. */
+/** Gives the page a value that it cannot change. */
 export const expose = (name: string, value: unknown): void => {
   const fixed = typeof value === 'object' && value !== null ? freeze(value) : value;
   Object.defineProperty(window, name, { value: fixed, enumerable: true, writable: false, configurable: false });
 };
 
-/** Everything that somebody serves, by its names on the bridge. */
+/** Builds the bridge from all members that a handler serves. */
 export const offerBridge = (transport: PageTransport, channels: readonly string[], runtime: object) => {
   const served = new Set(channels);
   const { telegram, ...spaces } = mainWindowBridge;

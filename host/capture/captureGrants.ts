@@ -5,7 +5,7 @@ type CaptureGrant = CaptureRequest & { source: DesktopSource; expiresAt: number 
 
 const GRANT_LIFETIME_MS = 20_000;
 
-/** The operator's choice allows one capture of that source, soon after. There is never more than one grant. */
+/** The operator's choice allows one capture of that source within a short time. There is never more than one grant. */
 export const createCaptureGrantStore = (now: () => number = Date.now) => {
   let grant: CaptureGrant | undefined;
   const pending = () => grant !== undefined && now() <= grant.expiresAt;
@@ -32,7 +32,9 @@ export type CaptureGrantStore = ReturnType<typeof createCaptureGrantStore>;
 
 type Route = { kind: 'prepared-video'; grant: CaptureGrant } | { kind: 'deny'; reason: string } | { kind: 'loopback' };
 
-/** The host never guesses a source. A request with sound is none for a picked picture, and leaves the grant alone. */
+/**
+ * The host never guesses a source. A request with sound is not for the chosen picture, so it does not use up the grant.
+ */
 export const routeDisplayMediaRequest = (request: { audioRequested?: boolean }, store: CaptureGrantStore): Route => {
   if (request.audioRequested) return { kind: 'loopback' };
   const grant = store.consume();

@@ -29,7 +29,10 @@ const stillSide = (wanted: number, usual: number): number =>
 
 type Given = { desktop: Pick<Desktop, 'list' | 'openStills'>; grants: CaptureGrantStore; log: CaptureLog };
 
-/** What can be shared, and the operator's choice among it. An empty list means "ask again", not that all is gone. */
+/**
+ * Lists the screens and windows that can be shared, and prepares the capture of a chosen one. An empty list means "ask
+ * again", not that there are none.
+ */
 export const createDesktopSources = ({ desktop, grants, log }: Given) => {
   const enumeration = createFlight();
   const still = createFlight();
@@ -71,7 +74,7 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
       return (await enumerate('desktop-sources', 'enumeration', listAfresh)).map(pickerSourceOf);
     },
 
-    /** It comes every second, so only a failure is logged. */
+    /** Called every second, so only failures are logged. */
     refreshSources: async (): Promise<PickerSource[]> => {
       if (enumeration.inFlight()) return [];
       try {
@@ -82,13 +85,13 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
       }
     },
 
-    /** Pictures that nobody waits for any more must not keep the next picker from its list. */
+    /** A request for thumbnails that are no longer needed must not keep the next picker from getting its list. */
     releaseSources: () => {
       thumbnails.close();
       enumeration.reset();
     },
 
-    /** Asked again and again while a saved window is minimised, so only a failure is logged. */
+    /** Called repeatedly while a saved window is minimised, so only failures are logged. */
     listSourceNames: async () => {
       const list = () => withLookupDeadline(desktop.list({ types: ['screen', 'window'] }), 'source lookup timed out');
       return (await enumerate('desktop-source-names', 'light enumeration', list)).map(nameOf);

@@ -11,10 +11,13 @@ import {
 } from './lookups';
 
 type Given = { desktop: Pick<Desktop, 'list' | 'capture'>; grants: CaptureGrantStore; origin: string; log: CaptureLog };
-/** Without a source the request is refused. */
+/** Without a source, the request is refused. */
 type Decision = { how: string; source?: DesktopSource };
 
-/** Answers a page that asks for the picture of a screen or window. Every stage is logged, so a hang shows where. */
+/**
+ * Answers a page that asks for the picture of a screen or window. Each step is logged, so that the log shows where it
+ * hangs.
+ */
 export const createDisplayMediaHandler = ({ desktop, grants, origin, log }: Given) => {
   const lookup = createFlight();
   let requestSeq = 0;

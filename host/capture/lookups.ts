@@ -4,14 +4,14 @@ export type CaptureLog = { info: (line: string) => void; warn: (line: string) =>
 
 export class LookupTimeout extends Error {}
 
-/** Only the wait ends: a lookup that hangs is left behind, and the next one starts afresh. */
+/** Limits the wait, not the lookup. A hanging lookup is abandoned, and the next one starts from the beginning. */
 export const withLookupDeadline = <Found>(lookup: Promise<Found>, message: string): Promise<Found> =>
   new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new LookupTimeout(message)), DISPLAY_MEDIA_LOOKUP_DEADLINE_MS);
     lookup.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 
-/** One lookup at a time. The mark belongs to who set it: one that ends after a reset leaves a newer one's alone. */
+/** Marks that a lookup is running. After a `reset`, the end of an old lookup does not clear the mark of a newer one. */
 export const createFlight = () => {
   let owner: object | undefined;
   return {

@@ -1,23 +1,26 @@
 import { isScreenId, type MirroredScreens } from '../../bridge/devices/desktop';
 import type { Display, Rectangle } from '../../shell/index';
+import { overlap } from '../windows/windowPlacement';
 import type { CaptureLog } from './lookups';
 
-/** The strip by which a maximized window reaches over its display's edges does not put it on the neighbour. */
+/**
+ * A maximized window may extend a little over the edge of its display. That does not count as being on the next
+ * display.
+ */
 const MIN_SHARE_OF_WINDOW = 0.1;
 const MOST_SHARED_SCREENS = 16;
-
-const overlapArea = (one: Rectangle, other: Rectangle): number =>
-  Math.max(0, Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)) *
-  Math.max(0, Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y));
 
 type PlacedDisplay = Pick<Display, 'id' | 'bounds'>;
 
 export const displaysUnder = (window: Rectangle, displays: readonly PlacedDisplay[]): string[] => {
   const area = Math.max(1, window.width * window.height);
-  return displays.filter(({ bounds }) => overlapArea(window, bounds) / area >= MIN_SHARE_OF_WINDOW).map(({ id }) => id);
+  return displays.filter(({ bounds }) => overlap(window, bounds) / area >= MIN_SHARE_OF_WINDOW).map(({ id }) => id);
 };
 
-/** A share whose display is not known counts as mirrored: better a tile than an endless mirror. */
+/**
+ * The shared screens that show the Studio. If a screen's display is unknown, it counts as one of them: a placeholder is
+ * better than an endless mirror.
+ */
 const mirroredSources = (
   sharedSourceIds: readonly string[],
   sourceDisplayIds: ReadonlyMap<string, string>,
@@ -34,7 +37,7 @@ export const normalizeSharedSourceIds = (input: unknown): string[] => {
 };
 
 type Given = {
-  /** None without a main window. */
+  /** `undefined` when there is no main window. */
   studioBounds: () => Rectangle | undefined;
   displays: () => readonly PlacedDisplay[];
   sourceDisplayIds: ReadonlyMap<string, string>;
@@ -42,7 +45,7 @@ type Given = {
   log: CaptureLog;
 };
 
-/** Tells the page which of the displays that it shares show the Studio itself, and where. */
+/** Tells the page which of its shared displays show the Studio itself, and where. */
 export const createMirroredScreens = ({ studioBounds, displays, sourceDisplayIds, send, log }: Given) => {
   let shared: string[] = [];
   let last: { key: string; list: string } | undefined;
@@ -74,7 +77,7 @@ export const createMirroredScreens = ({ studioBounds, displays, sourceDisplayIds
 
   return {
     publish,
-    /** The next publishing sends its message, also when nothing has changed: the page may be a new one. */
+    /** The next `publish` always sends a message, even without a change, because the page may be a new one. */
     setShared: (sourceIds: unknown) => {
       shared = normalizeSharedSourceIds(sourceIds);
       last = undefined;

@@ -2,10 +2,10 @@ import type { Desktop, DesktopSource, Stills } from '../../shell/index';
 import { withLookupDeadline } from './lookups';
 
 const THUMBNAIL = { width: 640, height: 360 };
-/** A page that crashed or was loaded anew cannot say that its picker is gone. */
+/** A page that crashed or was reloaded cannot report that its picker has closed. */
 const ABANDONED_AFTER_MS = 5000;
 
-/** The pictures of one opening of the picker. */
+/** The thumbnails for one opening of the picker. */
 export const createPickerThumbnails = (desktop: Pick<Desktop, 'openStills'>) => {
   let open: Stills | undefined;
   let abandoned: ReturnType<typeof setTimeout> | undefined;
@@ -16,7 +16,7 @@ export const createPickerThumbnails = (desktop: Pick<Desktop, 'openStills'>) => 
     open = undefined;
   };
 
-  /** Every source, and of the pictures those that are new. After a close or a failure all are. */
+  /** Lists every source, with only those thumbnails that have changed. After a close or a failure, all are included. */
   const list = async (): Promise<DesktopSource[]> => {
     clearTimeout(abandoned);
     open ??= desktop.openStills(THUMBNAIL);

@@ -31,7 +31,7 @@ const startHost = () => {
   const moved = createSignal();
   const host = {
     bounds: area(0),
-    /** While it is a list, lookups wait in it. */
+    /** While this is a list, lookups wait in it. */
     hanging: undefined as (() => void)[] | undefined,
     questions: [] as DesktopQuestion[],
     openStills: 0,
@@ -79,7 +79,7 @@ afterEach(() => void vi.useRealTimers());
 test.each([
   [19_999, { ok: true, address: 'pictures of window:7:0' }],
   [20_001, NO_GRANT],
-])('a capture %i ms after the choice, and no second one', async (afterMs, answer) => {
+])('one capture is allowed %i ms after the choice', async (afterMs, answer) => {
   const host = startHost();
   await host.choose('window:7:0');
   vi.advanceTimersByTime(afterMs);
@@ -88,14 +88,14 @@ test.each([
   expect(host.questions).toEqual([{ types: ['window'], onlyId: 'window:7:0' }]);
 });
 
-test('choosing a window that has closed also takes back the choice before it', async () => {
+test('choosing a closed window also cancels the previous choice', async () => {
   const host = startHost();
   await host.choose('screen:left');
   expect(await host.choose('window:8:0')).toEqual({ ok: false, reason: 'source not found' });
   expect(await host.capture()).toEqual(NO_GRANT);
 });
 
-test('neither a request with sound nor another page uses up the choice; a reset does', async () => {
+test('a reset cancels the choice, but a request with sound or from another page does not', async () => {
   const host = startHost();
   await host.choose('window:7:0');
   expect(await host.capture(true)).toEqual({ ok: true, address: 'pictures of screen:left' });
@@ -105,7 +105,7 @@ test('neither a request with sound nor another page uses up the choice; a reset 
   expect(await host.capture()).toEqual(NO_GRANT);
 });
 
-test('lookups that hang are given up after 8 seconds, and stand in nobody’s way', async () => {
+test('hanging lookups are abandoned after 8 seconds, and do not block others', async () => {
   const host = startHost();
   host.hanging = [];
   const hung = Promise.all([host.choose('screen:left'), host.capture(true), host.ask('desktop:sources')]);
@@ -123,7 +123,7 @@ test('lookups that hang are given up after 8 seconds, and stand in nobody’s wa
   expect(await host.capture()).toEqual(NO_GRANT);
 });
 
-test('a listing that ends after a reset does not let a third one run beside the second', async () => {
+test('after a reset, the end of the old lookup does not allow two new ones at once', async () => {
   const host = startHost();
   host.hanging = [];
   const first = host.ask('desktop:sources');
@@ -135,7 +135,7 @@ test('a listing that ends after a reset does not let a third one run beside the 
   expect(host.questions).toHaveLength(2);
 });
 
-test('thumbnails that hang hold up neither the choice nor the next picker', async () => {
+test('hanging thumbnails do not block the choice or the next picker', async () => {
   const host = startHost();
   await host.ask('desktop:sources');
   host.hanging = [];
@@ -155,7 +155,7 @@ test('thumbnails that hang hold up neither the choice nor the next picker', asyn
   }
 });
 
-test('thumbnails end by themselves when their page asks no more', async () => {
+test('thumbnails stop when their page no longer asks for them', async () => {
   const host = startHost();
   await host.ask('desktop:sources');
   await vi.advanceTimersByTimeAsync(5000);
@@ -172,7 +172,7 @@ test.each([
   expect(answer).toEqual({ ok: false, reason: 'source not found or empty thumbnail' });
 });
 
-test('the page hears at once which shares show the Studio, and again when its window moves', async () => {
+test('the page is told immediately which shares show the Studio, and again when its window moves', async () => {
   const host = startHost();
   await host.choose('screen:left');
   await host.choose('screen:right');
@@ -202,7 +202,7 @@ test.each([
   expect(displaysUnder(window, DISPLAYS)).toEqual(under);
 });
 
-test('of what a page says that it shares, only 16 different screens count', () => {
+test('a page can report at most 16 shared screens', () => {
   const screens = Array.from({ length: 20 }, (_screen, number) => `screen:${number}`);
   const given = ['window:1:0', `screen:${'x'.repeat(65)}`, 'screen:a\nb', 'screen:0', ...screens];
   expect(normalizeSharedSourceIds(given)).toEqual(screens.slice(0, 16));

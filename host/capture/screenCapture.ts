@@ -1,5 +1,5 @@
 import type { Page } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { createCaptureGrantStore } from './captureGrants';
@@ -13,10 +13,10 @@ const NOT_THE_STUDIO = { ok: false, reason: 'only the Studio window may capture'
 
 type Given = Pick<Shared, 'bridge' | 'desktop' | 'displays' | 'origin'> & {
   mainWindow: Pick<MainWindow, 'current' | 'isPage' | 'push' | 'onBoundsChanged'>;
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
-/** The host's side of sharing screens and windows. */
+/** The host's part of sharing screens and windows. */
 export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, origin, ...given }: Given) => {
   const log: CaptureLog = {
     info: (line) => given.log.info(CATEGORY, line),
@@ -40,7 +40,7 @@ export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, o
     (request: Request, sender: Page) =>
       mainWindow.isPage(sender) ? handle(request) : refusal;
 
-  /** The page has given up on a capture: nothing of that attempt may stand in the way of the next. */
+  /** The page has given up on a capture. Nothing of that attempt may block the next one. */
   const reset = ({ reason }: { reason: string }) => {
     const looking = displayMedia.lookup.inFlight();
     const listing = sources.enumeration.inFlight();
@@ -71,10 +71,11 @@ export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, o
   bridge.answer('app', 'setExcludedFromCapture', ({ sourceIds }, sender) => {
     if (mainWindow.isPage(sender)) {
       mirrored.setShared(sourceIds);
-      // After the answer, which would undo it: the page must not wait for the window's next move to stop mirroring.
+      // After the answer, which would otherwise override it. Without this, mirroring would stop only when the window
+      // moves.
       setImmediate(mirrored.publish);
     }
-    // X11 cannot keep a window out of the picture of its display.
+    // X11 cannot exclude a window from the picture of its display.
     return { ok: false, excluded: false, mirrored: [] };
   });
   bridge.answer('devices', 'list', () => ({

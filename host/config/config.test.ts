@@ -8,7 +8,7 @@ import {
   resolveRuntimeDevServerUrl,
 } from './runtimeLaunch';
 import { isEffectivelyPackaged } from './runtimePackaging';
-import { resolveUrls } from './URL';
+import { resolveUrls } from './serverUrls';
 import { prepareBrandedUserData } from './userDataIdentity';
 
 let folder = '';
@@ -17,7 +17,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-describe('which servers a run talks to', () => {
+describe('the servers of a run', () => {
   const urls = (isPackaged: boolean, env: NodeJS.ProcessEnv = {}) =>
     resolveUrls({ env, isPackaged, applicationDataFolder: folder });
 
@@ -29,7 +29,7 @@ describe('which servers a run talks to', () => {
     expect(urls(packaged, { VARNELO_ENV: word }).ENVIRONMENT).toBe(environment);
   });
 
-  test('a release follows its stored answer and nothing else', () => {
+  test('a release uses only its stored environment', () => {
     mkdirSync(join(folder, 'VarNelo Vero'));
     const file = join(folder, 'VarNelo Vero', 'app-environment.json');
     writeFileSync(file, '{"environment":"production"}');
@@ -55,11 +55,11 @@ describe('a development server', () => {
     ['http://user@localhost:5173', ''],
     ['http://192.168.1.2:5173', ''],
     ['nonsense', ''],
-  ])('at "%s" is taken as "%s"', (given, taken) => {
+  ])('at "%s" is normalized to "%s"', (given, taken) => {
     expect(normalizeLoopbackDevServerUrl(given)).toBe(taken);
   });
 
-  test('is found on the command line when the environment names none that is acceptable', () => {
+  test('is read from the command line when the environment has no valid one', () => {
     const argv = ['node', 'main', '--varnelo-dev-server-url=http%3A%2F%2Flocalhost%3A1'];
     expect(resolveRuntimeDevServerUrl({ envUrl: 'https://x.example', argv })).toBe('http://localhost:1');
     expect(resolveRuntimeDevServerUrl({ argv: ['--varnelo-dev-server-url=%E0%A4%A'] })).toBe('');
@@ -85,7 +85,7 @@ test.each([
   expect(isEffectivelyPackaged(run)).toBe(packaged);
 });
 
-test('during development the system opens links with the page server of this run', () => {
+test('during development, links open with the development server of this run', () => {
   const given = { appEntry: 'C:\\My Studio', runtimeDevServerUrl: 'http://localhost:5173/' };
   expect(buildDevelopmentProtocolArgs({ ...given, brandedDevelopmentRuntime: '1' })).toEqual([
     'C:\\My Studio',
@@ -102,7 +102,7 @@ describe('the profile of an earlier release', () => {
     mkdirSync(join(legacy(), 'Local Storage'), { recursive: true });
   });
 
-  test('is brought over once', () => {
+  test('is copied once', () => {
     expect(choose()).toEqual({ path: canonical(), migrated: true, usedLegacyFallback: false });
     expect(choose()).toEqual({ path: canonical(), migrated: false, usedLegacyFallback: false });
   });

@@ -2,11 +2,14 @@ import { readFileSync } from 'node:fs';
 import { isRecord, textOf } from '../../bridge/reading';
 
 type Servers = { user: string; media: string };
-/** What the installer has written beside the program. */
+/** The settings that the installer has written beside the program. */
 export type Release = {
-  /** A release for everybody follows the environment file; one for the development servers stays with them. */
+  /**
+   * A release for everybody ("production") follows the environment file. One for the development servers always uses
+   * those.
+   */
   environment: 'development' | 'production';
-  /** Where the maker says which servers this version uses. */
+  /** The address of the maker's file that says which servers each version uses. */
   environmentFile: string;
   servers: Partial<Record<'development' | 'production', Servers>>;
 };
@@ -18,7 +21,7 @@ const serversOf = (given: unknown): Servers | undefined => {
   return user && media ? { user, media } : undefined;
 };
 
-/** Nothing in a checkout. A file that is there makes the program a release, whatever it says. */
+/** `undefined` in a checkout. If the file exists, the program is a release, whatever the file contains. */
 export const readRelease = (file: string): Release | undefined => {
   let text = '';
   try {
@@ -30,7 +33,7 @@ export const readRelease = (file: string): Release | undefined => {
   try {
     given = JSON.parse(text);
   } catch {
-    // It stays a release, with what is built in.
+    // An unreadable file still makes it a release, with the built-in settings.
   }
   const { environment, environmentFile, servers } = isRecord(given) ? given : {};
   const { development, production } = isRecord(servers) ? servers : {};

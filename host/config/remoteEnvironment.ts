@@ -9,10 +9,10 @@ const PLATFORM_WORDS = new Map([
   ['win32', 'windows'],
   ['darwin', 'mac'],
 ]);
-/** The phones read the same file, so these are its words. */
+/** The file is shared with the phone apps, so it uses their names for platforms. */
 export const platformKey = (platform: string): string => PLATFORM_WORDS.get(platform) ?? platform;
 
-/** The environment that an installed release was last told to use. It outlives the profile and signing out. */
+/** Stores which environment an installed release was last told to use. It outlives the profile and signing out. */
 export const storedEnvironmentPath = (applicationDataFolder: string): string =>
   join(applicationDataFolder, 'VarNelo Vero', 'app-environment.json');
 
@@ -25,14 +25,14 @@ export const readStoredEnvironment = (path: string): RemoteEnvironment | undefin
   }
 };
 
-/** Fails unless the next start will find it. */
+/** Throws unless the next start will be able to read it. */
 export const writeStoredEnvironment = (path: string, environment: RemoteEnvironment): void => {
   mkdirSync(dirname(path), { recursive: true });
   writeFileAtomically(path, JSON.stringify({ environment, savedAt: new Date().toISOString() }));
-  if (readStoredEnvironment(path) !== environment) throw new Error('It was written, and cannot be read.');
+  if (readStoredEnvironment(path) !== environment) throw new Error('The file was written, but cannot be read.');
 };
 
-/** A version that the file does not name has been released to everybody. Nothing when the file says something else. */
+/** Versions that the file does not mention have been released to everybody. `undefined` when the file is not valid. */
 export const environmentFromFile = (
   file: unknown,
   platform: string,
@@ -49,11 +49,11 @@ export const environmentFromFile = (
 
 type Asked = { address: string; platform: string; version: string; withinMs: number };
 
-/** Nothing when no usable answer comes in time. */
+/** `undefined` when no valid answer arrives in time. */
 export const fetchRemoteEnvironment = async (asked: Asked): Promise<RemoteEnvironment | undefined> => {
   try {
     const address = new URL(asked.address);
-    // A copy on the way would be an old one.
+    // Prevents an outdated copy from a cache.
     address.searchParams.set('t', String(Date.now()));
     const response = await fetch(address, { signal: AbortSignal.timeout(asked.withinMs) });
     if (!response.ok) return undefined;

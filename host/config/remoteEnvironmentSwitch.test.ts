@@ -51,13 +51,13 @@ test.each([
   [{ stored: false }, false, ['asked', 'kept production', 'restarted']],
   [{ stored: false, answer: 'none' as const }, true, ['asked', 'kept development']],
   [{ stored: false, canStore: false }, true, ['asked', 'could not keep the environment: Disk full.']],
-])('a first launch with %j goes on: %s', async (given, goesOn, done) => {
+])('a first launch with %j continues: %s', async (given, goesOn, done) => {
   const remote = start(given);
   expect(await remote.prepareFirstLaunch()).toBe(goesOn);
   expect(remote.done).toEqual(done);
 });
 
-test('nobody is moved while they are on air', async () => {
+test('the environment is not changed on air', async () => {
   const remote = start();
   remote.setBusy(true);
   remote.check({ force: true });
@@ -68,7 +68,7 @@ test('nobody is moved while they are on air', async () => {
   expect(remote.done).toEqual(['asked', 'kept production', 'signed out', 'restarted']);
 });
 
-test('an answer that cannot be kept signs nobody out, and is asked for again', async () => {
+test('if the new environment cannot be stored, nobody is signed out and it is fetched again', async () => {
   const remote = start({ canStore: false });
   await remote.check();
   await remote.check();

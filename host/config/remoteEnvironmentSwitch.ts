@@ -8,11 +8,11 @@ const PERIODIC_CHECK_MS = 15 * 60_000;
 const FOCUS_CHECK_MIN_GAP_MS = 60_000;
 
 type Given = {
-  /** What this process runs on. */
+  /** The environment that this process uses. */
   launchEnvironment: string;
   hasStoredEnvironment: boolean;
   fetchEnvironment: (withinMs: number) => Promise<RemoteEnvironment | undefined>;
-  /** Fails when the next start would not find it. */
+  /** Throws when the next start could not read it. */
   storeEnvironment: (environment: RemoteEnvironment) => void;
   isBusy: () => boolean;
   signOut: () => Promise<unknown>;
@@ -21,8 +21,8 @@ type Given = {
 };
 
 /**
- * Moves an installed release to other servers when its maker says so, by a restart. Nothing is ended or restarted before
- * the answer lies on the disk: the next start would know nothing of it, and do the same again.
+ * Moves an installed release to other servers when its maker says so. This needs a restart. The new environment is
+ * stored before anything is ended or restarted. Otherwise the next start would not know it, and would restart again.
  */
 export const createRemoteEnvironmentSwitch = (given: Given) => {
   const { launchEnvironment, fetchEnvironment, storeEnvironment, isBusy, log } = given;
@@ -60,7 +60,7 @@ export const createRemoteEnvironmentSwitch = (given: Given) => {
 
   return {
     check,
-    /** Whether the start may go on; otherwise the Studio is about to start again. */
+    /** True when the start may continue. Otherwise the Studio is about to restart. */
     prepareFirstLaunch: async (): Promise<boolean> => {
       if (given.hasStoredEnvironment) return true;
       const answer = await fetchEnvironment(FIRST_LAUNCH_WAIT_MS);

@@ -5,7 +5,7 @@ const ENVIRONMENTS: readonly string[] = ['local', 'development', 'production'];
 export const isEnvironment = (word: unknown): word is Environment =>
   typeof word === 'string' && ENVIRONMENTS.includes(word);
 
-/** Only a run from a checkout may be redirected; an installed build keeps what was built into it. */
+/** Only a run from a checkout can be redirected. An installed build uses its built-in environment. */
 export const resolveEnvironment = (
   override: string | undefined,
   isPackaged: boolean,

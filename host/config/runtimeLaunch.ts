@@ -6,7 +6,7 @@ export const BRANDED_DEV_RUNTIME_ARG = '--varnelo-branded-dev-runtime=1';
 export const normalizeLoopbackDevServerUrl = (value = ''): string =>
   isLoopbackDevelopmentServer(value.trim()) ? new URL(value.trim()).href.replace(/\/$/, '') : '';
 
-/** The development server whose pages this run shows; empty in every other run. */
+/** The address of the development server whose pages this run shows; empty in every other run. */
 export const resolveRuntimeDevServerUrl = ({ envUrl, argv }: { envUrl?: string; argv: readonly string[] }): string => {
   const fromEnvironment = normalizeLoopbackDevServerUrl(envUrl);
   if (fromEnvironment) return fromEnvironment;
@@ -27,7 +27,7 @@ export const resolveBrandedDevelopmentRuntime = ({
   argv: readonly string[];
 }): '1' | '' => (envMarker?.trim() === '1' || argv.includes(BRANDED_DEV_RUNTIME_ARG) ? '1' : '');
 
-/** What the system must give the program when it opens a link during development. */
+/** The arguments that the system must pass when it opens a link during development. */
 export const buildDevelopmentProtocolArgs = ({
   appEntry,
   runtimeDevServerUrl,
@@ -40,6 +40,6 @@ export const buildDevelopmentProtocolArgs = ({
   if (!appEntry) return [];
   const server = normalizeLoopbackDevServerUrl(runtimeDevServerUrl);
   if (brandedDevelopmentRuntime !== '1' || !server) return [appEntry];
-  // Not percent-encoded: Windows expands percent sequences in the command of a scheme.
+  // Not percent-encoded, because Windows expands percent signs in the command of a link scheme.
   return [appEntry, `${DEV_SERVER_ARG_PREFIX}${server}`, BRANDED_DEV_RUNTIME_ARG];
 };

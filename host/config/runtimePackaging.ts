@@ -11,7 +11,7 @@ export const isLoopbackDevelopmentServer = (address: string): boolean => {
   }
 };
 
-/** The style is the path's own, not that of the computer that runs the check. */
+/** Windows or POSIX rules, depending on the path itself and not on the computer that runs this. */
 const styleOf = (path: string) => {
   if (/^([A-Za-z]:[\\/]|\\\\)/.test(path)) return win32;
   return path.startsWith('/') ? posix : undefined;
@@ -22,7 +22,7 @@ const normalise = (path: string, style: typeof posix): string => {
   return style === win32 ? normal.toLowerCase() : normal;
 };
 
-/** Where a checkout keeps the resources of the shell runtime that it develops with. */
+/** Where a checkout keeps the resources of the shell runtime for development. */
 const DEVELOPMENT_RESOURCES = ['node_modules', 'varnelo-shell', 'dist', 'resources'];
 
 type Run = {
@@ -34,8 +34,8 @@ type Run = {
 };
 
 /**
- * A development launcher may run the shell under the product's own name, which makes it report itself packaged. Only
- * when every proof of development agrees is such a run unpackaged; every doubt leaves it packaged.
+ * During development, the shell may run under the product's own name, and then reports itself as packaged. It counts as
+ * unpackaged only if every sign of development is present. In any doubt it counts as packaged.
  */
 export const isEffectivelyPackaged = (run: Run): boolean => {
   if (!run.appIsPackaged) return false;

@@ -1,11 +1,11 @@
 import { version } from '../../package.json';
 import type { Environment } from './resolveEnvironment';
 
-/** The version of the server contract that this build speaks, the same in every environment. */
+/** The version of the server contract that this build uses, in every environment. */
 export const SERVER_COMPAT_APP_VERSION = '3.0.0';
 const DOMAIN = 'varnelo.example';
 
-/** Only a relay on this computer: what an operator agrees to must not go in the clear over a network. */
+/** Accepts only a relay on this computer: an operator's consent must not be sent unencrypted over a network. */
 const localRelayOf = (address = ''): string => {
   if (!URL.canParse(address)) return '';
   const { protocol, hostname, origin } = new URL(address);
@@ -16,13 +16,13 @@ type Servers = { user: string; media: string };
 type Given = {
   environment: Environment;
   env: NodeJS.ProcessEnv;
-  /** Those that a release names in place of the built-in ones. */
+  /** The servers that a release names instead of the built-in ones. */
   servers?: Partial<Record<'development' | 'production', Servers>> | undefined;
 };
 
 export type ServerAddresses = ReturnType<typeof serverAddresses>;
 
-/** Where the servers of an environment are, and the version in which one speaks to them. */
+/** The addresses of an environment's servers, and the contract version for them. */
 export const serverAddresses = ({ environment, env, servers: named }: Given) => {
   const localIP = env.VARNELO_LOCAL_HOST?.trim() || '127.0.0.1';
   const baseURLs = {
@@ -52,7 +52,7 @@ export const serverAddresses = ({ environment, env, servers: named }: Given) => 
     serverUrlMedia: servers.media,
     oauthRelayServerUrl: servers.relay,
     redirectCallbackUrl: `${servers.relay}callback`,
-    /** Where a local relay has its own pages in place of the providers'; empty with a public one. */
+    /** Where a local relay has its own pages in place of the providers'; empty with a public relay. */
     localConsentUrl: localRelay && `${localRelay}consent/`,
     FEATURE_REMOTE_GUESTS: env.FEATURE_REMOTE_GUESTS?.trim() !== 'false',
   };

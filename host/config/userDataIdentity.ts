@@ -3,10 +3,15 @@ import { join } from 'node:path';
 
 export const CANONICAL_USER_DATA_NAME = 'VarNelo Studio';
 export const LEGACY_USER_DATA_NAMES = ['VarNelo Desktop Studio'];
-/** Any of these makes a folder a profile that somebody has used. */
+/** If a folder contains any of these, somebody has used it as a profile. */
 export const PERSISTED_STATE_MARKERS = [
-  ...['Local Storage', 'Session Storage', 'IndexedDB', 'Cookies', join('Network', 'Cookies')],
-  ...['varnelo-studio.json', 'auth-session.v1'],
+  'Local Storage',
+  'Session Storage',
+  'IndexedDB',
+  'Cookies',
+  join('Network', 'Cookies'),
+  'varnelo-studio.json',
+  'auth-session.v1',
 ];
 
 export type ProfileFiles = {
@@ -39,8 +44,8 @@ type Given = {
 export type ProfileChoice = { path: string; migrated: boolean; usedLegacyFallback: boolean };
 
 /**
- * The profile of an installed Studio, brought over once from the folder that an earlier release used. Two profiles are
- * never merged, and one that cannot be copied stays in use where it is: nobody is signed out by a move.
+ * Chooses the profile folder of an installed Studio. The profile of an earlier release is copied once. Two profiles are
+ * never merged. A profile that cannot be copied stays in use where it is, so nobody is signed out by the move.
  */
 export const prepareBrandedUserData = ({
   appDataDir,
@@ -73,12 +78,12 @@ export const prepareBrandedUserData = ({
     files.copy(legacy, canonical);
     if (hasPersistedStudioState(canonical, files)) return use(canonical, { migrated: true });
   } catch {
-    // The half-written copy goes; the untouched profile stays in use.
+    // The incomplete copy is removed below. The original profile stays in use.
   }
   try {
     files.remove(canonical);
   } catch {
-    // The next launch finds it in the way and uses the old profile again.
+    // The next launch finds the incomplete copy, and uses the original profile again.
   }
   return use(legacy, { usedLegacyFallback: true });
 };

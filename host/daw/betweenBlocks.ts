@@ -1,13 +1,13 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** The plug-ins of one DAW write within a fraction of this of one another. */
+/** The plug-ins of one DAW write their blocks within a fraction of this time. */
 const QUIET_MS = 1;
-/** With very small blocks there is hardly a moment in which nobody writes, nor one that could be heard. */
+/** With very small blocks, there is hardly a moment without a write. The error is then too small to hear. */
 const MOST_LOOKS = 6;
 
 /**
- * Waits until a DAW is between two blocks, told by `look`, which gives how much each plug-in has written. In the middle
- * of one, tracks that belong together would come in a block apart, and slide towards each other for seconds.
+ * Waits until a DAW is between two blocks. `look` returns how much each plug-in has written. Without this, related
+ * tracks could arrive one block apart, and would drift together for seconds.
  */
 export const betweenBlocks = async (look: () => string, pause = () => sleep(QUIET_MS)): Promise<void> => {
   let before = look();

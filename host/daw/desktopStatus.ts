@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { messageOf } from '../../bridge/reading';
 import { writeFileAtomically } from '../files/writing';
 
-/** Every plug-in relies on this layout. */
+/** The plug-ins rely on this layout. */
 const SIZE = 140;
 const VERSION = 1;
 const SIGNED_OUT = 1;
@@ -13,7 +13,7 @@ const AT = { version: 4, seq: 8, state: 12, uid: 16, name: 56, end: 120 };
 export type PluginAccount = { uid: string; name: string };
 type DesktopStatus = { seq: number; account: PluginAccount | null };
 
-/** A byte without meaning follows every text, and no character is cut in two. */
+/** Every text must be followed by a zero byte, and no character may be cut in two. */
 const fitting = (text: string, room: number): Buffer => {
   const bytes = Buffer.from(text);
   let length = Math.min(bytes.length, room - 1);
@@ -43,8 +43,8 @@ const seqIn = (file: string): number => {
 };
 
 /**
- * Tells the plug-ins on this computer who is signed in. They look for a new number only, so it goes on where the last
- * run has left it: a repeated number would leave a plug-in on the old account.
+ * Tells the plug-ins on this computer who is signed in. They only check for a new number. So the numbers continue from
+ * the previous run: with a repeated number, a plug-in would stay on the old account.
  */
 export const createDesktopStatus = (folder: string, warn: (line: string) => void) => {
   const file = join(folder, 'desktop-status');
@@ -63,7 +63,7 @@ export const createDesktopStatus = (folder: string, warn: (line: string) => void
         warn(`[live-bridge] status block write failed: ${messageOf(error)}`);
       }
     },
-    /** Without a Studio, the plug-ins keep the account that they have. */
+    /** While no Studio is running, the plug-ins keep their account. */
     close: (): void => {
       if (written) renameSync(file, left);
       written = '';

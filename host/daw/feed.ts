@@ -4,13 +4,13 @@ import type { Ring, RingHead } from './ring';
 
 let lastStream = 0;
 
-/** One generation of a ring, which keeps its rate, on its way to a reader. */
+/** Sends one generation of a ring to a reader. A generation has one sample rate. */
 const createStream = (reader: Pick<SoundReader, 'send' | 'endStream'>, rate: number) => {
   const id = ++lastStream;
   const pace = createPace();
   let waiting: Uint8Array[] = [];
   return {
-    /** True while what comes cannot be heard, as it comes too fast. */
+    /** True while the sound arrives too fast to be heard. */
     take: (samples: Uint8Array | undefined, frames: number, nowMs: number): boolean => {
       const verdict = pace((frames * 1000) / rate, nowMs);
       if (samples) waiting.push(samples);
@@ -19,7 +19,10 @@ const createStream = (reader: Pick<SoundReader, 'send' | 'endStream'>, rate: num
       waiting = [];
       return verdict === 'too fast';
     },
-    /** What was still on trial when the DAW stopped is the end of an export, or too short to be missed. */
+    /**
+     * Drops the sound that was still being judged when the DAW stopped. It is the end of an export, or too short to be
+     * missed.
+     */
     forget: () => {
       waiting = [];
     },
@@ -27,7 +30,7 @@ const createStream = (reader: Pick<SoundReader, 'send' | 'endStream'>, rate: num
   };
 };
 
-/** Brings to a reader what a plug-in writes from now on. It is called every few milliseconds. */
+/** Sends new sound from a plug-in to a reader. Call `pump` every few milliseconds. */
 export const createFeed = (ring: Pick<Ring, 'frames' | 'read'>, reader: Pick<SoundReader, 'send' | 'endStream'>) => {
   let stream: ReturnType<typeof createStream> | undefined;
   let generation = 0;
@@ -36,20 +39,20 @@ export const createFeed = (ring: Pick<Ring, 'frames' | 'read'>, reader: Pick<Sou
   const bring = (until: number, nowMs: number): boolean => {
     const from = position ?? until;
     position = until;
-    // With half of the ring in between, the plug-in is not about to write over what is being read.
+    // At most half the ring is read at once. Otherwise the plug-in might overwrite it meanwhile.
     const isLost = until < from || until - from > ring.frames / 2;
     const frames = isLost ? 0 : until - from;
     return stream?.take(frames > 0 ? ring.read(from, frames) : undefined, frames, nowMs) ?? false;
   };
 
   return {
-    /** True while the DAW makes sound that cannot be heard. */
+    /** True while the DAW produces sound that cannot be heard. */
     pump: (head: RingHead, nowMs: number): boolean => {
       if (head.generation !== generation) {
         if (position !== undefined && position < head.firstFrame) bring(head.firstFrame, nowMs);
         stream?.end();
         stream = createStream(reader, head.rate);
-        // Who comes in the middle of a generation hears what comes next.
+        // A reader that joins in the middle of a generation starts with the next sound.
         if (generation > 0) position = head.firstFrame;
         generation = head.generation;
       }

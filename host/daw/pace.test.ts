@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createPace } from './pace';
 
-/** What of the music is heard, when a DAW makes it in such blocks and so much faster than it plays. */
+/** The share of the music that is heard when a DAW produces such blocks at this speed. */
 const heardShare = (given: { blockMs: number; speed: number; aheadMs?: number; forMs?: number }) => {
   const { blockMs, speed, aheadMs = 0, forMs = 5000 } = given;
   const pace = createPace();
@@ -32,7 +32,7 @@ test.each([1.5, 2, 20])('nothing is heard of a song that is exported %s times as
   expect(heardShare({ blockMs: 10, speed })).toBe(0);
 });
 
-test('an export in the middle of the music is silent, and the music that follows is heard', () => {
+test('an export is silent, and the music after it is heard', () => {
   const pace = createPace();
   const play = (fromMs: number, cameMs: number) =>
     Array.from({ length: 40 }, (_, pass) => pace(cameMs, fromMs + pass * 10));

@@ -1,18 +1,18 @@
-/** After such a silence the DAW may have begun something else. */
+/** After this much silence, the DAW may have begun something else. */
 const PAUSE_MS = 250;
-/** The mix keeps more than this in hand before it plays a stream, so nobody waits for the answer. */
+/** The mix buffers more than this before it plays a stream, so the delay is not noticed. */
 const JUDGED_AFTER_MS = 80;
 const TOLERATED_MS = 30;
-/** Some DAWs work so far ahead, and then keep the pace. */
+/** Some DAWs render this far ahead, and then keep that distance. */
 const MOST_AHEAD_MS = 250;
-/** No two clocks agree. What a faster one gathers in hours is no export. */
+/** Two clocks always differ a little. The lead that builds up over hours is not an export. */
 const FORGOTTEN_PER_MS = 1.01;
 
 export type Verdict = 'wait' | 'heard' | 'too fast';
 
 /**
- * Tells music that is played from a song that is being exported: a DAW makes that faster than anybody could hear it, and
- * only scraps of it would go on air. Given how much has come since it was last asked.
+ * Distinguishes playing from exporting. During an export, a DAW produces sound faster than it can be played, and only
+ * scraps of it would go on air. Call it with the duration of the new sound.
  */
 export const createPace = () => {
   let trial: { sinceMs: number; firstMs: number; cameMs: number } | undefined;
@@ -24,7 +24,7 @@ export const createPace = () => {
     const passedMs = nowMs - lastAskedAtMs;
     lastAskedAtMs = nowMs;
     if (cameMs > 0) {
-      // A DAW plays in blocks, and is never further ahead than it was with the first.
+      // A DAW plays in blocks, and never gets further ahead than with the first one.
       if (nowMs - lastCameAtMs > PAUSE_MS) trial = { sinceMs: nowMs, firstMs: cameMs, cameMs: 0 };
       lastCameAtMs = nowMs;
     }
@@ -40,7 +40,7 @@ export const createPace = () => {
       aheadMs = Math.max(0, aheadMs + cameMs - passedMs * FORGOTTEN_PER_MS);
       if (aheadMs <= MOST_AHEAD_MS) return 'heard';
     }
-    // What comes next is on trial again.
+    // The next sound is judged again.
     lastCameAtMs = Number.NEGATIVE_INFINITY;
     return 'too fast';
   };

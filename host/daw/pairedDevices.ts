@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs';
 import { fieldsOf } from '../../bridge/reading';
 import { writeFileAtomically } from '../files/writing';
 
-/** Whose plug-ins have signed in with which account: they must sign out with it, however long ago that was. */
+/**
+ * Stores which plug-ins have signed in with which account. They must be signed out with it, however long ago that was.
+ */
 export const createPairedDevices = (file: string) => {
   const read = (): Record<string, unknown> => {
     try {

@@ -1,7 +1,7 @@
 import { fieldsOf, firstText, textOf } from '../../bridge/reading';
+import { isSuccess } from '../api/http';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';
-import { isSuccess } from '../auth/services';
 import type { PairedDevices } from './pairedDevices';
 
 const MOST_CHARACTERS = 200;
@@ -34,7 +34,7 @@ const readRequest = (line: string) => {
 const versionOf = (text: string): number[] | undefined =>
   /^(\d+)\.(\d+)\.(\d+)(?:[-+].*)?$/.exec(text.trim())?.slice(1).map(Number);
 
-/** Who must be updated before the two understand each other; nobody when they already do. */
+/** Which side must be updated before they can work together; `undefined` when both are compatible. */
 const outdated = (plugin: string, desktop: string): 'PLUGIN' | 'DESKTOP' | undefined => {
   const theirs = versionOf(plugin);
   const ours = versionOf(desktop);
@@ -54,7 +54,7 @@ type Given = {
   paired: (hostApp: string) => void;
 };
 
-/** Lets a plug-in sign in with the account of the Studio. Its token is passed on, and neither kept nor logged. */
+/** Signs a plug-in in with the Studio's account. Its token is passed on, but neither stored nor logged. */
 export const createPairing = ({ clients, account, devices, contractVersion, paired }: Given) => {
   let signOuts = 0;
   account.onSignedOut(() => {
@@ -73,7 +73,7 @@ export const createPairing = ({ clients, account, devices, contractVersion, pair
     const signOutsBefore = signOuts;
     const isStillSignedIn = () => signOuts === signOutsBefore && account.getUser()?.id === user.id;
     const ask = () => clients.userApiStatus('plugin/pair', { method: 'POST', token: account.getAccessToken(), body });
-    // Before the answer, which may get lost: the sign-in is there all the same.
+    // Stored before the answer arrives. The answer may get lost, but the plug-in is signed in all the same.
     devices.add(user.id, request.deviceId);
     let answer = await ask();
     if (

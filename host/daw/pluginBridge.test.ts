@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Fields } from '../../bridge/reading';
 import { createAccountSession } from '../auth/accountSession';
 import { createKeptCredential } from '../auth/keptCredential';
-import { createProductionLog } from '../logging/productionLog';
+import { createHostLog } from '../hostLog/hostLog';
 import { startUserServer, tokenFor, type UserServer } from '../testing/userServer.fixture';
 import { createDesktopStatus, encodeDesktopStatus } from './desktopStatus';
 import { createPluginBridge } from './pluginBridge';
@@ -30,12 +30,12 @@ afterEach(() => {
   rmSync(home, { recursive: true, force: true });
 });
 
-/** A Studio that has just been started on this computer, with its plug-ins in a folder of their own for each start. */
+/** Starts a Studio on this computer. Each one has its own folder for plug-ins. */
 let starts = 0;
 const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
   mkdirSync(folder, { recursive: true });
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '500' });
-  const log = createProductionLog({ dir: join(home, 'logs') });
+  const log = createHostLog({ dir: join(home, 'logs') });
   const secrets = {
     opened: Promise.resolve(false),
     isAvailable: () => false,
@@ -84,10 +84,10 @@ const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
     send(JSON.stringify({ type: 'pair', deviceId: DEVICE, compatVersion: '3.0.0', hostApp: 'Little DAW', ...given }));
   return { account, bridge, folder, signIn, status, send, pair };
 };
-/** The pairing socket opens a moment after the start. */
+/** Waits for the pairing socket, which opens a moment after the start. */
 const ready = (studio: ReturnType<typeof startStudio>) => vi.waitFor(() => studio.send(''));
 
-test('the status waits until it is known who is signed in, and changes its number only with what it says', async () => {
+test('the status is written when the account is known, and its number changes only with its content', async () => {
   const studio = startStudio();
   await ready(studio);
   expect(studio.status).toThrow();
@@ -98,7 +98,7 @@ test('the status waits until it is known who is signed in, and changes its numbe
   expect(studio.status()).toEqual({ seq: 2, state: 2, uid: 'ines', name: 'Ines Moreau' });
 });
 
-test('no run begins with a number that was there before, whether the last one was closed or has crashed', () => {
+test('no run reuses a number of the previous one, even after a crash', () => {
   const numbers = [true, false, true].map((isClosed) => {
     const status = createDesktopStatus(home, () => {});
     status.write(null);
@@ -114,7 +114,7 @@ test.each([
   ['a'.repeat(64), 63],
   ['€'.repeat(40), 63],
   [`${'a'.repeat(62)}é`, 62],
-])('a name is cut between two characters, and zeros follow it', (name, bytes) => {
+])('a long name is cut between two characters, and ends with zeros', (name, bytes) => {
   const block = encodeDesktopStatus({ seq: 1, account: { uid: 'u'.repeat(80), name } });
   expect([block.length, block.indexOf(0, 16) - 16, block.indexOf(0, 56) - 56]).toEqual([140, 39, bytes]);
   expect(block.toString('utf8', 56, 56 + bytes)).not.toContain('\ufffd');
@@ -128,14 +128,14 @@ test.each([
   ['a version that is none', { compatVersion: '3' }, 'PLUGIN_UPDATE_REQUIRED'],
   ['a newer plug-in', { compatVersion: '10.0.0' }, 'DESKTOP_UPDATE_REQUIRED'],
   ['nobody signed in', { compatVersion: '3.0.0-beta' }, 'NOT_LOGGED_IN'],
-])('%s is refused before the service hears of it', async (_what, given, code, line?: string) => {
+])('%s is refused without asking the service', async (_what, given, code, line?: string) => {
   const studio = startStudio();
   await ready(studio);
   expect(await (line ? studio.send(line) : studio.pair(given))).toMatchObject({ ok: false, code });
   expect(server.asked('POST plugin/pair')).toEqual([]);
 });
 
-test('a plug-in gets a sign-in of its own, which ends with that of the Studio, also after a restart', async () => {
+test('a plug-in gets its own sign-in, which ends when the Studio signs out, even after a restart', async () => {
   const before = startStudio();
   await ready(before);
   before.signIn(ines);
@@ -149,13 +149,13 @@ test('a plug-in gets a sign-in of its own, which ends with that of the Studio, a
   await studio.bridge.beforeLogout(studio.account.getAccessToken());
   expect(server.asked('POST plugin/logout-device')).toEqual([]);
   studio.signIn(ines);
-  // Nothing can be written any more, which must not keep anybody signed in.
+  // Makes writing impossible. That must not keep anybody signed in.
   mkdirSync(join(home, `paired-plugins.json.${process.pid}.tmp`));
   await studio.bridge.beforeLogout(studio.account.getAccessToken());
   expect(server.asked('POST plugin/logout-device').map(({ body }) => body)).toEqual([{ deviceId: DEVICE }]);
 });
 
-test('a sign-in that comes after the operator has left is ended, and never passed on', async () => {
+test('a sign-in that arrives after the operator has signed out is ended, and not passed on', async () => {
   const studio = startStudio();
   await ready(studio);
   studio.signIn(ines);

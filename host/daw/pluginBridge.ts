@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../bridge/reading';
 import { takeName } from '../../shell/index';
-import { isSuccess } from '../auth/services';
+import { isSuccess } from '../api/http';
 import { accountOfToken } from '../auth/userRecord';
 import type { Shared } from '../shared';
 import { createDesktopStatus, type PluginAccount } from './desktopStatus';
@@ -16,7 +16,7 @@ const LONGEST_REQUEST = 8 * 1024;
 const SIGN_OUT_WITHIN_MS = 3000;
 const TAKES_OVER_AFTER_MS = 2000;
 
-/** One line from a plug-in, and one back. */
+/** Reads one line from a plug-in, and sends one line back. */
 const serve = (socket: Socket, pair: (line: string) => Promise<PairAnswer>) => {
   let text = '';
   const timer = setTimeout(() => socket.destroy(), REQUEST_WITHIN_MS);
@@ -41,12 +41,15 @@ type Given = Pick<Shared, 'account' | 'clients' | 'profileFolder' | 'log' | 'tel
   folder: string;
 };
 
-/** The plug-ins in DAWs have no sign-in of their own: they use, and lose, the account of the Studio. */
+/** Signs plug-ins in DAWs in and out with the Studio. They have no sign-in of their own. */
 export const createPluginBridge = ({ account, clients, urls, profileFolder, log, tellPage, folder }: Given) => {
   const warn = (line: string) => log.warn('vero', line);
   const status = createDesktopStatus(folder, warn);
   const devices = createPairedDevices(join(profileFolder, 'paired-plugins.json'));
-  /** Nothing until it is known: every start would sign the plug-ins out, and one without a network for good. */
+  /**
+   * `undefined` until it is known. Otherwise every start would sign the plug-ins out, and a start without a network
+   * would never sign them in again.
+   */
   let known: PluginAccount | null | undefined;
   let isServing = false;
 
@@ -74,7 +77,7 @@ export const createPluginBridge = ({ account, clients, urls, profileFolder, log,
     },
   });
 
-  /** Another Studio of this user may be at it; this one takes over when that has ended. */
+  /** Another Studio of this user may be serving the plug-ins. This one takes over when that has ended. */
   const start = async () => {
     while (!(await takeName(folder))) await sleep(TAKES_OVER_AFTER_MS, 0, { ref: false });
     const path = join(folder, 'pairing');
@@ -99,7 +102,7 @@ export const createPluginBridge = ({ account, clients, urls, profileFolder, log,
   };
 
   return {
-    /** It never fails: a full disk must not keep the operator signed in. */
+    /** Never rejects: a full disk must not keep the operator signed in. */
     beforeLogout: (token: string) =>
       Promise.race([signOutDevices(token).catch(() => {}), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
     releases: { pluginBridge: status.close },

@@ -1,16 +1,16 @@
 import { messageOf } from '../../bridge/reading';
 import type { Shared } from '../shared';
-import { registerDawAudio } from './dawAudioMain';
-import { openMeetingFolder } from './meetingFolder';
 import { createPluginBridge } from './pluginBridge';
+import { openPluginFolder } from './pluginFolder';
+import { registerDawAudio } from './registerDawAudio';
 
 type Given = Parameters<typeof registerDawAudio>[0] & Parameters<typeof createPluginBridge>[0] & Pick<Shared, 'env'>;
 
-/** The plug-ins in DAWs: their sound comes in, and the account goes out to them. */
+/** Connects the plug-ins in DAWs: receives their sound, and shares the account with them. */
 export const registerDaws = (given: Omit<Given, 'folder'>) => {
   let folder: string | undefined;
   try {
-    folder = openMeetingFolder(given.env);
+    folder = openPluginFolder(given.env);
   } catch (error) {
     given.log.warn('daw-audio', `DAWs cannot be heard: ${messageOf(error)}`);
   }

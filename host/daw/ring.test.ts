@@ -15,7 +15,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 type Head = Partial<Record<'rate' | 'generation' | 'isPlaying' | 'written' | 'firstFrame' | 'begun', number>>;
 
-/** Each frame holds its own number on both sides. */
+/** Each frame holds its own number in both channels. */
 const writeRing = (file: string, head: Head = {}) => {
   const { rate = 48_000, generation = 1, isPlaying = 1, written = 0, firstFrame = 0, begun = 7 } = head;
   const bytes = Buffer.alloc(256 + FRAMES * 8);
@@ -33,7 +33,7 @@ const writeRing = (file: string, head: Head = {}) => {
 };
 const floats = (bytes: Uint8Array) => [...new Float32Array(new Uint8Array(bytes).buffer)];
 
-test('a ring tells who writes, and gives its frames across its end', () => {
+test('a ring names its DAW, and frames can be read across its end', () => {
   const file = join(folder, 'a.ring');
   writeRing(file, { written: FRAMES + 2 });
   const ring = openRing(file);
@@ -44,7 +44,7 @@ test('a ring tells who writes, and gives its frames across its end', () => {
   ring.close();
 });
 
-test('what would silence the mix for good is silence itself', () => {
+test('invalid samples are replaced with silence', () => {
   const file = join(folder, 'a.ring');
   writeRing(file, { written: 1 });
   const bytes = readFileSync(file);
@@ -54,7 +54,7 @@ test('what would silence the mix for good is silence itself', () => {
   expect(floats(openRing(file).read(0, 1))).toEqual([0, 0]);
 });
 
-test('a link, a pipe and a file of another size or kind are no rings', () => {
+test('links, pipes and files of a wrong size or format are refused', () => {
   const [good, link, pipe, short, other] = ['good', 'link', 'pipe', 'short', 'other'].map((name) => join(folder, name));
   writeRing(good as string);
   symlinkSync(good as string, link as string);
@@ -64,7 +64,7 @@ test('a link, a pipe and a file of another size or kind are no rings', () => {
   for (const file of [link, pipe, short, other]) expect(() => openRing(file as string)).toThrow();
 });
 
-test('a new rate is a new stream, from its own first frame on; what was made before goes out as it was', () => {
+test('a new sample rate starts a new stream at its first frame, after the rest of the old one', () => {
   const file = join(folder, 'a.ring');
   const sent: [stream: number, ...unknown[]][] = [];
   const reader = {

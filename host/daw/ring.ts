@@ -1,16 +1,16 @@
 import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
 
 const HEAD_BYTES = 256;
-/** Two sides of 32 bits. */
+/** Two channels of 32 bits. */
 const FRAME_BYTES = 8;
 const LEAST_FRAMES = 2 ** 12;
 const MOST_FRAMES = 2 ** 20;
 const LEAST_RATE = 8000;
 const MOST_RATE = 384_000;
-/** The plug-in changes the head in well under a microsecond. */
+/** Enough, because the plug-in changes the head in well under a microsecond. */
 const TRIES = 5;
 
-/** As README.md lays them out. */
+/** The layout is described in README.md. */
 const AT = {
   version: 4,
   begun: 8,
@@ -32,12 +32,12 @@ export type RingHead = {
   daw: string;
   track: string;
   rate: number;
-  /** Another one for each new rate, and whenever the plug-in begins anew. 0 before the first. */
+  /** Rises with each new sample rate, and whenever the plug-in starts again. 0 before the first start. */
   generation: number;
   isPlaying: boolean;
-  /** Frames since the ring was made. */
+  /** Frames since the ring was created. */
   written: number;
-  /** Where the generation begins. */
+  /** The first frame of this generation. */
   firstFrame: number;
 };
 
@@ -47,18 +47,21 @@ const nameAt = (head: Buffer, from: number, to: number): string => {
 };
 
 /**
- * The sound of one plug-in, which writes whenever its DAW wants it to and waits for nobody. Whatever is wrong with the
- * file is a failure: it comes from another program, and the other DAWs must not suffer from it.
+ * Reads the sound of one plug-in. The plug-in writes whenever its DAW wants, and never waits. Anything wrong with the
+ * file throws, because it comes from another program and must not disturb the other DAWs.
  */
 export const openRing = (file: string) => {
-  // A pipe would keep the reader waiting, and a link could lead anywhere.
+  // Reading a pipe would block, and a link could lead anywhere.
   const descriptor = openSync(file, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK);
   const head = Buffer.alloc(HEAD_BYTES);
 
   const readAt = (target: Uint8Array, at: number) => {
-    if (readSync(descriptor, target, 0, target.length, at) !== target.length) throw new Error('it has been cut off');
+    if (readSync(descriptor, target, 0, target.length, at) !== target.length) throw new Error('it is incomplete');
   };
-  /** The plug-in changes the last number, then the head, then the first number: both agree while nothing is changing. */
+  /**
+   * The plug-in writes the last number, then the head, then the first number. While nothing is changing, both numbers
+   * are equal.
+   */
   const readWholeHead = () => {
     for (let tries = 0; tries < TRIES; tries += 1) {
       readAt(head, 0);
@@ -71,9 +74,9 @@ export const openRing = (file: string) => {
     const stats = fstatSync(descriptor);
     readAt(head, 0);
     const frames = head.readUInt32LE(AT.frames);
-    if (!stats.isFile() || stats.uid !== process.getuid?.()) throw new Error('it is no file of this user');
+    if (!stats.isFile() || stats.uid !== process.getuid?.()) throw new Error('it does not belong to this user');
     if (head.toString('latin1', 0, AT.version) !== 'VNDR' || head.readUInt32LE(AT.version) !== 1)
-      throw new Error('it is of an unknown kind');
+      throw new Error('its format is unknown');
     const isPowerOfTwo = (frames & (frames - 1)) === 0;
     if (frames < LEAST_FRAMES || frames > MOST_FRAMES || !isPowerOfTwo) throw new Error('its size is impossible');
     if (stats.size !== HEAD_BYTES + frames * FRAME_BYTES) throw new Error('its size is wrong');
@@ -92,7 +95,7 @@ export const openRing = (file: string) => {
   return {
     frames,
     close,
-    /** Nothing while the plug-in is changing it. */
+    /** `undefined` while the plug-in is changing it. */
     readHead: (): RingHead | undefined => {
       if (!readWholeHead()) return undefined;
       const found = {
@@ -108,17 +111,17 @@ export const openRing = (file: string) => {
       const hasRate = found.rate >= LEAST_RATE && found.rate <= MOST_RATE;
       if (found.generation > 0 && !hasRate) throw new Error(`its rate is ${found.rate} Hz`);
       if (!Number.isSafeInteger(found.written) || found.firstFrame > found.written || found.processId < 2)
-        throw new Error('its head makes no sense');
+        throw new Error('its head is not valid');
       return found;
     },
-    /** Whole frames, of which no more are asked for than the ring holds. */
+    /** Reads whole frames. `count` must not exceed the size of the ring. */
     read: (from: number, count: number): Uint8Array => {
       const bytes = new Uint8Array(count * FRAME_BYTES);
       const start = from % frames;
       const untilEnd = Math.min(count, frames - start) * FRAME_BYTES;
       readAt(bytes.subarray(0, untilEnd), HEAD_BYTES + start * FRAME_BYTES);
       if (untilEnd < bytes.length) readAt(bytes.subarray(untilEnd), HEAD_BYTES);
-      // One that is no number would be a click on air.
+      // A value that is not a finite number would be a click on air.
       const samples = new Float32Array(bytes.buffer);
       for (let at = 0; at < samples.length; at += 1) if (!Number.isFinite(samples[at])) samples[at] = 0;
       return bytes;

@@ -3,7 +3,7 @@ import type { Shared } from '../shared';
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'browserProcessId'>;
 
-/** What the system knows of cameras, microphones and outputs, and the browser does not. */
+/** Tells pages what only the system knows about cameras, microphones and outputs. */
 export const registerDeviceHandlers = ({ bridge, mainWindow, browserProcessId }: Given): void => {
   const soundDevices = watchSoundDevices({
     browserProcessId,
@@ -11,7 +11,7 @@ export const registerDeviceHandlers = ({ bridge, mainWindow, browserProcessId }:
     changed: () => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesChanged')),
   });
   bridge.answer('devices', 'defaultSoundDevices', soundDevices.defaults);
-  // One channel answers for microphones and cameras.
+  // This channel answers for microphones, too.
   bridge.answer('devices', 'cameraUsers', async (kind) => ({
     users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),
   }));

@@ -3,31 +3,35 @@ import { setPriority } from 'node:os';
 import { startChild } from '../../shell/index';
 
 const MAX_PROCESS_OUTPUT_BYTES = 128 * 1024;
-/** A third of an ordinary program's share: on a busy computer a check still ends within its time. */
+/** About a third of a normal program's processor time. Even on a busy computer, a check still finishes in time. */
 const NICENESS = 5;
 
-/** `code` is null when a signal has ended the program. Of a long output only the end is kept. */
+/** `code` is null when a signal ended the program. Only the last part of a long output is kept. */
 type ProcessResult = { code: number | null; signal: NodeJS.Signals | null; stdout: string; stderr: string };
 
-type Limits = { timeoutMs: number /** Kills the program, and starts no further one. */; stop?: AbortSignal };
+type Limits = {
+  timeoutMs: number;
+  /** Kills the program. No other one is started with this signal. */
+  stop?: AbortSignal;
+};
 
-/** Work on a file can wait, a broadcast beside it cannot. A child would inherit the host's raised priority. */
-const giveWay = (processId: number | undefined) => {
+/** Work on a file can wait, a broadcast cannot. Without this, the child would inherit the host's raised priority. */
+const lowerPriority = (processId: number | undefined) => {
   try {
     if (processId) setPriority(processId, NICENESS);
   } catch {
-    // It has ended already, or runs lower than that.
+    // The program has already ended, or has a lower priority.
   }
 };
 
-/** Runs a program to its end. Fails when it cannot be started or takes too long, not for its exit code. */
+/** Runs a program to its end. Rejects when it cannot be started or takes too long, but not because of its exit code. */
 export const runProcess = (program: string, given: string[], { timeoutMs, stop }: Limits): Promise<ProcessResult> =>
   new Promise((resolve, reject) => {
     stop?.throwIfAborted();
-    // The shell starts children through another program, which would turn a missing one into an exit code.
+    // Children are started through another program, which would turn a missing file into an exit code.
     accessSync(program, constants.X_OK);
     const child = startChild(program, given, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true });
-    giveWay(child.pid);
+    lowerPriority(child.pid);
     const output = { stdout: '', stderr: '' };
     for (const name of ['stdout', 'stderr'] as const)
       child[name]?.setEncoding('utf8').on('data', (text: string) => {
@@ -48,6 +52,6 @@ export const runProcess = (program: string, given: string[], { timeoutMs, stop }
     });
   });
 
-/** Why a program has failed, in its own words if it has any. */
+/** Why a program has failed: its own error output, if there is any. */
 export const failureDetail = ({ stderr, code, signal }: ProcessResult): string =>
   stderr.trim() || (signal ? `ended by ${signal}` : `exit ${code}`);

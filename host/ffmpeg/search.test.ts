@@ -34,6 +34,6 @@ test.each([
   expect(search(files, env).found).toEqual(expected);
 });
 
-test('a missing FFmpeg is told with the place where it may be put', () => {
+test('a missing FFmpeg is reported with the expected path', () => {
   expect(search([]).told).toEqual([expect.stringMatching(/not found.*: \/here\/resources\/ffmpeg\/linux\/ffmpeg$/)]);
 });

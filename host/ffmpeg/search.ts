@@ -3,7 +3,7 @@ import { basename, delimiter, dirname, extname, isAbsolute, join } from 'node:pa
 
 export type MediaTools = { ffmpegPath: string; ffprobePath: string };
 
-/** Where this program runs, and how to ask whether a file is there. */
+/** Where this program runs, and a function that checks whether a file exists. */
 export type Surroundings = {
   platform: NodeJS.Platform;
   env: NodeJS.ProcessEnv;
@@ -23,13 +23,13 @@ const namesOn = (platform: NodeJS.Platform) => {
 
 const setting = (env: NodeJS.ProcessEnv, name: string): string => (env[name] || env[`VITE_${name}`] || '').trim();
 
-/** The places below an application's folder where a package may keep the programs, the platform's own first. */
+/** The folders in which a package may keep the programs, the one for this platform first. */
 const bundled = (root: string, platform: NodeJS.Platform): [string, string] => {
   const shared = join(root, 'resources', 'ffmpeg');
   return [join(shared, namesOn(platform).folder), shared];
 };
 
-/** The FFmpeg to use. Without one it is the bare name, which leaves the search to the system. */
+/** Finds FFmpeg. If there is none, this returns the bare name, and the system searches for it. */
 export const resolveBinary = (here: Surroundings, tell: (line: string) => void): string => {
   const { platform, appFolder, workingFolder } = here;
   const { ffmpeg } = namesOn(platform);
@@ -49,7 +49,7 @@ export const resolveBinary = (here: Surroundings, tell: (line: string) => void):
   return 'ffmpeg';
 };
 
-/** The first FFmpeg that has its ffprobe. `requested` is a path, or a command that is sought on the program path. */
+/** Finds the first FFmpeg with its ffprobe. `requested` is a path, or a command to look up in PATH. */
 export const resolveRecordingMediaTools = (requested: string, here: Surroundings): MediaTools | undefined => {
   const { platform, env, appFolder } = here;
   const names = namesOn(platform);
@@ -75,7 +75,7 @@ export const resolveRecordingMediaTools = (requested: string, here: Surroundings
 
 type Given = Pick<Surroundings, 'appFolder' | 'isPackaged'> & { tellPage: (line: string) => void };
 
-/** Searches anew each time: FFmpeg may be installed while the Studio runs. */
+/** Searches again each time, because FFmpeg may be installed while the Studio is running. */
 export const createFfmpegSearch = ({ tellPage, ...given }: Given): (() => MediaTools | undefined) => {
   const { platform, env, execPath: executablePath } = process;
   const here = { ...given, platform, env, executablePath, workingFolder: process.cwd(), exists: existsSync };

@@ -8,7 +8,7 @@ export const STUDIO_ACCOUNT_FILE = 'varnelo-studio-account.json';
 export type StudioConfig = { studioFilesPath?: unknown; recordingFolder?: unknown; [field: string]: unknown };
 
 export type AccountSettings = {
-  /** Whose settings apply; nobody's when the id is missing or not one. */
+  /** Chooses the account whose settings apply. An invalid or missing id means no account. */
   setAccount: (accountId: unknown) => void;
   account: () => string | undefined;
   readStudioConfig: () => StudioConfig;
@@ -28,12 +28,12 @@ const readRecord = (file: string): Record<string, unknown> => {
   }
 };
 
-/** The folders that each account has chosen on this computer. Without an account nothing is read or written. */
+/** Stores the folders that each account has chosen on this computer. Without an account, nothing is read or written. */
 export const createAccountSettings = (userDataFolder: string): AccountSettings => {
   const accountFile = join(userDataFolder, STUDIO_ACCOUNT_FILE);
   let account = safeAccountId(readRecord(accountFile).accountId);
 
-  /** What a full disk has refused holds until another account signs in. */
+  /** Changes that a full disk has refused. They apply until another account signs in. */
   let unsaved: StudioConfig = {};
 
   const studioConfigPath = () => (account ? join(userDataFolder, `varnelo-studio.${account}.json`) : undefined);

@@ -3,8 +3,8 @@ import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 const MODEL_FILES = [/^assets\/vision_wasm_internal-[\w-]+\.(js|wasm)$/, /^models\/selfie_segmenter\.tflite$/];
 
 /**
- * The file behind an address of the person-segmentation model inside the page bundle, or nothing: a page can read no
- * other file of the installation this way.
+ * Finds a file of the person-segmentation model in the page bundle. `undefined` for every other address, because a page
+ * must not read other files of the installation.
  */
 export const resolveBundledAsset = (pageFolder: string, origin: string, address: string): string | undefined => {
   let path: string;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { createProductionLog } from '../logging/productionLog';
+import { createHostLog } from '../hostLog/hostLog';
 import { resolveBundledAsset } from './bundledAssets';
 import { createLocalMediaHandler, parseByteRange } from './localMedia';
 
@@ -19,7 +19,7 @@ beforeAll(() => {
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 const ask = async (path: string, headers: Record<string, string> = {}) => {
-  const handler = createLocalMediaHandler(createProductionLog({ dir: folder }), [ORIGIN], () => join(folder, 'Assets'));
+  const handler = createLocalMediaHandler(createHostLog({ dir: folder }), [ORIGIN], () => join(folder, 'Assets'));
   const { status, headers: answered = {}, body } = await handler({ path, method: 'GET', headers });
   const bytes = body && typeof body === 'object' && 'on' in body ? await buffer(body) : Buffer.from(body ?? '');
   return { status, headers: answered, bytes };
@@ -39,7 +39,7 @@ test.each([
   expect(parseByteRange(header, 1000)).toEqual(range);
 });
 
-test('a picture of the library is found in its folder of today', async () => {
+test('a library picture is found after its folder has moved', async () => {
   mkdirSync(join(folder, 'Assets'));
   writeFileSync(join(folder, 'Assets', '1700000000000-logo.png'), 'logo');
   const before = (name: string) => encodeURIComponent(`/home/anna/Documents/VarNelo Studio/${name}`);
@@ -60,7 +60,7 @@ test('a clip is served in parts, with the headers that let a canvas read it back
   expect([...bytes]).toEqual([10, 11, 12, 13, 14, 15, 16, 17, 18, 19]);
 });
 
-test('a media element gets a film piece by piece, so that it keeps no connection busy', async () => {
+test('a media element gets a video in pieces, so that it does not block a connection', async () => {
   const size = 2 ** 23;
   writeFileSync(join(folder, 'long.mp4'), Buffer.alloc(size));
   const lengthFor = async (destination: string, range: string) =>
@@ -70,7 +70,7 @@ test('a media element gets a film piece by piece, so that it keeps no connection
   expect(await lengthFor('empty', 'bytes=0-')).toBe(`bytes 0-${size - 1}/${size}`);
 });
 
-test('without a usable range the whole file comes, an empty one too', async () => {
+test('without a valid range, the whole file is sent, even if it is empty', async () => {
   expect(await ask(address('clip ü.mp4'), { range: 'bytes=5-3' })).toMatchObject({
     status: 200,
     bytes: { length: 1000 },
@@ -79,7 +79,7 @@ test('without a usable range the whole file comes, an empty one too', async () =
   expect((await ask(address('film.mkv'))).headers).toMatchObject({ 'Content-Type': 'application/octet-stream' });
 });
 
-test('nothing else on the computer can be read', async () => {
+test('no other files on the computer can be read', async () => {
   expect(await ask(address('notes.txt'))).toMatchObject({ status: 404 });
   expect(await ask(address('missing.mp4'))).toMatchObject({ status: 404 });
   expect(await ask(encodeURIComponent(folder))).toMatchObject({ status: 404 });

@@ -2,19 +2,19 @@ import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { PageAnswer, PageHandler, PageRequest } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { regularFile } from './ordinaryFiles';
 
-/** The stored address of a local file is "vn-media://local/" and its encoded path, whatever serves it. */
+/** Local files are stored as "vn-media://local/" and the encoded path, no matter how they are served. */
 export const LOCAL_FILE_SCHEME = 'vn-media';
 
-/** What the file pickers offer; the page's own lists say the same. */
+/** The file types in the dialogs. The page has the same lists. */
 export const MEDIA_FILE_EXTENSIONS = {
   video: ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'],
   audio: ['mp3', 'ogg', 'aac', 'wav'],
 } as const;
 export const IMAGE_FILE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif'] as const;
-/** A table of colours, as a filter applies it. */
+/** The file type of a LUT. */
 export const COLOUR_TABLE_EXTENSION = 'cube';
 
 const SERVABLE_EXTENSIONS = new Set<string>([
@@ -40,7 +40,7 @@ const MIME_BY_EXTENSION: Record<string, string> = {
   wav: 'audio/wav',
 };
 
-/** The path is one encoded component: what follows an unencoded "/" does not belong to it. */
+/** The path is a single encoded component. Anything after an unencoded "/" does not belong to it. */
 export const localFilePath = (requested: string): string | undefined => {
   const component = requested.replace(/^\/+/, '').split('/')[0];
   if (!component) return undefined;
@@ -55,7 +55,10 @@ const extensionOf = (path: string) => path.match(/\.([^./\\]+)$/)?.[1]?.toLowerC
 
 export const isServableLocalFile = (path: string): boolean => SERVABLE_EXTENSIONS.has(extensionOf(path));
 
-/** None for an ordinary element, refused for a foreign page. The echoed origin lets a canvas read the picture back. */
+/**
+ * Ordinary elements need no headers, and foreign pages are refused (`undefined`). The origin in the answer lets a
+ * canvas read the picture.
+ */
 export const corsHeadersFor = (origin = '', allowed: readonly string[]): Record<string, string> | undefined => {
   const asking = origin.trim();
   if (!asking) return {};
@@ -81,9 +84,9 @@ export const parseByteRange = (header = '', size: number): { start: number; end:
 };
 
 /**
- * A media element reads ahead, stops in the middle of a long answer, and keeps its connection. The browser has six of
- * them for all that the page loads. After a short answer it asks for the rest when it needs it. With shorter ones than
- * this, films stumble on a busy computer.
+ * Media elements read ahead, stop in the middle of a long answer, and keep the connection open. The browser has only
+ * six connections for everything that a page loads. After a short answer, the element requests the rest when it needs
+ * it. With answers shorter than this, videos stutter on a busy computer.
  */
 const ELEMENTS = ['audio', 'video'];
 const ELEMENT_GETS_BYTES = 2 ** 22;
@@ -91,19 +94,19 @@ const READS_BYTES = 2 ** 18;
 
 const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };
 
-/** Each copy's name begins with the time of copying, so it is the same picture wherever the library's folder has gone. */
+/** A copy's name begins with the time of copying, so it stays unique wherever the library's folder is moved. */
 const inLibrary = (path: string, assetsDir: string): string =>
   basename(dirname(path)) === basename(assetsDir) ? join(assetsDir, basename(path)) : path;
 
-/** Answers like a small web server that knows only media and pictures, from anywhere on the computer. */
+/** Serves media and pictures from anywhere on the computer, and nothing else. */
 export const createLocalMediaHandler = (
-  log: ProductionLog,
+  log: HostLog,
   allowedOrigins: readonly string[],
   assetsDir: () => string,
 ): PageHandler => {
   return async ({ path: requested, headers }: PageRequest): Promise<PageAnswer> => {
     const named = localFilePath(requested);
-    // The type comes before the disk, so that a refused one cannot even be probed for existence.
+    // The type is checked first, so that nobody can find out whether other files exist.
     if (!named || !isServableLocalFile(named)) return NOT_FOUND;
     const corsHeaders = corsHeadersFor(headers.origin, allowedOrigins);
     if (!corsHeaders) return { status: 403, body: 'Forbidden' };

@@ -3,14 +3,14 @@ import { constants, type Stats } from 'node:fs';
 import { type FileHandle, open, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 
-/** By folder: the newest look at one of its files. */
+/** The latest check of a file, by folder. */
 const looks = new Map<string, Promise<unknown>>();
 
 /**
- * Nothing when there is no regular file: a folder cannot be read, and a pipe would hold up whoever opens it.
- *
- * The files of a folder are looked at one after the other. A network drive that has stopped answering keeps one of the
- * few threads of Node.js for each look, and when all are kept, no file is written and no server found any more.
+ * Returns the file's details; `undefined` when it is not a regular file. A folder cannot be read, and a pipe would
+ * block the reader. Files in the same folder are checked one after the other. A network drive that has stopped
+ * responding blocks one of Node.js's few threads for each check. When all are blocked, no file can be written and no
+ * server found.
  */
 export const regularFile = async (path: string): Promise<Stats | undefined> => {
   if (!path) return undefined;
@@ -25,8 +25,8 @@ export const regularFile = async (path: string): Promise<Stats | undefined> => {
 const { O_RDONLY, O_NOFOLLOW, O_NONBLOCK } = constants;
 
 /**
- * Opens a file from a folder that a stranger may have made. There a link leads to other files of this computer, a pipe
- * never ends, and a huge file fills the memory.
+ * Opens a file from a folder that may come from a stranger. A link there could lead to other files on this computer, a
+ * pipe would never end, and a huge file would fill the memory.
  */
 export const withOrdinaryFile = async <Answer>(
   path: string,
@@ -48,7 +48,7 @@ export const withOrdinaryFile = async <Answer>(
   }
 };
 
-/** From its beginning, in small parts: the host goes on between them. */
+/** Reads the file from the beginning, in small parts, so that the host can do other work in between. */
 export const contentOf = (file: FileHandle): AsyncIterable<Buffer> =>
   file.createReadStream({ start: 0, autoClose: false });
 

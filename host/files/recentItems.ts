@@ -5,13 +5,13 @@ import { writeFileAtomically } from './writing';
 
 type Given = {
   file: () => string;
-  /** How many of them are kept. */
+  /** How many items are kept. */
   longest: number;
-  /** What makes two items the same one. Without a key an item is none. */
+  /** Identifies an item. An item with an empty key is ignored. */
   keyOf: (item: Fields) => string;
 };
 
-/** A list of what was used before, newest first. A damaged one is empty, and the next use writes a whole one. */
+/** A list of recently used items, newest first. A damaged list counts as empty, and is replaced with the next use. */
 export const createRecentItems = ({ file, longest, keyOf }: Given) => {
   const read = (): Fields[] => {
     try {
@@ -26,7 +26,7 @@ export const createRecentItems = ({ file, longest, keyOf }: Given) => {
       mkdirSync(dirname(file()), { recursive: true });
       writeFileAtomically(file(), JSON.stringify({ version: 1, items }, null, 2));
     } catch {
-      // Nothing that is used may fail for want of a note about it.
+      // Not being able to remember an item must not keep it from being used.
     }
   };
   const without = (key: string) => read().filter((item) => keyOf(item) !== key);

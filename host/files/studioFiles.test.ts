@@ -37,7 +37,7 @@ test.each([
   ['../x', undefined],
   ['x'.repeat(65), undefined],
   [null, undefined],
-])('the account id %j is taken as %j', (given, taken) => {
+])('the account id %j is read as %j', (given, taken) => {
   expect(safeAccountId(given)).toBe(taken);
 });
 
@@ -57,7 +57,7 @@ test('the folder that an account has chosen is found again, and its other settin
   expect(next.settings.readStudioConfig()).toEqual({});
 });
 
-test('what was used before is listed for whoever used it, and a list that all shared goes to the first', () => {
+test('each account has its own library, and the first one inherits the shared list', () => {
   const { settings, files } = studio();
   mkdirSync(join(folder, 'Library'));
   const listed = () => existsSync(files.webLibraryFile());
@@ -69,7 +69,7 @@ test('what was used before is listed for whoever used it, and a list that all sh
   expect(seen).toEqual([true, false, true]);
 });
 
-test('a folder that cannot be made any more gives way to the usual one', () => {
+test('the usual folder replaces one that can no longer be created', () => {
   writeFileSync(join(folder, 'anna'), 'no folder');
   const { settings, files } = studio();
   settings.setAccount('ines');
@@ -77,7 +77,7 @@ test('a folder that cannot be made any more gives way to the usual one', () => {
   expect(files.resolveRoot()).toBe(join(folder, 'Documents', 'VarNelo Studio'));
 });
 
-test('a settings file is replaced whole, never rewritten in place', () => {
+test('a settings file is replaced as a whole', () => {
   const { settings } = studio();
   settings.setAccount('ines');
   settings.writeStudioConfig({ studioFilesPath: '/one' });
@@ -86,11 +86,11 @@ test('a settings file is replaced whole, never rewritten in place', () => {
   expect(readdirSync(folder).filter((name) => name.endsWith('.tmp'))).toEqual([]);
 });
 
-test('what a full disk has refused holds until another account signs in', () => {
+test('settings that a full disk has refused apply until another account signs in', () => {
   const { settings } = studio();
   settings.setAccount('ines');
   settings.writeStudioConfig({ recordingFolder: '/full', studioFilesPath: '/one' });
-  // Nobody can write a file in the place of a folder.
+  // A folder of this name makes it impossible to write the file.
   const file = join(folder, 'varnelo-studio.ines.json');
   const stored = readFileSync(file);
   rmSync(file);
@@ -111,18 +111,18 @@ test.each([
   ['C:\\Users', false],
   ['D:\\Studio', false],
   ['C:\\Studio', false],
-])('an installer folder at %s belongs to somebody else: %s', (path, foreign) => {
+])('an installer folder at %s belongs to another user: %s', (path, foreign) => {
   expect(isForeignUserProfilePath(path, 'C:\\Users\\Ines')).toBe(foreign);
 });
 
-test('the installer value of the older key is used when only that one is there', () => {
+test('the older registry key is used when it is the only one', () => {
   const target = join(folder, 'shared');
   const readInstallerKey = (key: string) =>
     key.includes('Vero') ? `\r\n${key}\r\n    studiofilespath    REG_SZ    ${target}\r\n\r\n` : missingKey();
   expect(studio({ readInstallerKey }).files.resolveRoot()).toBe(target);
 });
 
-test('an isolated root is used without touching any setting', () => {
+test('an isolated root does not change any setting', () => {
   const target = join(folder, 'isolated');
   const { files, settings } = studio({ env: { VARNELO_E2E: '1', VARNELO_E2E_STUDIO_FILES_ROOT: ` ${target} ` } });
   settings.setAccount('ines');

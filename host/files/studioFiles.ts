@@ -4,12 +4,19 @@ import { join, posix, resolve, win32 } from 'node:path';
 import type { AccountSettings } from './accountSettings';
 
 export const STUDIO_SUBFOLDERS = [
-  ...['Projects', 'Scenes', 'Presets', 'Assets', 'Snapshots', 'Clips', 'Exports', 'Backups'],
+  'Projects',
+  'Scenes',
+  'Presets',
+  'Assets',
+  'Snapshots',
+  'Clips',
+  'Exports',
+  'Backups',
 ] as const;
 
 const INSTALLER_KEYS = ['HKLM\\Software\\VarNelo Studio', 'HKLM\\Software\\VarNelo Vero Studio'];
 
-/** The folder that the installer has chosen for this computer, from the registry tool's listing. */
+/** Reads the folder that the installer has chosen from the output of the registry tool. */
 export const installerValue = (listing: string): string | undefined =>
   listing.match(/StudioFilesPath\s+REG_SZ\s+(.*?)\s*$/im)?.[1]?.trim() || undefined;
 
@@ -21,8 +28,8 @@ const queryRegistry = (key: string): string =>
   });
 
 /**
- * Whether a path lies in another Windows user's profile. A second user of the computer must not get the documents
- * folder of the one who ran the installer, but a shared place serves everybody.
+ * True when a path is inside another Windows user's profile. If another user ran the installer, this user must not get
+ * that person's documents folder. A shared folder is fine for everybody.
  */
 export const isForeignUserProfilePath = (path: string, homeFolder: string, systemDrive = 'C:'): boolean => {
   const inside = win32.relative(win32.join(`${systemDrive}\\`, 'Users'), path);
@@ -42,7 +49,7 @@ type Given = {
 };
 
 export type StudioFiles = {
-  /** Decides on the folder once for this launch and creates it. */
+  /** Chooses the folder for this launch, and creates it. */
   resolveRoot: () => string;
   root: () => string;
   assetsDir: () => string;
@@ -55,7 +62,10 @@ export type StudioFiles = {
   projectsDir: () => string;
 };
 
-/** The operator's own content, in a folder of the operator's choice, apart from what the program keeps for itself. */
+/**
+ * Manages the operator's own files. They are in a folder that the operator can choose, separate from the program's
+ * data.
+ */
 export const createStudioFiles = ({
   userDataFolder,
   documentsFolder,
@@ -72,7 +82,7 @@ export const createStudioFiles = ({
         const value = installerValue(readInstallerKey(key));
         if (value) return isForeignUserProfilePath(value, homeFolder, env.SystemDrive) ? undefined : value;
       } catch {
-        // The key is missing, or this is no Windows.
+        // The key is missing, or this is not Windows.
       }
     }
     return undefined;
@@ -88,7 +98,7 @@ export const createStudioFiles = ({
     try {
       mkdirSync(folder, { recursive: true });
     } catch {
-      // A full or unplugged disk is met, and told, by whoever writes.
+      // The next write reports that the disk is full or unplugged.
     }
     return folder;
   };
@@ -98,12 +108,12 @@ export const createStudioFiles = ({
     if (isolated) return resolve(isolated);
     const { studioFilesPath } = settings.readStudioConfig();
     const stored = typeof studioFilesPath === 'string' ? studioFilesPath.trim() : '';
-    // A home folder that comes from a backup may belong to another user name now.
+    // In a home folder restored from a backup, the path may contain another user name.
     return stored && existsSync(create(stored)) ? stored : seed();
   };
   const inRoot = (name: string, before = `VarNelo ${name}`) =>
     studioFilesRoot ? join(studioFilesRoot, name) : join(userDataFolder, before);
-  /** A list from the time when all accounts shared one goes to the first that asks for it. */
+  /** All accounts used to share one list. It goes to the first account that needs it. */
   const libraryFile = (name: string): string => {
     const shared = join(userDataFolder, 'Library', `${name}.json`);
     const account = settings.account();

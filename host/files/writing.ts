@@ -2,7 +2,10 @@ import { closeSync, existsSync, fsyncSync, openSync, renameSync, rmSync, writeFi
 import { open, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 
-/** The new name is on the disk only when its folder is. Some network drives cannot do that, and write it by themselves. */
+/**
+ * A new name is safe on the disk only after its folder has been flushed. Some network drives do not support this, and
+ * flush it themselves.
+ */
 const flushFolder = (folder: string): void => {
   try {
     const opened = openSync(folder, 'r');
@@ -12,19 +15,22 @@ const flushFolder = (folder: string): void => {
       closeSync(opened);
     }
   } catch {
-    // The file itself has been flushed.
+    // The file itself has already been flushed.
   }
 };
 
-/** Where a file is written until it is whole. */
+/** The temporary name of a file until it is complete. */
 export const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
 export const isUnfinished = (name: string): boolean => /\.\d+\.tmp$/.test(name);
 
-/** A crash or a power cut in the middle leaves the old file whole. Afterwards the new one is on the disk. */
-export const writeFileAtomically = (file: string, content: string | Uint8Array): void => {
+/**
+ * After a crash or power cut, the file has either its old or its new content. When this returns, the new content is on
+ * the disk.
+ */
+export const writeFileAtomically = (file: string, content: string | Uint8Array, mode?: number): void => {
   const unfinished = unfinishedFor(file);
   try {
-    writeFileSync(unfinished, content, { flush: true });
+    writeFileSync(unfinished, content, { flush: true, mode });
     renameSync(unfinished, file);
   } catch (error) {
     rmSync(unfinished, { force: true });
@@ -34,9 +40,9 @@ export const writeFileAtomically = (file: string, content: string | Uint8Array):
 };
 
 /**
- * The same for what is large or is written often: a busy disk takes seconds to flush, and the host must go on meanwhile.
- * Two writes of one file must not overlap. What is too large for one text comes piece by piece; when that fails in the
- * middle, nothing is left.
+ * Like `writeFileAtomically`, for large files or frequent writes: a busy disk can take seconds to flush, and the host
+ * must not wait. Two writes of the same file must not overlap. Content that is too large for one string can be given in
+ * pieces. If one of them fails, nothing is left behind.
  */
 export const writeFileInBackground = async (
   file: string,
@@ -55,7 +61,7 @@ export const writeFileInBackground = async (
   await folder?.close();
 };
 
-/** Never overwrites: "clip.mp4", then "clip-1.mp4", "clip-2.mp4" and so on. */
+/** Returns a free name, so that no file is overwritten: "clip.mp4", then "clip-1.mp4", "clip-2.mp4" and so on. */
 export const uniqueFilePath = (dir: string, fileName: string): string => {
   const extension = extname(fileName);
   const base = fileName.slice(0, fileName.length - extension.length);

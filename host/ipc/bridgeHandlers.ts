@@ -18,7 +18,10 @@ type AnswerOf<Declared> = Declared extends Call<never[], unknown, infer Answer> 
 
 type Handler = (request: never, sender: Page) => unknown;
 
-/** Who answers what a page may ask. Only declared members can be served, with the types that both sides share. */
+/**
+ * Registers the handlers for a page's calls. Only declared members can be handled, with the types that both sides
+ * share.
+ */
 export type BridgeHandlers<Table extends Spaces> = {
   answer: <Space extends keyof Table & string, Name extends Named<Table, Space, 'call'>>(
     space: Space,
@@ -33,7 +36,7 @@ export type BridgeHandlers<Table extends Spaces> = {
     name: Name,
     handler: (request: RequestOf<Members<Table, Space>[Name]>, sender: Page) => void,
   ) => void;
-  /** The channel of an event, for whoever pushes it. */
+  /** The channel on which an event is pushed. */
   eventChannel: <Space extends keyof Table & string>(space: Space, name: Named<Table, Space, 'event'>) => string;
   channels: () => string[];
   call: (channel: string, payload: unknown, sender: Page) => unknown;
@@ -64,7 +67,7 @@ export const createBridgeHandlers = <const Table extends Spaces>(table: Table): 
     channels: () => [...calls.keys(), ...messages.keys()],
     call: (asked, payload, sender) => {
       const handler = calls.get(asked);
-      if (!handler) throw new Error(`Nobody answers ${asked}.`);
+      if (!handler) throw new Error(`No handler for ${asked}.`);
       return handler(given(payload), sender);
     },
     message: (asked, payload, sender) => {

@@ -14,7 +14,7 @@ test.each([
   expect(inviteCodeOf('varnelo-studio', link)).toBe(code);
 });
 
-test('of two invitations opened while the page loads, only the second is delivered, once', () => {
+test('if two invitations are opened while the page loads, only the second is delivered', () => {
   let loaded = false;
   const delivered: string[] = [];
   const handleOther = vi.fn();

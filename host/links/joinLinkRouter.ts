@@ -2,12 +2,12 @@ import { codeInLink, readInviteCode } from '../../bridge/guests/inviteCode';
 
 type Given = {
   scheme: string;
-  /** Sends a code to the main page; false while there is none that could take it. */
+  /** Sends a code to the main page; false when no page can receive it. */
   deliver: (code: string) => boolean;
   handleOther: (link: string) => void;
 };
 
-/** The invite code of a link such as "varnelo-studio://production/join?code=ABC123", wherever the link carries it. */
+/** The invite code in a link such as "varnelo-studio://production/join?code=ABC123". */
 export const inviteCodeOf = (scheme: string, link: string): string | undefined => {
   if (!URL.canParse(link)) return undefined;
   const address = new URL(link);
@@ -18,7 +18,7 @@ export const inviteCodeOf = (scheme: string, link: string): string | undefined =
   return readInviteCode(codeInLink(address));
 };
 
-/** Keeps the newest invite code until the main page can take it. Every other link belongs to a sign-in. */
+/** Keeps the latest invite code until the main page can receive it. All other links belong to a sign-in. */
 export const createJoinLinkRouter = ({ scheme, deliver, handleOther }: Given) => {
   let pending = '';
   const flush = (): boolean => {

@@ -1,6 +1,6 @@
 import type { LinkState } from '../../shell/index';
 import { createBrowserSlot } from '../oauth/browserSlot';
-import { createDesktopRoad } from '../oauth/desktopRoad';
+import { createDesktopFlow } from '../oauth/desktopFlow';
 import { createReturningLinks } from '../oauth/returningLinks';
 import type { Shared } from '../shared';
 import { createJoinLinkRouter } from './joinLinkRouter';
@@ -11,14 +11,14 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' |
   openExternal: (address: string) => Promise<boolean>;
 };
 
-/** The links that lead into the Studio: back from a provider's page, or to somebody's production. */
+/** Handles links that lead into the Studio: back from a provider's page, or into somebody's production. */
 export const createLinks = ({ bridge, mainWindow, log, scheme, ...given }: Given) => {
   const returning = createReturningLinks({
     scheme,
     focusMainWindow: mainWindow.focus,
     warn: (line) => log.warn('oauth', line),
   });
-  const browser = createDesktopRoad({
+  const browser = createDesktopFlow({
     ...given,
     links: returning,
     slot: createBrowserSlot(),

@@ -8,7 +8,10 @@ const readTimes = (): Times => {
   return { idle: sum(times.map(({ idle }) => idle)), all: sum(times.flatMap((core) => Object.values(core))) };
 };
 
-/** How busy the whole computer was since the last call, in percent. Nothing when its counters have begun anew. */
+/**
+ * Measures the load of the whole computer since the previous call, in percent. `undefined` when the system's counters
+ * have been reset.
+ */
 export const createComputerLoad = (read = readTimes) => {
   let before = read();
   return (): number | undefined => {

@@ -5,7 +5,7 @@ const NOT_MEASURED = -1;
 
 const sumOf = (values: number[]): number => values.reduce((sum, value) => sum + value, 0);
 
-/** Beside a stream there may be others, which finish a recording or capture a window. */
+/** Several processes may have this kind, for example when a recording is being finished during a stream. */
 const idsOf = (processes: readonly ProcessLoad[], kind: ProcessKind): string =>
   processes
     .filter((process) => process.kind === kind)
@@ -38,7 +38,7 @@ export const sampleOf = (processes: readonly ProcessLoad[]): LoadSample => {
   };
 };
 
-/** The Studio beside the whole computer: what lies between the two is taken by other programs. */
+/** Compares the Studio with the whole computer. Other programs cause the difference. */
 export const loadLine = (processes: readonly ProcessLoad[], systemCpuPercent: number | undefined, cores: number) => {
   const { processes: kinds, totalCpuPercent, totalRssMb } = sampleOf(processes);
   const total = totalCpuPercent.toFixed(1);
@@ -56,7 +56,8 @@ export const loadLine = (processes: readonly ProcessLoad[], systemCpuPercent: nu
       : 'ffmpegRunning=false';
   return [
     `[perf:proc] totalCpu=${total}% studioProcessTreeCpuPercent=${total} totalMemMB=${Math.round(totalRssMb)}`,
-    ...[...parts, stream],
+    ...parts,
+    stream,
     `systemCpuPercent=${systemCpuPercent?.toFixed(1) ?? NOT_MEASURED} systemCores=${cores}`,
   ].join(' ');
 };

@@ -11,7 +11,7 @@ const load = (kind: ProcessLoad['kind'], cpuPercent: number, memoryMb: number): 
   memoryMb,
 });
 
-test('the line names the Studio beside the whole computer, the busiest first', () => {
+test('the line compares the Studio with the whole computer, busiest process first', () => {
   const processes = [load('browser', 1, 100), load('renderer', 20, 200), load('renderer', 5, 50.4), load('gpu', 2, 60)];
   expect(loadLine(processes, 97.5, 8)).toBe(
     '[perf:proc] totalCpu=28.0% studioProcessTreeCpuPercent=28.0 totalMemMB=410 ' +
@@ -24,7 +24,7 @@ test('the line names the Studio beside the whole computer, the busiest first', (
   expect(sampleOf(processes).processes.ffmpeg).toEqual({ cpuPercent: -1, rssMb: -1, count: 0 });
 });
 
-test('counters that begin anew, as after a sleep, are no load', () => {
+test('reset counters, for example after sleep mode, give no load', () => {
   const readings = [
     { idle: 100, all: 200 },
     { idle: 110, all: 300 },
@@ -35,7 +35,7 @@ test('counters that begin anew, as after a sleep, are no load', () => {
   expect([sample(), sample(), sample()]).toEqual([90, undefined, 50]);
 });
 
-test('a busy process is seen, and one that was started since the last time', () => {
+test('busy processes are measured, including new ones', () => {
   const sample = createProcessLoad();
   sample();
   const later = spawn('sleep', ['60']);

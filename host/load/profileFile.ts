@@ -1,7 +1,7 @@
 import { createWriteStream, mkdirSync, type WriteStream } from 'node:fs';
 import { join } from 'node:path';
 
-/** A profile is written by the host: it outlives a page that crashes. */
+/** Writes a performance profile. The host does this, so that the file survives a crash of the page. */
 export const createProfileFile = (profileFolder: string) => {
   let stream: WriteStream | undefined;
   let path = '';

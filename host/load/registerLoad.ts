@@ -7,7 +7,7 @@ import { createComputerLoad } from './computerLoad';
 import { loadLine, sampleOf } from './figures';
 import { createProfileFile } from './profileFile';
 
-/** A picture that stands still is judged by it, after four seconds. */
+/** The page uses these figures when a picture freezes, which it notices after four seconds. */
 const COMPUTER_EVERY_MS = 4000;
 const LINE_EVERY_MS = 20_000;
 
@@ -17,7 +17,7 @@ type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'showItemInFolder' | 'tel
   browserVersion: () => Promise<string>;
 };
 
-/** What the Studio and the whole computer have to do: for the event log, the page and those who look for what is slow. */
+/** Reports the load of the Studio and the computer to the event log, the page and performance profiles. */
 export const registerLoad = (given: Given): AtQuit => {
   const { bridge, mainWindow, tellPage } = given;
   const cores = availableParallelism();

@@ -24,7 +24,7 @@ const fileWith = (name: string, bytes: number): string => {
   return join(folder, name);
 };
 
-test('a file comes back with the setup that it was last used with', async () => {
+test('a file is listed with its last settings', async () => {
   const library = libraryOf();
   const filePath = fileWith('Clip.mp4', 5);
   await library.remember({ filePath, settings: { startSec: 2 }, box: { x: 1 } });
@@ -43,12 +43,12 @@ test('a file comes back with the setup that it was last used with', async () => 
       box: { x: 3 },
     },
   ]);
-  // Large and small letters tell two files apart.
+  // File names are case-sensitive.
   await library.remember({ filePath: filePath.replace('Clip', 'clip') });
   expect(await library.list()).toHaveLength(2);
 });
 
-test('a missing file is listed with its last size, also when a folder has its name', async () => {
+test('a missing file is listed with its last size, even if a folder has its name', async () => {
   const library = libraryOf();
   const filePath = fileWith('gone.mp4', 7);
   await library.remember({ filePath });
@@ -58,7 +58,7 @@ test('a missing file is listed with its last size, also when a folder has its na
   expect(await library.list()).toMatchObject([{ exists: false, sizeBytes: 7 }]);
 });
 
-test('the library holds the last 60 files, until one is forgotten', async () => {
+test('the library remembers the last 60 files', async () => {
   const library = libraryOf();
   for (let number = 1; number <= 61; number += 1) await library.remember({ filePath: `/${number}.mp4` });
   const names = async () => (await library.list()).map(({ fileName }) => fileName);
@@ -67,7 +67,7 @@ test('the library holds the last 60 files, until one is forgotten', async () => 
   expect((await names())[0]).toBe('60.mp4');
 });
 
-test('a damaged list is empty, and the next use writes a whole one', async () => {
+test('a damaged list counts as empty, and the next use replaces it', async () => {
   mkdirSync(join(folder, 'Library'));
   for (const damaged of ['{"items": [{"fileP', '{"items": {}}', '{"items": [null, {"filePath": ""}]}']) {
     writeFileSync(join(folder, 'Library', 'media-library.json'), damaged);
@@ -77,7 +77,7 @@ test('a damaged list is empty, and the next use writes a whole one', async () =>
   expect(await libraryOf().list()).toHaveLength(1);
 });
 
-test('the page can choose, look for and remember files; what names none is refused', async () => {
+test('the page can choose, find and remember files; requests without a path are refused', async () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const asked: FileChoice[] = [];
   const chooseFile = async (choice: FileChoice) => {

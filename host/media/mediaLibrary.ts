@@ -10,7 +10,7 @@ const keyOf = ({ filePath }: Fields): string => textOf(filePath);
 const kindOf = (kind: unknown): MediaKind => (kind === 'audio' ? 'audio' : 'video');
 const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 
-/** What each of the three holds is the page's business. What is not given stays as it was remembered. */
+/** Only the page interprets these three parts. A missing part keeps its remembered value. */
 const setupOf = (given: Record<string, unknown>, remembered: Record<string, unknown> = {}): MediaSetup =>
   Object.fromEntries(
     ['settings', 'crop', 'box'].flatMap((part) => {
@@ -23,7 +23,7 @@ export const fileSize = async (filePath: string): Promise<number | undefined> =>
 
 type Given = { libraryFile: () => string; now?: () => number };
 
-/** The video and audio files that were used before, each with its setup. Clips are large, so none is ever copied. */
+/** Remembers video and audio files with their last settings. The files are large, so they are not copied. */
 export const createMediaLibrary = ({ libraryFile, now = Date.now }: Given) => {
   const files = createRecentItems({ file: libraryFile, longest: MAX_LIBRARY_ENTRIES, keyOf });
 
@@ -45,7 +45,7 @@ export const createMediaLibrary = ({ libraryFile, now = Date.now }: Given) => {
           };
         }),
       ),
-    /** A file that is gone is remembered, too: the list then shows it as missing. */
+    /** Also remembers a missing file, which the list then marks as missing. */
     remember: async (given: { filePath: string; kind?: unknown } & MediaSetup): Promise<void> => {
       const { filePath, kind } = given;
       const sizeBytes = (await fileSize(filePath)) ?? 0;

@@ -15,7 +15,7 @@ const VIDEO = { name: 'Video', extensions: MEDIA_FILE_EXTENSIONS.video };
 const AUDIO = { name: 'Audio', extensions: MEDIA_FILE_EXTENSIONS.audio };
 const BOTH = { name: 'Media', extensions: [...VIDEO.extensions, ...AUDIO.extensions] };
 
-/** A video source is offered no sound: it could never show a picture. */
+/** The dialog for a video source does not offer audio files, because they have no picture. */
 const choiceOf = (kind: MediaKind | undefined): FileChoice => {
   if (kind === 'video') return { title: 'Choose a video file', filter: VIDEO };
   if (kind === 'audio') return { title: 'Choose an audio file', filter: AUDIO };
@@ -25,7 +25,7 @@ const choiceOf = (kind: MediaKind | undefined): FileChoice => {
 const pathIn = (request: { filePath?: unknown } | undefined): string =>
   typeof request?.filePath === 'string' ? request.filePath : '';
 
-/** Files are named by their path and stay where they are. */
+/** Files are identified by their path, and stay where they are. */
 export const registerMediaHandlers = ({ bridge, studioFiles, chooseFile }: Given): void => {
   const library = createMediaLibrary({ libraryFile: studioFiles.mediaLibraryFile });
   const choose = async (kind: MediaKind | undefined): Promise<Result<ChosenMediaFile>> => {

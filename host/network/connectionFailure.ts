@@ -1,6 +1,6 @@
 /**
- * Why a connection failed, or nothing. `fetch` keeps the reason in its cause, and a name with several addresses fails
- * without words of its own, with one failure for each address.
+ * Explains why a connection failed. `fetch` has the reason in its `cause`. If a server name has several addresses, the
+ * error itself has no message, but one error for each address.
  */
 export const connectionFailureText = (failure: unknown): string => {
   if (!(failure instanceof Error)) return '';

@@ -12,7 +12,7 @@ afterEach(() => {
   for (const end of ends.splice(0)) end();
 });
 
-/** Accepts every connection, and never says a word. */
+/** Accepts every connection, but never sends anything. */
 const startSilentServer = async () => {
   const server = createTcpServer(() => {});
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
@@ -29,11 +29,11 @@ test.each([
   ['rtmp:///app', { ok: false, message: 'The RTMP server host is missing.' }],
   ['my server', { ok: false, message: 'Enter a valid RTMP or RTMPS server URL.' }],
   [undefined, { ok: false, message: 'Enter a valid RTMP or RTMPS server URL.' }],
-])('%s is understood', (address, expected) => {
+])('%s is parsed', (address, expected) => {
   expect(parseRtmpEndpoint(address)).toEqual(expected);
 });
 
-test('a server that accepts is reachable; one that speaks no TLS is not safely so', async () => {
+test('a server that accepts connections is reachable; without TLS it fails as rtmps', async () => {
   const port = await startSilentServer();
   expect(await probeRtmpEndpoint(`rtmp://127.0.0.1:${port}/live`)).toMatchObject({ ok: true, port, secure: false });
   expect(await probeRtmpEndpoint(`rtmps://127.0.0.1:${port}/live`, { timeoutMs: 1 })).toMatchObject({
@@ -43,7 +43,7 @@ test('a server that accepts is reachable; one that speaks no TLS is not safely s
   });
 });
 
-test('a name whose addresses all refuse is told with their reasons', async () => {
+test('if all addresses of a server refuse, their reasons are reported', async () => {
   const addresses = ['127.0.0.1', '127.0.0.2'].map((address) => ({ address, family: 4 }));
   const result = await probeRtmpEndpoint('rtmp://hall.example:1/live', {
     connectTcp: (endpoint) => connect({ ...endpoint, lookup: (_name, _options, found) => found(null, addresses) }),
@@ -51,14 +51,14 @@ test('a name whose addresses all refuse is told with their reasons', async () =>
   expect(result).toMatchObject({ message: 'connect ECONNREFUSED 127.0.0.1:1, connect ECONNREFUSED 127.0.0.2:1' });
 });
 
-test('a closed port is told with its reason', async () => {
+test('a closed port is reported with its reason', async () => {
   expect(await probeRtmpEndpoint('rtmp://127.0.0.1:1/live')).toMatchObject({
     ok: false,
     message: expect.stringContaining('ECONNREFUSED'),
   });
 });
 
-test('a name that is never found ends too', async () => {
+test('a hanging name lookup is limited, too', async () => {
   vi.useFakeTimers();
   const probing = probeRtmpEndpoint('rtmp://nowhere/live', { timeoutMs: 20_000, connectTcp: () => new Socket() });
   await vi.advanceTimersByTimeAsync(10_000);
@@ -83,7 +83,7 @@ const askHost = async (channel: string, request: object, interfaces: Interfaces,
   return { answer: await bridge.call(channel, request, {} as Page), warnings };
 };
 
-test('a server that answers is reached, whatever it says', async () => {
+test('any answer means that the server can be reached', async () => {
   const server = createServer((_request, response) => response.writeHead(503).end());
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   ends.push(() => server.close());
@@ -99,7 +99,7 @@ test('a server that answers is reached, whatever it says', async () => {
     });
 });
 
-test('a failed test is logged without the path, which may hold a key', async () => {
+test('a failed test is logged without the path, which may contain a key', async () => {
   const { warnings } = await askHost('network:test-rtmp', { serverUrl: 'rtmp://127.0.0.1:1/live/my-key' }, wired);
   expect(warnings).toEqual([expect.stringMatching(/host=127\.0\.0\.1 port=1 secure=false message=/)]);
   expect(warnings.join()).not.toContain('my-key');

@@ -1,30 +1,30 @@
 import { networkInterfaces } from 'node:os';
 import type { NetworkHealthAnswer } from '../../bridge/app/network';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import { connectionFailureText } from './connectionFailure';
 import { probeRtmpEndpoint } from './rtmpProbe';
 
 const HEALTH_TIMEOUT_MS = 3000;
 const PROBE_TIMEOUT_MS = 4000;
-/** Tells the page that the host has measured. */
+/** Tells the page that the host made this measurement. */
 const SOURCE = 'host';
 
 type Given = Pick<Shared, 'bridge' | 'env'> & {
   urls: Pick<ServerUrls, 'serverUrlUser'>;
-  log: Pick<ProductionLog, 'warn'>;
+  log: Pick<HostLog, 'warn'>;
   interfaces?: typeof networkInterfaces;
 };
 
-/** Whether this computer has a network, and whether it reaches what the operator wants to reach. */
+/** Checks whether this computer is online, and whether it can reach an RTMP server. */
 export const registerNetworkDiagnosticsHandlers = (given: Given): void => {
   const { bridge, urls, env, log, interfaces = networkInterfaces } = given;
   const healthAddress = () => env.VARNELO_HEALTHCHECK_URL || new URL('healthz', urls.serverUrlUser).href;
   const hasNetwork = () =>
     Object.values(interfaces())
       .flat()
-      // Every interface has an IPv6 address of its own, which leads nowhere.
+      // Every interface has a local IPv6 address, which leads nowhere.
       .some((entry) => entry && !entry.internal && !entry.address.startsWith('fe80:'));
 
   bridge.answer('network', 'health', async (): Promise<NetworkHealthAnswer> => {

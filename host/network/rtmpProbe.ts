@@ -19,7 +19,7 @@ export const parseRtmpEndpoint = (input: unknown): ({ ok: true } & Endpoint) | {
     return refused('The server URL must start with rtmp:// or rtmps://.');
   if (!hostname) return refused('The RTMP server host is missing.');
   const secure = protocol === 'rtmps:';
-  // An address in the sixth version of the protocol stands in brackets, which belong to the URL.
+  // In a URL, an IPv6 address is in brackets. They are not part of the address.
   const host = hostname.replace(/^\[(.*)\]$/, '$1');
   return { ok: true, host, port: Number(port) || (secure ? 443 : 1935), secure };
 };
@@ -30,7 +30,7 @@ const secureConnection: Connect = ({ host, port }, connected) =>
 
 type Options = { timeoutMs?: number; now?: () => number; connectTcp?: Connect; connectTls?: Connect };
 
-/** Whether a server can be reached at all. Nothing is sent: no stream key leaves the computer. */
+/** Checks whether a server can be reached. No data is sent, so the stream key does not leave the computer. */
 export const probeRtmpEndpoint = async (input: unknown, options: Options = {}): Promise<RtmpProbeResult> => {
   const {
     now = Date.now,
@@ -51,7 +51,8 @@ export const probeRtmpEndpoint = async (input: unknown, options: Options = {}): 
       socket?.destroy();
     };
     const failed = (message: string) => settle({ ok: false, ...endpoint, message });
-    // A clock of our own: the socket's counts only from its first activity, so a slow name lookup would not end.
+    // A separate timer, because the socket's own timeout starts only with its first activity. A slow name lookup would
+    // not be limited.
     const timer = setTimeout(() => failed(`Connection timed out after ${timeoutMs} ms.`), timeoutMs);
     const connectionFailed = (failure: unknown) =>
       failed(connectionFailureText(failure) || 'The RTMP server could not be reached.');

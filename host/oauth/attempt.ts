@@ -1,15 +1,15 @@
 import { createHash, randomBytes } from 'node:crypto';
 
-/** What binds a consent page, the link that comes back and the redemption to each other. */
+/** Links the consent page, the returning link and the final request of one sign-in. */
 export type OAuthAttempt = {
   state: string;
-  /** Never leaves this process before the redemption. */
+  /** Stays in this process until the final request. */
   verifier: string;
-  /** What the relay gets beforehand, to check the verifier with. */
+  /** Sent to the relay in advance, so that it can check the verifier later. */
   proofChallenge: string;
 };
 
-/** The service tells the Studio's attempts from those of the phone by this beginning. */
+/** This prefix tells the service that the attempt comes from the Studio and not from the phone app. */
 const STUDIO_STATE_PREFIX = 'studio.';
 
 const sha256 = (text: string) => createHash('sha256').update(text);
@@ -21,13 +21,13 @@ const withProof = (state: string): OAuthAttempt => {
 export const createOAuthAttempt = (label: string): OAuthAttempt =>
   withProof(`${STUDIO_STATE_PREFIX}${label}:${randomBytes(24).toString('base64url')}`);
 
-/** The nonce binds the identity token to this request, so it must tell nothing about the state. */
+/** The nonce ties the identity token to this request. It is visible to others, so it must not reveal the state. */
 export const createAppleAuthAttempt = (): OAuthAttempt & { nonce: string } => ({
   ...withProof(`${STUDIO_STATE_PREFIX}desktop-apple-login:${randomBytes(32).toString('hex')}`),
   nonce: randomBytes(32).toString('hex'),
 });
 
 export type ChallengeKind = 'none' | 'proof' | 'hex';
-/** As the provider wants it in its own request; one of them reads hexadecimal digits. */
+/** The challenge in the form that the provider expects. One of them uses hexadecimal digits. */
 export const providerChallenge = ({ verifier, proofChallenge }: OAuthAttempt, kind: ChallengeKind): string =>
   ({ none: '', proof: proofChallenge, hex: sha256(verifier).digest('hex') })[kind];

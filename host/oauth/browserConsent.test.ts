@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopUser } from '../../bridge/account/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
-// biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
+// biome-ignore lint/style/noRestrictedImports: this test connects both sides.
 import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import { createSignal, type LinkState, type Page } from '../../shell/index';
 import { introduceDesktop } from '../api/introduction';
@@ -13,9 +13,9 @@ import { createAccountSession } from '../auth/accountSession';
 import { registerAuthHandlers } from '../auth/authHandlers';
 import { createKeptCredential } from '../auth/keptCredential';
 import { registerSocialSignIn } from '../auth/socialSignIn';
-import { resolveUrls } from '../config/URL';
+import { resolveUrls } from '../config/serverUrls';
+import { createHostLog } from '../hostLog/hostLog';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
-import { createProductionLog } from '../logging/productionLog';
 import { registerPlatformHandlers } from '../platforms/platformHandlers';
 import { startTestBrowser } from '../testing/browser.fixture';
 
@@ -35,7 +35,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** The host's side of the road, with an operator who answers on the pages of the service. */
+/** The host's side of the sign-in, with an operator who answers on the service's pages. */
 const startHost = ({ relay = service, ...options }: { relay?: TestService; linkState?: LinkState } = {}) => {
   const port = new URL(service.addresses.user).port;
   const env = {
@@ -49,7 +49,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
   const bridge = createBridgeHandlers(mainWindowBridge);
   const console: string[] = [];
   const diagnose = (line: string, details?: Fields) => console.push(`${line} ${JSON.stringify(details)}`);
-  const log = createProductionLog({ dir: join(folder, 'logs') });
+  const log = createHostLog({ dir: join(folder, 'logs') });
   const secrets = {
     opened: Promise.resolve(false),
     isAvailable: () => false,
@@ -83,7 +83,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
   const ask = async (channel: string, request: Fields = {}) =>
     (await bridge.call(channel, request, {} as Page)) as Fields;
 
-  /** The link that the newest page leads back with. */
+  /** The link that the latest page returns to the Studio. */
   const answer = async (choice: 'allow' | 'decline', { fullName, email }: Person = PERSON): Promise<string> => {
     const address = operator.opened.at(-1)?.replace('https://', `${relay.addresses.user}/consent/`) ?? '';
     const shown = await fetch(address);
@@ -97,7 +97,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     });
     const send = async () => (await fetch(`${relay.addresses.user}/consent`, { method: 'POST', body })).text();
     let page = await send();
-    // Somebody with this address has been here before.
+    // The service already knows somebody with this address.
     if (page.includes('Enter your code')) {
       body.set('code', String((await relay.steer('next-code', { to: email })).body.code));
       page = await send();
@@ -140,7 +140,7 @@ describe('signing in', () => {
     expect(await answered).toEqual({ ok: false, cancelled: true });
   });
 
-  test('that comes too late leaves whoever has signed in meanwhile', async () => {
+  test('that completes too late does not replace another account', async () => {
     const host = startHost();
     const late = host.ask('auth:social-login', { provider: 'google' });
     await host.opens();
@@ -163,7 +163,7 @@ describe('signing in', () => {
     expect(host.said()).toMatch(new RegExp(`social-login failed.*${message}`));
   });
 
-  test('goes on waiting whatever other links arrive', async () => {
+  test('keeps waiting when other links arrive', async () => {
     const host = startHost();
     const answered = host.ask('auth:social-login', { provider: 'google' });
     await host.opens();
@@ -211,7 +211,7 @@ describe('connecting', () => {
     expect(await host.ask('platforms:logout', { platform, accountId })).toMatchObject({ ok: true, accounts: [] });
   });
 
-  test('goes through a relay that knows no account', async () => {
+  test('works through a relay without accounts', async () => {
     const relay = await startTestService();
     onTestFinished(() => relay.end());
     const host = startHost({ relay });
@@ -225,7 +225,7 @@ describe('connecting', () => {
     });
   });
 
-  test('another platform ends the attempt before, whose page then changes nothing', async () => {
+  test('with another platform cancels the previous attempt', async () => {
     const host = startHost();
     await host.signIn();
     const twitch = host.ask('platforms:connect', { platform: 'twitch' });
@@ -239,7 +239,7 @@ describe('connecting', () => {
     expect(await kick).toMatchObject({ status: 'connected', accounts: [{ platform: 'kick' }] });
   });
 
-  test('is done although the list cannot be read afterwards', async () => {
+  test('succeeds even if the list cannot be read afterwards', async () => {
     const host = startHost();
     await host.signIn();
     const answered = host.ask('platforms:connect', { platform: 'twitch' });
@@ -251,7 +251,7 @@ describe('connecting', () => {
     expect(answer).not.toHaveProperty('accounts');
   });
 
-  test('Telegram takes a code and a password, and says nothing of them', async () => {
+  test('Telegram needs a code and a password, which are not logged', async () => {
     const host = startHost();
     await host.signIn();
     const phone = '+15551234567';

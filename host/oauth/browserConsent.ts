@@ -1,8 +1,8 @@
 import { fieldsOf, firstText } from '../../bridge/reading';
 import type { LinkState } from '../../shell/index';
 import type { ServerClients } from '../api/serverClients';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { OAuthAttempt } from './attempt';
 import type { BrowserSlot } from './browserSlot';
 import type { Callback, ReturningLinks } from './returningLinks';
@@ -22,29 +22,29 @@ type Given = {
     'IS_PACKAGED' | 'redirectCallbackUrl' | 'localConsentUrl' | 'serverUrlUser' | 'oauthRelayServerUrl'
   >;
   env: NodeJS.ProcessEnv;
-  /** Whether links of the Studio's own scheme come back to it. */
+  /** `ready` when the system returns links with the Studio's scheme to it. */
   linkState: () => LinkState;
   openExternal: (address: string) => Promise<boolean>;
   tellOpened: (provider: string) => void;
   tellReturned: (provider: string) => void;
-  /** Never gets a state or a hand-off. */
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  /** Never log a state or a hand-off code. */
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
 type Step = {
   callback: Callback;
-  /** As the page knows it. */
+  /** The page's name for the provider. */
   provider: string;
   attempt: OAuthAttempt;
   signal: AbortSignal;
-  /** Tells the service of the attempt. Gives the page on which the operator agrees. */
+  /** Registers the attempt at the service, and returns the address of the consent page. */
   register: () => Promise<string>;
   cannotOpen: string;
 };
 
 const originOf = (address: string): string | undefined => (URL.canParse(address) ? new URL(address).origin : undefined);
 
-/** Sends the operator to a provider's page in their own browser, and waits for what comes back from there. */
+/** Opens a provider's page in the operator's browser, and waits for the link that comes back. */
 export const createBrowserConsent = (given: Given) => {
   const { slot, links, clients, urls, env } = given;
   return {
@@ -54,12 +54,12 @@ export const createBrowserConsent = (given: Given) => {
     isPackaged: urls.IS_PACKAGED,
     log: given.log,
     tellReturned: given.tellReturned,
-    /** A local service beside the public relay: what one of them hands out is unknown to the other. */
+    /** True with a local service and the public relay. Neither of them knows the codes that the other has issued. */
     isRelayElsewhere: (): boolean => {
       const own = originOf(urls.serverUrlUser);
       return own === undefined || own !== originOf(urls.oauthRelayServerUrl);
     },
-    /** A call to the relay that must succeed with this status. */
+    /** Calls the relay. Throws unless it answers with the given status. */
     askRelay: async (
       path: string,
       body: object,
@@ -69,9 +69,9 @@ export const createBrowserConsent = (given: Given) => {
       if (status !== wanted) throw new Error(firstText(fieldsOf(data).message) || otherwise);
       return fieldsOf(data);
     },
-    /** Gives the one-time hand-off with which the service lets the attempt be finished. */
+    /** Returns the one-time code with which the service completes the attempt. */
     consent: async ({ callback, provider, attempt, signal, register, cannotOpen }: Step): Promise<string> => {
-      // Before the browser opens: nobody should agree to something that cannot come back.
+      // Checked before the browser opens: the operator should not agree to a sign-in that cannot return.
       const scheme = given.linkState();
       if (scheme !== 'ready') throw new Error(NO_WAY_BACK[scheme]);
       const step = new AbortController();

@@ -1,6 +1,6 @@
 type CancelReason = 'cancelled' | 'superseded';
 
-/** Somebody wanted it so: whoever waits for the attempt ends without a word. */
+/** The operator or a newer sign-in ended the attempt on purpose, so no error is shown. */
 export class CancelledLoginError extends Error {
   readonly cancelled = true;
 
@@ -11,12 +11,12 @@ export class CancelledLoginError extends Error {
 export const isCancelledLogin = (failure: unknown): boolean => failure instanceof CancelledLoginError;
 
 /**
- * The one sign-in or connection that may wait for the system's browser. Nobody can see a tab being closed, so whoever
- * takes the slot ends the attempt before: everything that this one had begun ends with its signal.
+ * Allows one sign-in or connection at a time to wait for the browser. The Studio cannot see when a browser tab is
+ * closed. So a new attempt ends the previous one, and its signal stops everything that it had started.
  */
 export const createBrowserSlot = () => {
   let current: AbortController | undefined;
-  /** True when there was one. */
+  /** True when an attempt was waiting. */
   const cancel = (reason: CancelReason = 'cancelled'): boolean => {
     const ended = current;
     current = undefined;
@@ -25,7 +25,7 @@ export const createBrowserSlot = () => {
   };
   return {
     cancel,
-    /** Carries out an attempt that holds the slot. Its outcome counts only while nobody has ended it. */
+    /** Runs an attempt. Its result counts only if nobody has ended it meanwhile. */
     hold: async <Value>(attempt: (signal: AbortSignal) => Promise<Value>): Promise<Value> => {
       cancel('superseded');
       const own = new AbortController();

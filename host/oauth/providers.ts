@@ -13,19 +13,19 @@ export type ProviderKey =
   | 'tiktok';
 
 type Provider = {
-  /** The provider's own page, where the operator agrees. */
+  /** The provider's own page, on which the operator agrees. */
   address: string;
   client: keyof ReturnType<typeof oauthClientIds>;
-  /** Behind the relay's callback address. */
+  /** Appended to the relay's callback address. */
   redirect: '' | '/google' | '/facebook';
   scopes: readonly string[];
   separator: ' ' | ',';
   challenge: ChallengeKind;
-  /** In the order in which the provider's documents have them. */
+  /** In the order of the provider's documentation. */
   parameters: readonly (string | readonly [name: string, value: string])[];
 };
 
-/** Public names of the product's applications at the providers. */
+/** The public ids of the product's apps at the providers. */
 export const oauthClientIds = (env: NodeJS.ProcessEnv) => ({
   google: 'varnelo-studio-google',
   facebook: env.VARNELO_FACEBOOK_CLIENT_ID || 'varnelo-studio-facebook',
@@ -49,7 +49,7 @@ const GOOGLE = {
   separator: ' ',
   challenge: 'proof',
 } as const;
-// Each grant stands alone: what a connection was allowed never becomes part of a sign-in.
+// Each grant is separate. Permissions of a connection never become part of a sign-in.
 const GOOGLE_END = [['include_granted_scopes', 'false'], 'state', 'code_challenge', S256] as const;
 
 const FACEBOOK = {
@@ -84,17 +84,22 @@ export const PROVIDERS: Record<ProviderKey, Provider> = {
   facebook: {
     ...FACEBOOK,
     scopes: [
-      ...['email', 'public_profile', 'pages_show_list', 'pages_manage_posts', 'pages_read_engagement'],
-      ...['pages_manage_engagement', 'pages_read_user_content', 'read_insights', 'business_management'],
+      'email',
+      'public_profile',
+      'pages_show_list',
+      'pages_manage_posts',
+      'pages_read_engagement',
+      'pages_manage_engagement',
+      'pages_read_user_content',
+      'read_insights',
+      'business_management',
     ],
   },
   twitch: {
     address: 'https://id.twitch.tv/oauth2/authorize',
     client: 'twitch',
     redirect: '',
-    scopes: [
-      ...['user:write:chat', 'chat:read', 'user:read:email', 'channel:read:stream_key', 'channel:manage:broadcast'],
-    ],
+    scopes: ['user:write:chat', 'chat:read', 'user:read:email', 'channel:read:stream_key', 'channel:manage:broadcast'],
     separator: ' ',
     challenge: 'none',
     parameters: [...BASICS, ['force_verify', 'true'], 'state'],
@@ -112,7 +117,11 @@ export const PROVIDERS: Record<ProviderKey, Provider> = {
     ...LINKEDIN,
     client: 'linkedinVero',
     scopes: [
-      ...['r_liteprofile', 'w_member_live', 'r_member_live', 'w_organization_live', 'r_organization_live'],
+      'r_liteprofile',
+      'w_member_live',
+      'r_member_live',
+      'w_organization_live',
+      'r_organization_live',
       'r_organization_admin',
     ],
   },
@@ -120,7 +129,11 @@ export const PROVIDERS: Record<ProviderKey, Provider> = {
     ...LINKEDIN,
     client: 'linkedinSocial',
     scopes: [
-      ...['r_organization_social', 'w_member_social', 'w_organization_social', 'r_basicprofile', 'r_events'],
+      'r_organization_social',
+      'w_member_social',
+      'w_organization_social',
+      'r_basicprofile',
+      'r_events',
       'rw_events',
     ],
   },
@@ -129,7 +142,9 @@ export const PROVIDERS: Record<ProviderKey, Provider> = {
     client: 'instagram',
     redirect: '',
     scopes: [
-      ...['instagram_business_basic', 'instagram_business_content_publish', 'instagram_business_manage_comments'],
+      'instagram_business_basic',
+      'instagram_business_content_publish',
+      'instagram_business_manage_comments',
       'instagram_business_manage_insights',
     ],
     separator: ',',
@@ -152,7 +167,7 @@ const graphVersion = (env: NodeJS.ProcessEnv): string => {
   return /^v\d+\.\d+$/.test(version) ? version : 'v25.0';
 };
 
-/** Without what has no value. */
+/** Adds the parameters that have a value. */
 export const withParameters = (address: string, parameters: readonly (readonly [string, string])[]): string => {
   const url = new URL(address);
   for (const [name, value] of parameters) if (value) url.searchParams.append(name, value);
@@ -164,7 +179,7 @@ export const redirectOf = (key: ProviderKey, callbackBase: string): string =>
 
 type Request = { state: string; challenge: string; callbackBase: string; env: NodeJS.ProcessEnv };
 
-/** The page of a provider on which the operator agrees. */
+/** The address of the provider's page on which the operator agrees. */
 export const consentAddress = (key: ProviderKey, { state, challenge, callbackBase, env }: Request): string => {
   const { address, client, scopes, separator, parameters } = PROVIDERS[key];
   const clientId = oauthClientIds(env)[client];

@@ -8,7 +8,7 @@ type Parsed =
   | { ok: true; callback: Callback; state: string; handoff: string; error: string }
   | { ok: false; reason: 'malformed' | 'scheme' | 'callback' };
 
-/** Nothing else is read, whatever a link carries: any program on the computer may have made it. */
+/** Reads only these fields of a link, because any program on the computer may have created it. */
 export const parseRelayCallback = (link: string, scheme: string): Parsed => {
   if (!URL.canParse(link)) return { ok: false, reason: 'malformed' };
   const url = new URL(link);
@@ -20,7 +20,7 @@ export const parseRelayCallback = (link: string, scheme: string): Parsed => {
   return { ok: true, callback, state: read('state'), handoff: read('handoff'), error: read('error') };
 };
 
-/** What the provider says when the operator declines. */
+/** The provider's error code when the operator declines. */
 const DECLINED: Record<Callback, string> = {
   platform: 'access_denied',
   facebook: 'access_denied',
@@ -33,16 +33,16 @@ type Wait = { callback: Callback; settle: (handoff: string) => void; fail: (fail
 type Given = {
   scheme: string;
   focusMainWindow: () => void;
-  /** Never gets a state or a hand-off. */
+  /** Never log a state or a hand-off code. */
   warn: (line: string) => void;
 };
 
-/** Brings the links that the browser hands back to the attempts that wait for them, each once. */
+/** Passes each link from the browser to the attempt that is waiting for it. */
 export const createReturningLinks = ({ scheme, focusMainWindow, warn }: Given) => {
   const waits = new Map<string, Wait>();
 
   return {
-    /** The hand-off for the attempt with this state. */
+    /** Resolves with the hand-off code for the attempt with this state. */
     wait: async (callback: Callback, state: string, signal: AbortSignal): Promise<string> => {
       signal.throwIfAborted();
       let timer: NodeJS.Timeout | undefined;
@@ -79,7 +79,7 @@ export const createReturningLinks = ({ scheme, focusMainWindow, warn }: Given) =
         wait.settle(handoff);
         return;
       }
-      // The category is text from outside: only a word of the expected form is written down.
+      // The error comes from outside. It is logged only if it looks like an error code.
       const category = error ? (error.match(/^[\w.-]{1,60}$/)?.[0] ?? 'other') : 'incomplete';
       warn(`external OAuth callback failed: category=${category}`);
       const message = error

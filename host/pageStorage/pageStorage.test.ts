@@ -13,7 +13,7 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 const production = { account: 'ada', key: 'varnelo:production' };
 const fileOf = (key: string) => join(folder, 'account-ada', `${encodeURIComponent(key)}.item`);
 
-test('each account finds its own items as they were written, the newest of each', async () => {
+test('each account reads the latest version of its own items', async () => {
   const { write, read } = createPageStorage(folder);
   const text = 'Zeilen\r\nund "Zeichen" 🎬\n';
   await Promise.all([
@@ -31,7 +31,7 @@ test('each account finds its own items as they were written, the newest of each'
   expect(readdirSync(folder).length).toBe(4);
 });
 
-test('a full disk keeps the item that was there, and what a crash has left takes no room', async () => {
+test('a full disk keeps the existing item, and files left by a crash are removed', async () => {
   const { write, read } = createPageStorage(folder);
   await write({ ...production, revision: 1, text: 'first' });
   symlinkSync('/dev/full', `${fileOf(production.key)}.${process.pid}.tmp`);
@@ -43,7 +43,7 @@ test('a full disk keeps the item that was there, and what a crash has left takes
   expect(await read('ada')).toEqual([{ key: production.key, revision: 3, text: 'third' }]);
 });
 
-test('a damaged file costs no other item, and counts as the oldest', async () => {
+test('a damaged file does not affect other items, and counts as the oldest version', async () => {
   const { write, read } = createPageStorage(folder);
   await write({ ...production, revision: 5, text: '{}' });
   await write({ account: 'ada', key: 'other', revision: 6, text: 'whole' });
@@ -55,7 +55,7 @@ test('a damaged file costs no other item, and counts as the oldest', async () =>
   ]);
 });
 
-test('what is set aside is read by no start, and stays in its folder', async () => {
+test('an item that was set aside is no longer read, but kept', async () => {
   const { write, setAside, read } = createPageStorage(folder);
   write({ ...production, revision: 1, text: 'unreadable' });
   await setAside(production);

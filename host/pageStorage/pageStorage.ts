@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StoredItem, StoredItemPlace } from '../../bridge/app/pageStorage';
+import { createQueue, type Queue } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
 import type { Shared } from '../shared';
@@ -9,34 +10,31 @@ const ENDING = '.item';
 
 export const pageStorageFolder = (profileFolder: string): string => join(profileFolder, 'Page storage');
 
-/** The first line is the revision, the rest the text as the page has written it. */
+/** The first line of a file is the revision. The rest is the page's text. */
 const parseItem = (content: string): Omit<StoredItem, 'key'> => {
   const [, revision, text] = /^(\d+)\n(.*)$/s.exec(content) ?? [];
-  // A damaged file may still be all that is left of somebody's work.
+  // A damaged file may be the only copy of somebody's work, so all of it is returned.
   return { revision: Number(revision ?? 0), text: text ?? content };
 };
 
 /**
- * What the page keeps in its local storage, once more in files. The browser says "stored" long before anything is on the
- * disk, and begins with an empty storage when it cannot open the old one, as on a full disk.
+ * Copies of the page's local storage, in files. The browser reports an item as stored long before it is on the disk.
+ * And when it cannot open its storage, for example on a full disk, it starts with an empty one.
  */
 export const createPageStorage = (folder: string) => {
   const folderOf = (account: string | null) =>
     join(folder, account === null ? 'everybody' : `account-${encodeURIComponent(account)}`);
   const fileOf = ({ account, key }: StoredItemPlace) => join(folderOf(account), encodeURIComponent(key) + ENDING);
 
-  /** The changes of a file wait for one another, so that the newest is the last. */
-  const changes = new Map<string, Promise<unknown>>();
+  /** Changes of one file run one after the other, so that the latest one wins. */
+  const queues = new Map<string, Queue>();
   const inTurn = (place: StoredItemPlace, change: (file: string) => Promise<void>): Promise<void> => {
     const file = fileOf(place);
-    const changed = (changes.get(file) ?? Promise.resolve()).then(() => change(file));
-    changes.set(
-      file,
-      changed.catch(() => {}),
-    );
-    return changed;
+    const queue = queues.get(file) ?? createQueue();
+    queues.set(file, queue);
+    return queue.run(() => change(file));
   };
-  const settled = () => Promise.all(changes.values());
+  const settled = () => Promise.all([...queues.values()].map((queue) => queue.settled()));
 
   return {
     settled,
@@ -45,7 +43,7 @@ export const createPageStorage = (folder: string) => {
       const path = folderOf(account);
       await mkdir(path, { recursive: true, mode: 0o700 }).catch(() => {});
       const names = await readdir(path);
-      // What a crash has left of a write would take room for ever.
+      // Files that a crash left incomplete would take up space forever.
       await Promise.allSettled(names.filter((name) => name.endsWith('.tmp')).map((name) => rm(join(path, name))));
       const items = names
         .filter((name) => name.endsWith(ENDING))
@@ -61,7 +59,7 @@ export const createPageStorage = (folder: string) => {
         await mkdir(folderOf(place.account), { recursive: true, mode: 0o700 });
         await writeFileInBackground(file, `${revision}\n${text}`);
       }),
-    /** Takes an item out of the page's reach, and keeps it. A rename needs no room on the disk. */
+    /** Moves an item where the page does not find it, but keeps it. Moving a file needs no space on the disk. */
     setAside: (place: StoredItemPlace): Promise<void> =>
       inTurn(place, async (file) => {
         const aside = join(folder, 'unreadable');
@@ -77,7 +75,7 @@ export const registerPageStorageHandlers = ({ bridge, profileFolder, log }: Give
   const storage = createPageStorage(pageStorageFolder(profileFolder));
   const refused = (doing: string) => (error: Error) => {
     log.warn('page-storage', `${doing} failed: ${error.message}`);
-    return { ok: false as const, message: fileFailure(error, 'The Studio cannot use its own folder.') };
+    return { ok: false as const, message: fileFailure(error, 'Studio cannot use its own folder.') };
   };
   const done = () => ({ ok: true as const });
 

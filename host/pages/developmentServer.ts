@@ -6,8 +6,9 @@ import type { RawHandler } from '../../shell/index';
 import { contentSecurityPolicy, inlineScriptSource } from '../windows/guards';
 
 /**
- * Shows the pages of a development server at the Studio's own origin, so that storage, rights and policy are those of
- * every other run. A server that does not answer breaks the connection, which the page's window tells as a failed load.
+ * Shows the pages of a development server under the Studio's own origin, so that storage, permissions and content
+ * policy are the same as in every other run. If the server does not answer, the connection is closed, and the window
+ * reports a failed load.
  */
 export const createDevelopmentServerHandler = (serverUrl: string): RawHandler => {
   const { hostname, port, host } = new URL(serverUrl);

@@ -13,7 +13,7 @@ const TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
-/** The built pages, each under the Studio's content policy. */
+/** Serves the built pages, with the Studio's content policy. */
 export const createPageFilesHandler = (pageFolder: string, contentSecurityPolicy: string): PageHandler => {
   const root = resolve(pageFolder);
   return ({ path }) => {
@@ -29,7 +29,7 @@ export const createPageFilesHandler = (pageFolder: string, contentSecurityPolicy
       headers: {
         'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
         'Content-Security-Policy': contentSecurityPolicy,
-        // The name of a built asset changes with its content; everything else may change under its name.
+        // The name of a built asset changes with its content. All other files can change without a new name.
         'Cache-Control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
       },
       body: createReadStream(file),

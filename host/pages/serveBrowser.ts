@@ -1,4 +1,4 @@
-/** The Studio for the ordinary browsers of this computer, which sign in at its local service. */
+/** Serves the Studio to the ordinary browsers on this computer. They sign in at its local service. */
 
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -8,7 +8,7 @@ import type { PageAnswer } from '../../shell/index';
 import { contentSecurityPolicy } from '../windows/guards';
 import { createPageFilesHandler } from './pageFiles';
 
-/** The service takes calls from pages of this address. */
+/** The local service accepts calls only from pages on this port. */
 const PORT = 4173;
 const SETTINGS = ['VARNELO_LOCAL_HOST', 'VARNELO_LOCAL_USER_PORT', 'VARNELO_LOCAL_MEDIA_PORT'];
 
@@ -16,7 +16,7 @@ const { env } = process;
 const folder = join(import.meta.dirname, '..', 'browser');
 const serveFile = createPageFilesHandler(folder, contentSecurityPolicy({ isDev: false }));
 
-/** With where the service listens, when that is not its usual place. */
+/** The entry page, with the address of the local service if that is not the usual one. */
 const entryPage = (): string => {
   const given = Object.fromEntries(SETTINGS.flatMap((name) => (env[name] ? [[name, env[name]]] : [])));
   const content = JSON.stringify(given).replaceAll('&', '&amp;').replaceAll("'", '&#39;');
@@ -24,7 +24,7 @@ const entryPage = (): string => {
   return page.replace('</head>', () => `<meta name="varnelo-local-settings" content='${content}'></head>`);
 };
 
-/** Invited guests have an address of their own; the page knows what to show there. */
+/** Invited guests use their own path. The page decides what it shows there. */
 const ENTRIES = /^\/(guest\/*)?$/;
 
 const answer = async (address: string): Promise<PageAnswer> => {
@@ -36,14 +36,15 @@ const answer = async (address: string): Promise<PageAnswer> => {
 
 const server = createServer(async (request, response) => {
   const { host = '' } = request.headers;
-  // The service lets only pages of the other name sign in.
+  // The service accepts sign-ins only from pages under the other name.
   if (/^localhost(:|$)/i.test(host)) {
     const location = `http://${host.replace(/^localhost/i, '127.0.0.1')}${request.url}`;
     response.writeHead(302, { location }).end();
     return;
   }
   const { status, headers, body = '' } = await answer(request.url ?? '/');
-  // Gives the page shared memory. An opener policy would do so as well, and cut off the windows of providers.
+  // Allows the page to use shared memory. An opener policy would also do that, but would cut off the providers'
+  // windows.
   response.writeHead(status, { ...headers, 'Document-Isolation-Policy': 'isolate-and-credentialless' });
   if (typeof body === 'string' || body instanceof Uint8Array) response.end(body);
   else pipeline(body, response, () => {});
@@ -53,12 +54,13 @@ server.on('error', (error: NodeJS.ErrnoException) => {
   console.error(
     isTaken
       ? `Port ${env.VARNELO_BROWSER_PORT || PORT} is taken by another program. End it, then run this command again.`
-      : `The Studio's pages cannot be served: ${error.message}`,
+      : `The pages of Studio cannot be served: ${error.message}`,
   );
   process.exit(1);
 });
 server.listen(Number(env.VARNELO_BROWSER_PORT || PORT), '127.0.0.1', () => {
   const { port } = server.address() as { port: number };
-  console.log(`The Studio is open at http://127.0.0.1:${port}`);
-  if (port !== PORT) console.log(`The local service lets only pages of port ${PORT} sign in.`);
+  console.log(`Studio is open at http://127.0.0.1:${port}`);
+  if (port !== PORT)
+    console.log(`You can only sign in on port ${PORT}: the local service refuses pages on other ports.`);
 });

@@ -1,32 +1,72 @@
-import { type Fields, isRecord } from '../../bridge/reading';
+import { type Fields, isRecord, valueAt } from '../../bridge/reading';
 import { isUserAccountPlatformKey, normalizePlatformKey } from './platformKeys';
-import { firstTextValue, valueAt } from './readableText';
+import { firstTextValue } from './readableText';
 
-/** Finds the records that stand for connected accounts, wherever an answer of the user API holds them. */
+/** Finds the records of connected accounts anywhere in an answer of the user API. */
 
 const DEEPEST = 7;
 
 const PLATFORM_FIELDS = ['platform', 'platformName', 'platformType', 'provider', 'service', 'network'];
 const DESTINATION_FIELDS = [
-  ...['destinations', 'destination', 'accountDestinations', 'selectedDestinations', 'customDestinations'],
-  ...['externalDestinations', 'channels', 'pages', 'profiles', 'organizations', 'businesses', 'groups', 'events'],
+  'destinations',
+  'destination',
+  'accountDestinations',
+  'selectedDestinations',
+  'customDestinations',
+  'externalDestinations',
+  'channels',
+  'pages',
+  'profiles',
+  'organizations',
+  'businesses',
+  'groups',
+  'events',
   'items',
 ];
 const IDENTITY_FIELDS = [
-  ...['accountId', 'accountID', 'account_id', 'socialAccountId', 'social_account_id', 'userAccountId'],
-  ...['user_account_id', 'userId', 'user_id', 'channelId', 'channel_id', 'pageId', 'page_id', 'organizationId'],
-  ...['organization_id', 'profileId', 'profile_id', 'broadcasterId', 'broadcaster_id', 'openId', 'open_id', 'email'],
-  ...['login', 'username', 'userName', 'displayName', 'display_name', 'accountName', 'name'],
+  'accountId',
+  'accountID',
+  'account_id',
+  'socialAccountId',
+  'social_account_id',
+  'userAccountId',
+  'user_account_id',
+  'userId',
+  'user_id',
+  'channelId',
+  'channel_id',
+  'pageId',
+  'page_id',
+  'organizationId',
+  'organization_id',
+  'profileId',
+  'profile_id',
+  'broadcasterId',
+  'broadcaster_id',
+  'openId',
+  'open_id',
+  'email',
+  'login',
+  'username',
+  'userName',
+  'displayName',
+  'display_name',
+  'accountName',
+  'name',
 ];
 
 const LISTS = ['accounts', 'userAccounts', 'platformAccounts', 'connectedAccounts', 'socialAccounts'];
 const ROOTS = [
-  ...['data', 'user', 'data.user'],
-  ...[...LISTS, 'streamingAccounts'],
+  'data',
+  'user',
+  'data.user',
+  ...LISTS,
+  'streamingAccounts',
   ...[...LISTS, 'streamingAccounts'].map((name) => `data.${name}`),
   ...LISTS.map((name) => `user.${name}`),
   ...LISTS.map((name) => `data.user.${name}`),
-  ...['data.items', 'data.results'],
+  'data.items',
+  'data.results',
 ];
 
 export const textOfFields = (record: Fields, names: readonly string[]): string =>
@@ -67,7 +107,7 @@ export function* collectPlatformAccountCandidates(
   }
 }
 
-/** In the order of the places where answers have them. A record that stands in several places counts once. */
+/** Returns the records in the order in which they are found. A record that appears in several places counts once. */
 export const findAccountCandidates = (data: unknown): AccountCandidate[] => {
   const found = new Map<Fields, Set<string>>();
   const candidates: AccountCandidate[] = [];
@@ -81,18 +121,23 @@ export const findAccountCandidates = (data: unknown): AccountCandidate[] => {
   return candidates;
 };
 
-/** An account without connections has an empty list; an answer without any list is about something else. */
+/** An account without connections has an empty list. An answer without any list is about something else. */
 export const holdsAccountList = (data: unknown): boolean =>
   [data, ...ROOTS.map((path) => valueAt(data, path))].some(Array.isArray);
 
 const CONNECTION_FIELDS = [
-  ...['connectedPlatforms', 'platformConnections', 'platformStatuses', 'connected', 'connections'],
-  ...['socialConnections', 'streamingPlatforms'],
+  'connectedPlatforms',
+  'platformConnections',
+  'platformStatuses',
+  'connected',
+  'connections',
+  'socialConnections',
+  'streamingPlatforms',
 ];
 const isConnectedValue = (value: unknown): boolean =>
   value === true || (typeof value === 'string' && value.toLowerCase() === 'connected');
 
-/** Older answers say only that a platform is connected, not with which account. */
+/** Older answers only say that a platform is connected, but not with which account. */
 export const normalizeConnectedPlatformFlags = (data: unknown): Set<string> => {
   const flagged = new Set<string>();
   const flag = (key: string) => {

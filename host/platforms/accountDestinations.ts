@@ -1,9 +1,12 @@
 import type { DestinationType, PlatformDestination } from '../../bridge/broadcast/platforms';
-import { type Fields, isRecord } from '../../bridge/reading';
+import { type Fields, isRecord, valueAt } from '../../bridge/reading';
 import { textOfFields } from './accountCandidates';
-import { bestDisplayText, firstImageValue, normalizedUsername, valueAt } from './readableText';
+import { bestDisplayText, firstImageValue, normalizedUsername } from './readableText';
 
-/** A destination, and how sure its answer was of what it says. Where two answers differ, the surer one counts. */
+/**
+ * A destination, with priorities that say how reliable its type and selection are. When two answers differ, the higher
+ * priority wins.
+ */
 export type FoundDestination = { entry: PlatformDestination; typePriority: number; selectionPriority: number };
 
 type Bucket = { fields: readonly string[]; type?: DestinationType };
@@ -17,8 +20,12 @@ const DESTINATION_BUCKETS: readonly Bucket[] = [
   { fields: ['customDestinations', 'groups', 'group'], type: 'custom' },
   {
     fields: [
-      ...['destinations', 'destination', 'accountDestinations', 'selectedDestinations'],
-      ...['externalDestinations', 'items'],
+      'destinations',
+      'destination',
+      'accountDestinations',
+      'selectedDestinations',
+      'externalDestinations',
+      'items',
     ],
   },
 ];
@@ -27,8 +34,14 @@ const TYPE_WORDS: Record<DestinationType, readonly string[]> = {
   profile: ['profile', 'profiles', 'member', 'person', 'personal'],
   page: ['page', 'pages'],
   organization: [
-    ...['organization', 'organizations', 'organisation', 'organisations', 'business', 'businesses'],
-    ...['company', 'companies'],
+    'organization',
+    'organizations',
+    'organisation',
+    'organisations',
+    'business',
+    'businesses',
+    'company',
+    'companies',
   ],
   channel: ['channel', 'channels', 'broadcaster', 'brandaccount'],
   event: ['event', 'events'],
@@ -37,22 +50,74 @@ const TYPE_WORDS: Record<DestinationType, readonly string[]> = {
 };
 
 const ID_FIELDS = [
-  ...['destinationId', 'destination_id', 'id', '_id', 'externalId', 'external_id', 'channelId', 'channel_id'],
-  ...['pageId', 'page_id', 'organizationId', 'organization_id', 'profileId', 'profile_id', 'eventId', 'event_id'],
-  ...['userId', 'user_id', 'login', 'name'],
+  'destinationId',
+  'destination_id',
+  'id',
+  '_id',
+  'externalId',
+  'external_id',
+  'channelId',
+  'channel_id',
+  'pageId',
+  'page_id',
+  'organizationId',
+  'organization_id',
+  'profileId',
+  'profile_id',
+  'eventId',
+  'event_id',
+  'userId',
+  'user_id',
+  'login',
+  'name',
 ];
 const NAME_FIELDS = [
-  ...['destinationName', 'serviceName', 'displayName', 'display_name', 'userName', 'username', 'userNames'],
-  ...['login', 'broadcaster_login', 'channelName', 'name', 'title'],
+  'destinationName',
+  'serviceName',
+  'displayName',
+  'display_name',
+  'userName',
+  'username',
+  'userNames',
+  'login',
+  'broadcaster_login',
+  'channelName',
+  'name',
+  'title',
 ];
 export const USERNAME_FIELDS = [
-  ...['username', 'userName', 'userNames', 'login', 'broadcaster_login', 'handle', 'screenName', 'screen_name'],
+  'username',
+  'userName',
+  'userNames',
+  'login',
+  'broadcaster_login',
+  'handle',
+  'screenName',
+  'screen_name',
 ];
 const PICTURE_FIELDS = [
-  ...['pictureURL', 'pictureUrl', 'picture', 'picture_url', 'destinationPictureURL', 'destinationPictureUrl'],
-  ...['profileImageUrl', 'profile_image_url', 'profilePictureUrl', 'profile_picture_url', 'avatar', 'avatarUrl'],
-  ...['avatar_url', 'thumbnailUrl', 'thumbnail_url', 'thumbnail', 'thumbnails', 'image', 'images', 'logoUrl'],
-  ...['logo_url', 'snippet.thumbnails'],
+  'pictureURL',
+  'pictureUrl',
+  'picture',
+  'picture_url',
+  'destinationPictureURL',
+  'destinationPictureUrl',
+  'profileImageUrl',
+  'profile_image_url',
+  'profilePictureUrl',
+  'profile_picture_url',
+  'avatar',
+  'avatarUrl',
+  'avatar_url',
+  'thumbnailUrl',
+  'thumbnail_url',
+  'thumbnail',
+  'thumbnails',
+  'image',
+  'images',
+  'logoUrl',
+  'logo_url',
+  'snippet.thumbnails',
 ];
 
 export const valuesOf = (record: Fields, paths: readonly string[]): unknown[] =>
@@ -148,7 +213,7 @@ export const mergeNormalizedDestination = (previous: FoundDestination, next: Fou
   };
 };
 
-/** Each destination once, in the order in which they were first named. */
+/** Merges duplicates. The destinations stay in the order in which they first appeared. */
 export const mergeDestinations = (found: Iterable<FoundDestination>): FoundDestination[] => {
   const merged = new Map<string, FoundDestination>();
   for (const next of found) {

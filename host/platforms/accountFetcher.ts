@@ -4,11 +4,19 @@ import { statusOf, unreadableAnswer } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import { holdsAccountList } from './accountCandidates';
 
-/** The first one decides. The others served the same before it existed. */
+/** The first endpoint is authoritative. The others provided the same data before it existed. */
 const [AUTHORITATIVE, ...COMPATIBILITY] = [
   'users/user-accounts',
-  ...['users/platform-accounts', 'users/connected-accounts', 'users/accounts', 'users/me', 'users/profile'],
-  ...['user-accounts', 'platform-accounts', 'connected-accounts', 'auth/user-accounts', 'me'],
+  'users/platform-accounts',
+  'users/connected-accounts',
+  'users/accounts',
+  'users/me',
+  'users/profile',
+  'user-accounts',
+  'platform-accounts',
+  'connected-accounts',
+  'auth/user-accounts',
+  'me',
 ] as const;
 const COMPATIBILITY_ENDPOINT_TIMEOUT_MS = 2500;
 
@@ -36,7 +44,7 @@ const keysOf = (data: unknown): string => {
   return keys.length > 0 ? ` keys=${keys.join(',')}` : '';
 };
 
-/** Reads the connected accounts of whoever is signed in. */
+/** Reads the connected accounts of the signed-in user. */
 export const createConnectedPlatformAccountFetcher = (services: Services) => {
   const { userAxios, normalizeAccounts, normalizePlatformKey, logAttempts } = services;
 

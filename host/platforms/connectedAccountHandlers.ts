@@ -10,7 +10,7 @@ type Given = Pick<Shared, 'bridge' | 'clients' | 'tellPage'> & {
   account: Pick<AccountSession, 'tokenFromPayload'>;
 };
 
-/** The accounts of streaming platforms that the signed-in account has connected. */
+/** Lists the accounts of streaming platforms that the user has connected. */
 export const registerConnectedAccounts = ({ bridge, clients, account, tellPage: log }: Given) => {
   const { tokenFromPayload } = account;
   const fetchConnectedPlatformAccounts = createConnectedPlatformAccountFetcher({

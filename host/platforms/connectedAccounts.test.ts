@@ -3,7 +3,7 @@ import { normalizeAccounts } from './connectedAccounts';
 
 const destinationsOf = (data: unknown) => normalizeAccounts(data).flatMap(({ destinations }) => destinations);
 
-test('an account that stands in several places of the answer is one account', () => {
+test('an account that appears several times in an answer is listed once', () => {
   const account = { platform: 'YouTube', channelId: 'UC1', channels: [{ id: 'UC1', title: 'Harbour Nights' }] };
   const accounts = normalizeAccounts({ data: { accounts: [account] } });
   expect(accounts).toHaveLength(1);
@@ -11,7 +11,7 @@ test('an account that stands in several places of the answer is one account', ()
   expect(accounts[0]?.destinations).toMatchObject([
     { destinationId: 'UC1', destinationName: 'Harbour Nights', destinationType: 'channel' },
   ]);
-  // Without an id of its own it would otherwise get a new one in every place.
+  // Without an id in the answer, the account would otherwise get a new one in each place.
   expect(normalizeAccounts({ data: { accounts: [{ platform: 'kick', displayName: 'Mara' }] } })).toHaveLength(1);
 });
 
@@ -48,7 +48,7 @@ test.each([
 test.each([
   { name: 'said outright', pages: [{ id: 'p', selected: false }], expected: false },
   { name: 'by the list that it stands in', pages: [], expected: true },
-])('what is selected is $name', ({ pages, expected }) => {
+])('the selection is read: $name', ({ pages, expected }) => {
   const account = { platform: 'facebook', id: 'a', pages, selectedDestinations: [{ id: 'p' }] };
   expect(destinationsOf([account]).map(({ isSelected }) => isSelected)).toEqual([expected]);
   expect(destinationsOf([{ ...account, pages: [{ id: 'p' }], selectedDestinations: [] }])[0]).not.toHaveProperty(
@@ -56,7 +56,7 @@ test.each([
   );
 });
 
-test('a name is something that a person can read', () => {
+test('names are readable', () => {
   const [account] = normalizeAccounts([
     {
       platform: 'youtube',
@@ -73,7 +73,7 @@ test('a name is something that a person can read', () => {
   expect(account?.destinations.map(({ destinationName }) => destinationName)).toEqual(['Pier', 'harbour']);
 });
 
-test('an account that the platform no longer accepts says so', () => {
+test('an account that the platform no longer accepts is marked', () => {
   expect(normalizeAccounts([{ platform: 'kick', accountId: '1', needsReauth: true }])).toMatchObject([
     { needsReauth: true },
   ]);

@@ -17,20 +17,62 @@ import { isUserAccountPlatformKey, normalizePlatformKey, normalizePlatformName }
 import { firstImageValue, normalizedUsername, readableIdentity } from './readableText';
 
 const ID_FIELDS = [
-  ...['accountId', 'accountID', 'account_id', 'socialAccountId', 'social_account_id', 'userAccountId'],
-  ...['user_account_id', '_id', 'id', 'userId', 'user_id', 'channelId', 'channel_id', 'pageId', 'page_id'],
-  ...['organizationId', 'organization_id', 'profileId', 'profile_id', 'broadcasterId', 'broadcaster_id'],
-  ...['openId', 'open_id', 'login', 'username', 'userName'],
+  'accountId',
+  'accountID',
+  'account_id',
+  'socialAccountId',
+  'social_account_id',
+  'userAccountId',
+  'user_account_id',
+  '_id',
+  'id',
+  'userId',
+  'user_id',
+  'channelId',
+  'channel_id',
+  'pageId',
+  'page_id',
+  'organizationId',
+  'organization_id',
+  'profileId',
+  'profile_id',
+  'broadcasterId',
+  'broadcaster_id',
+  'openId',
+  'open_id',
+  'login',
+  'username',
+  'userName',
 ];
 const DISPLAY_NAME_FIELDS = [
-  ...['displayName', 'display_name', 'name', 'title', 'accountName', 'destinationName', 'serviceName'],
+  'displayName',
+  'display_name',
+  'name',
+  'title',
+  'accountName',
+  'destinationName',
+  'serviceName',
   'channelName',
 ];
 const EMAIL_FIELDS = ['email', 'userName', 'username', 'userNames', 'login', 'name'];
 const PICTURE_FIELDS = [
-  ...['pictureURL', 'pictureUrl', 'picture', 'picture_url', 'profileImageUrl', 'profile_image_url'],
-  ...['profilePictureUrl', 'profile_picture_url', 'avatar', 'avatarUrl', 'avatar_url', 'thumbnailUrl'],
-  ...['thumbnail_url', 'image', 'images', 'snippet.thumbnails', 'brandingSettings.image'],
+  'pictureURL',
+  'pictureUrl',
+  'picture',
+  'picture_url',
+  'profileImageUrl',
+  'profile_image_url',
+  'profilePictureUrl',
+  'profile_picture_url',
+  'avatar',
+  'avatarUrl',
+  'avatar_url',
+  'thumbnailUrl',
+  'thumbnail_url',
+  'image',
+  'images',
+  'snippet.thumbnails',
+  'brandingSettings.image',
 ];
 
 type FoundAccount = { account: Omit<ConnectedPlatformAccount, 'destinations'>; destinations: FoundDestination[] };
@@ -55,7 +97,7 @@ const readAccount = (record: Fields, index: number): FoundAccount[] => {
   return [{ account, destinations: readDestinations({ accountId, accountName, platform }, record) }];
 };
 
-/** An account that the platform no longer accepts is listed by the service, and says so. */
+/** The service also lists accounts that their platform no longer accepts, and marks them. */
 const healthOf = ({ isValid, revoked, needsReauth }: Fields) => ({
   ...(isValid === false && { isValid }),
   ...(revoked === true && { revoked }),
@@ -87,7 +129,7 @@ const connectedOnly = (platform: string): ConnectedPlatformAccount => {
   };
 };
 
-/** One list of accounts, whatever the shape of the answer. */
+/** Reads the accounts from an answer of any known shape. */
 export const normalizeAccounts = (data: unknown): ConnectedPlatformAccount[] => {
   const merged = new Map<string, FoundAccount>();
   const found = findAccountCandidates(data).flatMap(({ record }, index) => readAccount(record, index));

@@ -4,7 +4,7 @@ import { desktopPlatformToMobilePlatform, normalizePlatformKey, normalizePlatfor
 
 const rtmp = { type: 'rtmp', platform: 'rtmp', rtmpUrl: ' rtmp://a.example/live ', streamKey: ' k ' } as const;
 
-test('a custom server is named by its address and key, and belongs to no account', () => {
+test('a custom server is identified by its address and key, and has no account', () => {
   const [item] = buildSelectedDestinationsForMedia([rtmp]);
   expect(item).toEqual({
     key: 'Custom RTMP:rtmp::rtmp://a.example/live:k',
@@ -34,7 +34,7 @@ test('a stream key of Instagram belongs to an account', () => {
   ]);
 });
 
-test('what a platform offers is named by its id there, and shown by a readable name', () => {
+test('a platform destination is identified by its id, and shown with a readable name', () => {
   const youtube = {
     type: 'platform',
     platform: 'youtube',
@@ -49,7 +49,7 @@ test('what a platform offers is named by its id there, and shown by a readable n
   ]);
 });
 
-test('what is switched off does not go out', () => {
+test('disabled destinations are left out', () => {
   expect(buildSelectedDestinationsForMedia([{ ...rtmp, enabled: false }, undefined])).toEqual([]);
 });
 

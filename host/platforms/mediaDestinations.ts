@@ -2,7 +2,7 @@ import type { DestinationRecord } from '../../bridge/broadcast/platforms';
 import { desktopPlatformToMobilePlatform, normalizePlatformKey } from './platformKeys';
 import { bestDisplayText } from './readableText';
 
-/** A destination as the media API takes it. `key` and `streamKey` hold the stream key: an item is never logged. */
+/** A destination in the format of the media API. `key` and `streamKey` contain the stream key, so never log it. */
 export type MediaSelectedDestination = {
   key: string;
   accountId?: string;
@@ -20,7 +20,7 @@ export type MediaSelectedDestination = {
   destinationType?: string;
 };
 
-/** Records come from a page, and from older ones: everything may be missing. */
+/** Records may come from older pages, so any field may be missing. */
 type Given = Partial<DestinationRecord> & { accountDisplayName?: string; destinationId?: string };
 
 const isAccountWithRtmp = ({ platform }: Given) => ['instagram', 'tiktok'].includes(normalizePlatformKey(platform));
@@ -41,7 +41,7 @@ const rtmpItem = (destination: Given, platform: string): MediaSelectedDestinatio
     key: `${platform}:rtmp:${accountId}:${serverURL}:${streamKey}`,
     ...(isAccountWithRtmp(destination) && { accountId }),
     isSelected: true,
-    // The server names it by this when it reports a failure; it would otherwise make up a name that nobody knows.
+    // The server uses this id when it reports a failure. Otherwise it would invent one that nobody knows.
     ...(destination.id && { destinationId: destination.id }),
     platformType: desktopPlatformTypeToMobileType(destination),
     platform,
@@ -58,7 +58,13 @@ const platformItem = (destination: Given, platform: string): MediaSelectedDestin
   const { externalId, destinationId, id, accountId, accountName, accountDisplayName } = destination;
   const { destinationName, serviceName, name, userNames } = destination;
   const shownName = bestDisplayText(
-    ...[destinationName, serviceName, name, userNames, accountDisplayName, accountName, platform],
+    destinationName,
+    serviceName,
+    name,
+    userNames,
+    accountDisplayName,
+    accountName,
+    platform,
   );
   return {
     key: String(externalId || id || shownName),
@@ -76,7 +82,7 @@ const platformItem = (destination: Given, platform: string): MediaSelectedDestin
   };
 };
 
-/** The enabled destinations as the media API expects them, in their order. */
+/** Converts the enabled destinations, in their order, for the media API. */
 export const buildSelectedDestinationsForMedia = (
   destinations: readonly (Given | null | undefined)[] = [],
 ): MediaSelectedDestination[] =>

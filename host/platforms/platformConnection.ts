@@ -3,12 +3,12 @@ import { fieldsOf, textOf } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import { isCancelledLogin } from '../oauth/browserSlot';
-import type { ProviderRoad } from '../oauth/providerRoad';
+import type { ProviderFlow } from '../oauth/providerFlow';
 import { oauthClientIds, type ProviderKey } from '../oauth/providers';
 import type { FetchedAccounts } from './accountFetcher';
 import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
 
-/** What the operator agrees to, one page after the other. */
+/** The provider's pages on which the operator has to agree, in order. */
 const GRANTS = new Map<string, readonly ProviderKey[]>([
   ['youtube', ['youtube']],
   ['facebook', ['facebook']],
@@ -24,7 +24,7 @@ const failed = (message: string): PlatformConnectResult => ({ ok: false, status:
 
 type Given = {
   clients: Pick<ServerClients, 'userAxios'>;
-  browser: ProviderRoad;
+  browser: ProviderFlow;
   tokenFromPayload: (payload: { token?: string }) => string;
   fetchAccounts: (token: string, options: { requiredPlatform: string }) => Promise<FetchedAccounts>;
   diagnose: (line: string, details: Record<string, unknown>) => void;
@@ -32,14 +32,14 @@ type Given = {
 
 type Connection = { key: string; token: string; signal: AbortSignal };
 
-/** Connects an account of a streaming platform. Its passwords, codes and tokens never come to this computer. */
+/** Connects an account at a streaming platform. Its passwords, codes and tokens never reach this computer. */
 export const createPlatformConnection = ({ clients, browser, tokenFromPayload, fetchAccounts, diagnose }: Given) => {
-  /** One page of the provider, and the exchange of what it gives. Gives the id of the connection. */
+  /** Opens one page of the provider, and passes the result to the service. Returns the id of the connection. */
   const grant = async (provider: ProviderKey, connection: Connection, baseConnectionId: string) => {
     const { key, signal } = connection;
     const proof = await browser.agreeToConnect({ provider, baseConnectionId, ...connection });
     signal.throwIfAborted();
-    // The operator may have taken minutes, in which the token was renewed.
+    // The operator may have taken minutes, and the token may have been renewed meanwhile.
     const token = tokenFromPayload({}) || connection.token;
     const { data } = await clients.userAxios('auth/studio-connect-platform', {
       method: 'POST',
@@ -63,12 +63,12 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
       try {
         connectionId = await grant(provider, connection, connectionId);
       } catch (failure) {
-        // The first page has connected the account already; the second only widens what it may do.
+        // The first page has already connected the account. The second one only adds permissions.
         if (!connectionId || signal.aborted || !isCancelledLogin(failure)) throw failure;
       }
       signal.throwIfAborted();
     }
-    // The service has the connection by now, whatever becomes of the list.
+    // The service has the connection by now, even if the list cannot be read.
     const fetched = await fetchAccounts(token, { requiredPlatform: key }).catch(() => undefined);
     if (!fetched) return { ok: true, status: 'pending', message: NOT_LISTED };
     const { accounts } = fetched;
@@ -81,7 +81,7 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
     const token = tokenFromPayload(request);
     const key = normalizePlatformKey(request.platform);
     const name = normalizePlatformName(key);
-    if (!token) return failed('User token is missing. Please log in again.');
+    if (!token) return failed('User token is missing. Please sign in again.');
     const grants = GRANTS.get(key);
     if (!grants)
       return failed(`${name} does not support account OAuth in this desktop build. Use RTMP details where relevant.`);

@@ -37,7 +37,7 @@ const ask = async (answers: Record<string, Reply>, request = {}) => {
   return { answer, platforms: answer.accounts.map(({ platform }) => platform), log: lines.join('\n') };
 };
 
-test('one request, and its answer counts even when it is empty', async () => {
+test('one request is enough, even if its list is empty', async () => {
   const path = 'users/user-accounts?refreshCredentials=true';
   const { answer } = await ask({ [path]: accounts() }, { refreshCredentials: true });
   expect(answer).toEqual({ ok: true, accounts: [] });
@@ -45,12 +45,12 @@ test('one request, and its answer counts even when it is empty', async () => {
   expect(server.asked('GET users/platform-accounts')).toEqual([]);
 });
 
-test('somebody else’s answer is no empty list', async () => {
+test('an unrelated answer does not count as an empty list', async () => {
   const { answer } = await ask({ 'users/user-accounts': { body: { status: 'ok', user: { name: 'guest' } } } });
   expect(answer).toMatchObject({ ok: false, authInvalid: false });
 });
 
-test('only a service without that route is asked for the older ones', async () => {
+test('older routes are used only if the service does not have the current one', async () => {
   const older = { 'users/platform-accounts': accounts(), 'users/accounts': accounts('kick', 'twitch') };
   expect((await ask(older)).platforms).toEqual(['kick', 'twitch']);
   expect(server.asked('GET users/me')).toEqual([]);
@@ -59,7 +59,7 @@ test('only a service without that route is asked for the older ones', async () =
   expect(broken.log).toContain('users/user-accounts:error:500');
 });
 
-test('a rejected session is told from an outage', async () => {
+test('a rejected session is distinguished from an outage', async () => {
   expect((await ask({ 'users/user-accounts': { status: 401 } })).answer).toMatchObject({ authInvalid: true });
   for (const reply of [
     'swallowed',

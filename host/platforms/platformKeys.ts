@@ -1,8 +1,16 @@
-/** Platforms reach the host under many spellings: from servers, from the phone, from stored records. */
+/** Converts the many spellings of platform names in servers, phone apps and stored records. */
 
-/** Platforms of which an operator can connect an account. */
+/** The platforms at which an operator can connect an account. */
 export const USER_ACCOUNT_PLATFORM_KEYS = [
-  ...['facebook', 'youtube', 'linkedin', 'twitch', 'instagram', 'tiktok', 'kick', 'telegram', 'rtmp'],
+  'facebook',
+  'youtube',
+  'linkedin',
+  'twitch',
+  'instagram',
+  'tiktok',
+  'kick',
+  'telegram',
+  'rtmp',
 ] as const;
 
 export const isUserAccountPlatformKey = (key: string): boolean =>
@@ -44,13 +52,13 @@ const MEDIA_API_NAMES = new Map([
   ['varnelo', 'VarNelo'],
 ]);
 
-/** As the user API writes it; what it does not know stays as it was given. */
+/** The name in the user API. An unknown name is returned unchanged. */
 export const normalizePlatformName = (value: string): string =>
   USER_API_NAMES.get(normalizePlatformKey(value)) ?? value;
 
-/** As the media API writes it. */
+/** The name in the media API. */
 export const desktopPlatformToMobilePlatform = (value: unknown): string => {
-  // A record may hold the key itself, in which a capital stands.
+  // A record may contain the key itself, which has a capital letter.
   const key = value === 'amazonVero' ? value : normalizePlatformKey(value);
   return MEDIA_API_NAMES.get(key) ?? (String(value ?? '') || 'Custom RTMP');
 };

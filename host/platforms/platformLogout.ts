@@ -15,7 +15,7 @@ type Given = {
   log: (line: string) => void;
 };
 
-/** Disconnects an account, and believes it only when the account is gone from the list. */
+/** Disconnects an account, and reports success only when it has disappeared from the list. */
 export const createPlatformLogout =
   ({ clients, tokenFromPayload, fetchAccounts, log }: Given) =>
   async (request: PlatformLogoutRequest): Promise<PlatformLogoutAnswer> => {
@@ -26,7 +26,7 @@ export const createPlatformLogout =
     try {
       const params = { accountId, platformName: platform, userId: textOf(request.userId) };
       const { data } = await clients.userAxios('users/platform-logout', { method: 'DELETE', token, params });
-      // Without a list the page takes out this one account; an empty one would take out all.
+      // Without a list, the page removes only this account. With an empty list, it would remove all.
       const accounts = await fetchAccounts(token).then(
         (fetched) => fetched.accounts,
         () => undefined,

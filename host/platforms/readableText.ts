@@ -1,22 +1,44 @@
-import { isRecord } from '../../bridge/reading';
+import { isRecord, valueAt } from '../../bridge/reading';
 
-/** Servers answer names and pictures as texts, lists or records of several kinds. */
+/** Reads names and pictures from servers, which send them as texts, lists or records of several kinds. */
 
 const NAME_FIELDS = [
-  ...['destinationName', 'serviceName', 'displayName', 'display_name', 'userName', 'username', 'userNames'],
-  ...['login', 'broadcaster_login', 'channelName', 'name', 'title', 'email'],
+  'destinationName',
+  'serviceName',
+  'displayName',
+  'display_name',
+  'userName',
+  'username',
+  'userNames',
+  'login',
+  'broadcaster_login',
+  'channelName',
+  'name',
+  'title',
+  'email',
 ];
 const IMAGE_FIELDS = [
-  ...['url', 'secure_url', 'uri', 'href', 'src', 'pictureURL', 'pictureUrl', 'profileImageUrl'],
-  ...['profile_image_url', 'avatarUrl', 'avatar_url', 'thumbnailUrl', 'thumbnail_url'],
-  ...['high.url', 'medium.url', 'default.url', 'data.url', 'data.picture.data.url'],
+  'url',
+  'secure_url',
+  'uri',
+  'href',
+  'src',
+  'pictureURL',
+  'pictureUrl',
+  'profileImageUrl',
+  'profile_image_url',
+  'avatarUrl',
+  'avatar_url',
+  'thumbnailUrl',
+  'thumbnail_url',
+  'high.url',
+  'medium.url',
+  'default.url',
+  'data.url',
+  'data.picture.data.url',
 ];
-/** As deep as the answers are read anywhere. */
+/** The maximum depth at which answers are searched. */
 const DEEPEST = 7;
-
-/** `snippet.thumbnails` walks into the records. */
-export const valueAt = (value: unknown, path: string): unknown =>
-  path.split('.').reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value);
 
 function* textsIn(value: unknown, fields: readonly string[], depth = 0): Generator<string> {
   if (value === undefined || value === null || depth > DEEPEST) return;
@@ -35,7 +57,7 @@ export const firstTextValue = (...values: unknown[]): string => {
   return '';
 };
 
-/** The platform's id of something, which nobody would call it. */
+/** True for a platform's internal id, which must not be shown as a name. */
 export const looksLikeServiceId = (text: string): boolean => /^\d{5,}$/.test(text) || /^[\da-f]{18,}$/i.test(text);
 
 export const bestDisplayText = (...values: unknown[]): string => {

@@ -18,7 +18,7 @@ const SIGN_IN_AGAIN: TelegramRefusal = {
   status: 401,
   code: 'AUTH_REQUIRED',
   authInvalid: true,
-  message: 'User token is missing. Please log in again.',
+  message: 'User token is missing. Please sign in again.',
 };
 
 type Given = Pick<Shared, 'bridge'> & {
@@ -31,7 +31,10 @@ type Given = Pick<Shared, 'bridge'> & {
   log: (line: string) => void;
 };
 
-/** Passes on what the operator types, step by step. The service signs in; nothing of it is kept or logged here. */
+/**
+ * Passes the operator's input to the service, step by step. The service signs in. Nothing of it is stored or logged
+ * here.
+ */
 export const registerTelegramLoginHandlers = ({ bridge, clients, tokenFromPayload, fetchAccounts, log }: Given) => {
   const refusalOf = (channel: string, failure: unknown, fallback: string): TelegramRefusal => {
     const status = statusOf(failure) || undefined;
@@ -57,7 +60,7 @@ export const registerTelegramLoginHandlers = ({ bridge, clients, tokenFromPayloa
     } catch (failure) {
       return refusalOf(channel, failure, fallback);
     }
-    // The last answer has the connection's own token, which is the service's business.
+    // The last answer contains the connection's token. The page must not get it.
     const { accessToken: _secret, ...step } = fieldsOf(answer);
     const status = textOf(step.status);
     if (!STEP_STATUSES.includes(status)) {

@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, textOf } from '../../bridge/reading';
 import { normalizeAxiosError } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createOpenAtService } from '../shutdown/openAtService';
 
 const idOf = (answer: unknown): string => textOf(fieldsOf(fieldsOf(answer).contribution).id);
@@ -16,12 +16,12 @@ type Given = {
   clients: Pick<ServerClients, 'userAxios'>;
   currentToken: () => string;
   powerSave: { start: () => void; stop: () => void };
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
 /**
- * The Studio's part in somebody else's show ends with its page. Unlike a broadcast it does not come back by itself: the
- * host would look at a frozen picture meanwhile.
+ * Ends the Studio's contribution to somebody else's show together with its page. Unlike a broadcast, it does not resume
+ * by itself, because the host would see a frozen picture meanwhile.
  */
 export const createContributionEnds = ({ clients, currentToken, powerSave, log }: Given) => {
   const open = createOpenAtService<object>({
@@ -36,12 +36,12 @@ export const createContributionEnds = ({ clients, currentToken, powerSave, log }
       }
     },
   });
-  /** The computer must not fall asleep in the middle of somebody's show. */
+  /** Keeps the computer awake while it contributes to somebody's show. */
   const stayAwake = () => (open.isEmpty() ? powerSave.stop() : powerSave.start());
   const endAll = () => open.endAll(currentToken()).finally(stayAwake);
   return {
     keep: <Answer>(joining: Promise<Answer>) => open.keep(joining, idOf, () => ({})).finally(stayAwake),
-    /** Forgets what the service has ended, at the page's wish or its own. */
+    /** Forgets a contribution that has ended, whether the page or the service ended it. */
     follow: async <Answer>(asking: Promise<Answer>, asked: Fields): Promise<Answer> => {
       const answer = await asking;
       if (isOver(fieldsOf(answer))) open.forget(textOf(asked.contributionId));

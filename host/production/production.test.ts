@@ -47,7 +47,7 @@ const startHost = (isEnabled = true) => {
   };
 };
 
-/** Asks one channel of a host; what was sent is the last request of the service. */
+/** Calls one channel of a host. `sent` is the last request that reached the service. */
 const ask = async (channel: string, payload: object, call = '', reply: Reply = {}, isEnabled = true) => {
   if (call) server.answers[call] = () => reply;
   const before = server.asked(call).length;
@@ -55,11 +55,11 @@ const ask = async (channel: string, payload: object, call = '', reply: Reply = {
   return { answer, sent: server.asked(call).slice(before).at(-1)?.body };
 };
 
-test('a production that is off asks nobody, and one without a sign-in says so', async () => {
+test('no request is sent when the feature is off or nobody is signed in', async () => {
   const disabled = await ask('production:end', {}, '', {}, false);
   expect(disabled.answer).toMatchObject({ ok: false, disabled: true });
   const { answer } = await ask('production:end', {});
-  expect(answer).toMatchObject({ authInvalid: true, message: 'User token is missing. Please log in again.' });
+  expect(answer).toMatchObject({ authInvalid: true, message: 'User token is missing. Please sign in again.' });
 });
 
 test.each([
@@ -175,7 +175,7 @@ test.each([
     reply: { counts: 'many' },
     answer: { ok: true, counts: {}, recent: [] },
   },
-])('$channel sends what the page has set, and no more', async ({ channel, payload, call, sent, reply, answer }) => {
+])('$channel sends only the values from the page', async ({ channel, payload, call, sent, reply, answer }) => {
   const result = await ask(channel, { token, ...payload }, call, { body: reply });
   expect(result).toEqual({ answer, sent });
 });
@@ -205,7 +205,7 @@ test.each([
     { messages: 'none' },
     /valid backstage message list/,
   ],
-])('%s believes no answer that confirms something else', async (channel, call, body, message) => {
+])('%s refuses an answer that confirms something else', async (channel, call, body, message) => {
   const { answer } = await ask(channel, { token, productionId, inviteId }, call, { body });
   expect(answer).toEqual({ ok: false, message: expect.stringMatching(message) });
 });
@@ -225,12 +225,12 @@ test.each([
     'messages',
     [message, { ...message, sender: { role: 'viewer' } }, 5],
   ],
-])('%s: an odd record costs itself only', async (channel, call, list, records) => {
+])('%s: an invalid record does not affect the others', async (channel, call, list, records) => {
   const { answer } = await ask(channel, { token, productionId }, call, { body: { production, [list]: records } });
   expect(answer).toMatchObject({ ok: true, [list]: [{ id: (records[0] as { id: string }).id }] });
 });
 
-test('a list that does not come is given up while somebody still waits at the door', async () => {
+test('a list that does not arrive is abandoned in time for waiting guests', async () => {
   const call = `GET productions/${productionId}/contributions`;
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   server.answers[call] = () => {
@@ -242,7 +242,7 @@ test('a list that does not come is given up while somebody still waits at the do
   expect(answer).toMatchObject({ ok: false, message: expect.stringContaining('in time') });
 });
 
-test('a listed invitation has no secrets, and an invitee with what is sound', async () => {
+test('a listed invitation contains no secrets, and only valid data about the invitee', async () => {
   const invitee = { userId: ' omar ', response: 'accepted', respondBy: '2026-01-01', reason: 7 };
   const listed = [
     { ...invite, invitee },
@@ -268,7 +268,7 @@ test.each([
     { status: 401, body: { message: 'Who are you?' } },
     { status: 401, authInvalid: true },
   ],
-  // Not the service: the portal of a hotel.
+  // This answer comes from a hotel's sign-in portal, not from the service.
   [
     { status: 401, body: '<html>' },
     { status: undefined, authInvalid: false },
@@ -278,7 +278,7 @@ test.each([
     { status: undefined, authInvalid: false },
   ],
   ['swallowed' as const, { authInvalid: false }],
-])('only what the service itself refuses counts: %j', async (reply, expected) => {
+])('only a refusal by the service itself counts: %j', async (reply, expected) => {
   const { answer } = await ask(
     'production:end',
     { token, productionId },
@@ -288,7 +288,7 @@ test.each([
   expect(answer).toMatchObject({ ok: false, message: expect.stringMatching(/./), ...expected });
 });
 
-test('an invitation that nobody can take any more has no code', async () => {
+test('an invitation that has ended has no code', async () => {
   const call = `POST productions/invitations/${inviteId}/accept`;
   const { answer } = await ask('invitations:accept', { token, inviteId }, call, { body: { invite: {} } });
   expect(answer).toEqual({ ok: true, inviteCode: '', production: null });
@@ -297,7 +297,7 @@ test('an invitation that nobody can take any more has no code', async () => {
   expect(refused.answer).toMatchObject({ ok: false, authInvalid: true, invitations: [] });
 });
 
-test('what the audience says reaches the room as far as it takes it, and so does a muted microphone', async () => {
+test('comments and the state of the microphone are sent to the room', async () => {
   const comment = { externalId: 'kick:1', type: 'comment', text: 'Hello' };
   const picture = { authorPictureUrl: '', authorName: 'a'.repeat(130) };
   const comments = [
@@ -320,7 +320,7 @@ test('what the audience says reaches the room as far as it takes it, and so does
   expect([muted.answer, muted.sent]).toEqual([{ ok: true }, { micMuted: false }]);
 });
 
-test('who may invite the account is what the service says, and a refusal is no lost sign-in', async () => {
+test('the invite settings come from the service, and a refusal does not end the sign-in', async () => {
   const settings = { mode: 'list', allow: [] };
   const allow = 'POST users/invite-settings/allow';
   const added = await ask('invite-settings:allow', { token, identifier: ` ${'x'.repeat(300)}` }, allow, {
@@ -336,7 +336,7 @@ test('who may invite the account is what the service says, and a refusal is no l
   expect(ownVero.answer).toMatchObject({ ok: false, settings: null, authInvalid: false, message: 'Not you.' });
 });
 
-test('a part in another show ends with its page, also when the service answers the join only then', async () => {
+test('a contribution ends with its page, even if the service answers only afterwards', async () => {
   const ingest = { protocol: 'WHIP', whipUrl: '/whip', authorization: { token: 'publish' } };
   const contributions = ['1', '2', '3'].map((digit) => ({ id: digit.repeat(24) }));
   let answerSecond = () => {};
@@ -368,7 +368,7 @@ test('a part in another show ends with its page, also when the service answers t
   await host.cleanup();
   expect([ended(), host.awake.isAwake]).toEqual([[1, 1, 1], false]);
 
-  // What the service has ended itself is not ended again.
+  // A contribution that the service has ended is not ended again.
   const [first] = contributions;
   joins = 0;
   server.answers[`POST productions/contributions/${first?.id}/heartbeat`] = () => ({ status: 403 });

@@ -4,8 +4,8 @@ import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridg
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerClients } from '../api/serverClients';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { UserRecords } from '../user/userApi';
 import { createContributionEnds } from './contributionEnds';
@@ -13,7 +13,7 @@ import { type ProductionRequest, productionRequests } from './requests';
 import { webinarRequests } from './webinarRequests';
 
 type Given = UserRecords & {
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
   clients: Pick<ServerClients, 'getDesktopClientMetadata'>;
   mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
   urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
@@ -22,12 +22,12 @@ type Given = UserRecords & {
 
 const requests = { ...productionRequests, ...webinarRequests };
 const UNAUTHORIZED = 401;
-/** Somebody may stand at the door, or wait for an answer. What has not come by then is asked for again. */
+/** A guest may be waiting for admission, so a late answer is abandoned, and the page asks again. */
 const LIST_WITHIN_MS = 5000;
 
 /**
- * Answers what pages ask about productions. Of them the host keeps only what must end with the page: the service's answers
- * are the only truth.
+ * Answers pages' requests about productions. The host itself stores only what must end with the page. All other data
+ * stays at the service.
  */
 export const registerProductionHandlers = ({ bridge, clients, account, urls, mainWindow, powerSave, log }: Given) => {
   const ends = createContributionEnds({ clients, currentToken: () => account.tokenFromPayload({}), powerSave, log });
@@ -45,7 +45,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     try {
       const timeoutMs = options.method ? undefined : LIST_WITHIN_MS;
       const { data } = await clients.userAxios(path, { token, timeoutMs, ...options });
-      // Some lists come as they are.
+      // Some lists are sent without a record around them.
       const answer = Array.isArray(data) ? { messages: data } : fieldsOf(data);
       const confirmed = request.confirm(answer, asked);
       if (confirmed) return { ok: true, ...confirmed };
@@ -53,7 +53,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     } catch (failure) {
       return {
         ok: false,
-        // The page takes a 403 or a 404 for the service's decision about one production, invitation or guest.
+        // The page reads 403 and 404 as the service's decision about one production, invitation or guest.
         status: ownStatusOf(failure) || undefined,
         authInvalid: ownStatusOf(failure) === UNAUTHORIZED,
         message: normalizeAxiosError(failure, request.failed),
@@ -65,7 +65,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     heartbeatContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
     disconnectContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
   };
-  // The table has checked each answer; what it lets through is the record that the bridge declares.
+  // The request table has checked each answer, so it has the type that the bridge declares.
   for (const [name, request] of Object.entries(requests)) {
     const answer = runs[name] ?? run;
     bridge.answer('production', name as keyof typeof requests, (payload) => answer(request, payload) as never);

@@ -18,7 +18,7 @@ const normalizeInvitee = (value: unknown): Invitee | null => {
   return { userId, response, ...times, reason: textOrNull(reason) };
 };
 
-/** An invitation as lists have it. Nothing when it is not whole, or belongs to another production. */
+/** Reads an invitation as it appears in lists. `undefined` when it is incomplete or belongs to another production. */
 export const normalizeInvite = (value: unknown, productionId: string): ListedInvite | undefined => {
   const given = fieldsOf(value);
   const trimmed = (field: string) => textOf(given[field]).trim();

@@ -2,15 +2,15 @@ import type { ClientMetadata } from '../../bridge/app/app';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite, WEBINAR_ROLES } from './records';
 
-/** One thing that a page may ask of the service about productions. */
+/** One request that a page can send to the service about productions. */
 export type ProductionRequest = {
-  /** Why this is not even sent. */
+  /** Returns the reason why the request is not sent, if there is one. */
   refuse?: (asked: Fields) => string | undefined;
   send: (
     asked: Fields,
     client: ClientMetadata,
   ) => { method?: 'POST' | 'PATCH'; path: string; params?: Fields; body?: Fields };
-  /** What the page gets, once the answer says that exactly this has been done. */
+  /** Returns the page's answer if the service has confirmed exactly what was requested. */
   confirm: (answer: Fields, asked: Fields) => Fields | undefined;
   unconfirmed: string;
   failed: string;
@@ -49,18 +49,18 @@ export const ofContribution = (asked: Fields, rest: string) =>
   ofProduction(asked, `/contributions/${inPath(asked.contributionId)}/${rest}`);
 const ofOwnContribution = ({ contributionId }: Fields, rest: string) =>
   `productions/contributions/${inPath(contributionId)}/${rest}`;
-/** A guest's side of the chat, or the owner's. */
+/** The chat has one path for the owner and another for guests. */
 const backstagePath = (asked: Fields) =>
   trimmed(asked.contributionId)
     ? ofOwnContribution(asked, 'backstage/messages')
     : ofProduction(asked, '/backstage/messages');
 
-/** Of a list, one odd record costs itself only. */
+/** An invalid record in a list is left out. The others stay. */
 const hasId = (record: unknown): boolean => trimmed(fieldsOf(record).id) !== '';
 
 export const isAskedProduction = (answer: Fields, asked: Fields) =>
   fieldsOf(answer.production).id === trimmed(asked.productionId);
-/** Production and contribution, when they are the ones that were asked for and `holds` says that it is done. */
+/** Confirms a change to a contribution: it must be the requested one, and `holds` must find the change in it. */
 const contributed =
   (holds: (contribution: Fields, asked: Fields) => boolean) =>
   (answer: Fields, asked: Fields): Fields | undefined => {
@@ -92,7 +92,7 @@ const COMMENT_TYPES = ['comment', 'gift', 'reaction', 'share'];
 const MOST_COMMENTS = 200;
 export const isProductionId = ({ productionId }: Fields): boolean => isObjectId(trimmed(productionId));
 
-/** Those that the room of a production takes, cut to what it keeps of them. */
+/** The comments that the service accepts, cut to the length that it stores. */
 const veroCommentsOf = ({ comments }: Fields): Fields[] =>
   (Array.isArray(comments) ? comments : []).slice(0, MOST_COMMENTS).flatMap((given) => {
     const comment = fieldsOf(given);
@@ -112,7 +112,7 @@ const veroCommentsOf = ({ comments }: Fields): Fields[] =>
     };
   });
 
-/** By their names on the bridge. */
+/** The requests, by their names on the bridge. */
 export const productionRequests = {
   create: {
     send: ({ title, streamId }, { platform: client }) => ({
@@ -204,7 +204,7 @@ export const productionRequests = {
       const isGiven = audioMuted !== undefined || videoMuted !== undefined;
       return isClear && isGiven ? undefined : 'audioMuted or videoMuted must be a boolean.';
     }),
-    // What is not named keeps its value.
+    // Missing values stay unchanged.
     send: (asked) => ({
       method: 'PATCH',
       path: ofContribution(asked, 'controls'),
@@ -310,7 +310,7 @@ export const productionRequests = {
     failed: 'Unable to report the microphone.',
   },
 
-  // What this Studio asks as a guest of somebody else's production.
+  // The following requests are for a Studio that is a guest in somebody else's production.
   resolveInvite: {
     refuse: needs('inviteCode is required.', 'inviteCode'),
     send: ({ inviteCode }) => ({

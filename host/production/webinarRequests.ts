@@ -14,12 +14,23 @@ import {
 } from './requests';
 
 const ROOM_SWITCHES = [
-  ...['waitingRoom', 'joinMuted', 'attendeesCanUnmute', 'attendeesCanCamera'],
-  ...['micsLocked', 'everyoneOnStage', 'audienceSeesVero'],
+  'waitingRoom',
+  'joinMuted',
+  'attendeesCanUnmute',
+  'attendeesCanCamera',
+  'micsLocked',
+  'everyoneOnStage',
+  'audienceSeesVero',
 ];
 const PARTICIPANT_SWITCHES = [
-  ...['canUnmute', 'canCamera', 'canShare', 'lowerHand'],
-  ...['closeMic', 'askMic', 'askCamera', 'answerShare'],
+  'canUnmute',
+  'canCamera',
+  'canShare',
+  'lowerHand',
+  'closeMic',
+  'askMic',
+  'askCamera',
+  'answerShare',
 ];
 const STATES = ['open', 'rehearsal', 'closed'];
 const QUESTION_STATUSES = ['open', 'answered', 'dismissed'];
@@ -34,7 +45,7 @@ const needsRoom = (asked: Fields) => (isProductionId(asked) ? undefined : 'produ
 const recordOrNull = (value: unknown) => (isRecord(value) ? value : null);
 const listOf = (value: unknown) => (Array.isArray(value) ? value : []);
 
-/** Fields that are no part of a plan are left out, and the rest is asked for. */
+/** Keeps only the valid fields of a plan. */
 const planOf = ({ title, scheduledFor, durationMinutes }: Fields): Fields => {
   const startsAt = Date.parse(textOf(scheduledFor));
   const minutes = Number.isInteger(durationMinutes) ? (durationMinutes as number) : 0;
@@ -51,7 +62,7 @@ const linkOf = (value: unknown) => {
 };
 const planned = ({ production, link }: Fields) => ({ production, link: linkOf(link) });
 
-/** What the host of a webinar asks, by its names on the bridge. */
+/** The requests of a webinar's host, by their names on the bridge. */
 export const webinarRequests = {
   configureWebinar: {
     refuse: needsProduction,

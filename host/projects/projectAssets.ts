@@ -11,7 +11,7 @@ import { hasTooManyPixels } from '../assets/imageSize';
 import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { ProjectRefusal, placeInside, writeInside } from './projectFiles';
 
-/** Nothing when it is none. */
+/** `undefined` when the text is not a data URL. */
 export const bytesFromDataUrl = (dataUrl: string): Buffer | undefined => {
   const [, base64, content] = /^data:[^;,]*(;base64)?,(.*)$/is.exec(dataUrl) ?? [];
   return content === undefined ? undefined : Buffer.from(content, base64 ? 'base64' : 'utf8');
@@ -22,7 +22,7 @@ const digestAt = (path: string): Promise<string | undefined> =>
 
 type Written = Pick<ProjectAssetEntry, 'byteLength' | 'sha256'>;
 
-/** The disk that is written to may fail; then the save has. A picture that cannot be read costs itself only. */
+/** A picture that cannot be read is left out. If the project's own disk fails, the whole save fails. */
 class Unreadable extends Error {}
 
 const writeText = async (target: string, dataUrl: string): Promise<Written> => {
@@ -48,7 +48,7 @@ const copyPicture = async (target: string, filePath: string): Promise<Written> =
   }
 };
 
-/** Puts the files of a preset into its project. What has not changed is not written again. */
+/** Writes a preset's files into its project. Unchanged files are not written again. */
 export const writeAssets = async (dir: string, planned: readonly PlannedAsset[]) => {
   const assets: ProjectAssetEntry[] = [];
   const unreadable: string[] = [];
@@ -77,16 +77,18 @@ const readablePicture = async (dir: string, path: string): Promise<string | unde
   }
 };
 
-/** What a filter needs is no picture to be offered. */
+/** Files of filters do not appear in the list of pictures. */
 const FILTER_FILES = 'assets/filters/';
 
-/** Where each file of a project lies in the image library from now on. What is not there, or is no such file, has none. */
+/**
+ * Copies a project's files into the image library, and returns their new paths. Missing and invalid files are left out.
+ */
 export const takeAssets = async (dir: string, wanted: readonly WantedAsset[], library: Pick<ImageLibrary, 'adopt'>) => {
   const found: (Parameters<ImageLibrary['adopt']>[0][number] & { path: string })[] = [];
   for (const { path, fileName } of wanted) {
     if (!isSafeAssetPath(path) || !isKept(path)) continue;
     const picked = await readablePicture(dir, path);
-    // The library knows a picture by the ending of its name.
+    // The library recognises pictures by their file extension.
     const name = isKept(fileName) ? fileName : `${fileName}${extname(path)}`;
     if (picked) found.push({ path, picked, name, isListed: !path.startsWith(FILTER_FILES) });
   }

@@ -12,7 +12,7 @@ const CORRUPT_DIR = 'corrupt';
 const LARGEST_JSON_BYTES = 16 * 1024 * 1024;
 const LEFT_AFTER_MS = 60 * 60 * 1000;
 
-/** Why a project does not do what was asked, as a sentence for the operator. */
+/** Explains to the operator why a request was refused. */
 export class ProjectRefusal extends Error {
   constructor(
     message: string,
@@ -25,7 +25,7 @@ export class ProjectRefusal extends Error {
 const hasCode = (error: unknown, code: string) => (error as NodeJS.ErrnoException).code === code;
 export const isMissing = (error: unknown): boolean => hasCode(error, 'ENOENT') || hasCode(error, 'ENOTDIR');
 
-/** A folder inside a project. None of the folders on the way may be a link: it could lead anywhere. */
+/** Opens a folder inside a project. No folder in the path may be a link, because that could lead anywhere. */
 export const enterFolder = async (dir: string, pieces: readonly string[], isCreating = false): Promise<string> => {
   let path = dir;
   for (const piece of pieces) {
@@ -39,19 +39,19 @@ export const enterFolder = async (dir: string, pieces: readonly string[], isCrea
   return path;
 };
 
-/** A file inside a project, by its path from there. */
+/** The path of a file inside a project. */
 export const placeInside = async (dir: string, path: string, isCreating = false): Promise<string> => {
   const pieces = path.split('/');
   return join(await enterFolder(dir, pieces.slice(0, -1), isCreating), pieces.at(-1) ?? '');
 };
 
-/** A link under the name of the unfinished file would lead the content elsewhere. */
+/** Removes the temporary file first. If it were a link, the content would be written elsewhere. */
 export const writeInside: typeof writeFileInBackground = async (path, content) => {
   await rm(unfinishedFor(path), { force: true });
   await writeFileInBackground(path, content);
 };
 
-/** What a crash has left of a write. A younger one may be the work of another computer that shares the folder. */
+/** Removes files that a crash left incomplete. A recent one may belong to another computer that shares the folder. */
 export const removeLeftovers = async (dir: string, pieces: readonly string[]): Promise<void> => {
   const folder = await enterFolder(dir, pieces);
   for (const name of (await readdir(folder)).filter(isUnfinished)) {
@@ -63,7 +63,10 @@ export const removeLeftovers = async (dir: string, pieces: readonly string[]): P
 const readText = (path: string): Promise<string> =>
   withOrdinaryFile(path, LARGEST_JSON_BYTES, (file) => file.readFile('utf8'));
 
-/** One copy for each content: every listing meets the damaged file again. Where it lies, or nothing when that failed. */
+/**
+ * Stores one copy for each content, because every listing reads the damaged file again. Returns its path, or an empty
+ * text after a failure.
+ */
 const keepCopy = async (dir: string, name: string, text: string): Promise<string> => {
   try {
     const folder = await enterFolder(dir, [CORRUPT_DIR], true);
@@ -79,7 +82,7 @@ const keepCopy = async (dir: string, name: string, text: string): Promise<string
   }
 };
 
-/** Somebody's damaged work is never changed or deleted. It is copied aside, and the refusal says where. */
+/** A damaged file is never changed or deleted. It is copied aside, and the refusal says where. */
 export const readJson = async (dir: string, path: string): Promise<unknown> => {
   let text: string;
   try {
@@ -97,7 +100,7 @@ export const readJson = async (dir: string, path: string): Promise<unknown> => {
 
 export const writeJson = async (dir: string, path: string, value: unknown): Promise<void> => {
   const text = JSON.stringify(value, null, 2);
-  // It could never be read again.
+  // A larger file could never be read again.
   if (Buffer.byteLength(text) > LARGEST_JSON_BYTES)
     throw new ProjectRefusal('This workspace is too large for a project file.');
   await writeInside(await placeInside(dir, path, true), text);

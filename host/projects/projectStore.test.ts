@@ -48,7 +48,7 @@ const withShow = async () => {
   return store;
 };
 
-test('a project that was copied to another computer brings its pictures, once', async () => {
+test('a project from another computer adds its pictures to the library, once each', async () => {
   const store = await withShow();
   writeFileSync(inHome('Assets', '1-logo.png'), 'picture');
   const dataUrl = `data:image/png;base64,${Buffer.from('drawn').toString('base64')}`;
@@ -61,7 +61,7 @@ test('a project that was copied to another computer brings its pictures, once', 
 
   rmSync(inHome('Assets'), { recursive: true });
   expect(await store.loadPreset('Show', 'evening')).toMatchObject({ preset: { name: 'Evening' } });
-  // Somebody else's project may hold a picture that would stop the show.
+  // Somebody else's project may contain a picture so large that it would stop the show.
   writeFileSync(inShow('assets', 'images', 'wall.png'), png(12000, 12000));
   const missing = ['assets/no.png', 'assets/images/wall.png'].map((path) => ({ ...PICTURE, path }));
   const wanted = [PICTURE, { path: 'assets/images/old.png', fileName: 'old' }, ...missing];
@@ -72,7 +72,7 @@ test('a project that was copied to another computer brings its pictures, once', 
   expect(JSON.parse(read(inHome('library.json'))).names.sort()).toEqual(readdirSync(inHome('Assets')).sort());
 });
 
-test('the tables of filters travel with a project, and are no pictures of the library', async () => {
+test('LUTs are copied with a project, but not listed as pictures', async () => {
   const store = await withShow();
   const table = { path: 'assets/filters/warm.cube', fileName: 'Apply LUT', kind: 'media' } as const;
   writeFileSync(inHome('Assets', '1-warm.cube'), 'table');
@@ -83,7 +83,7 @@ test('the tables of filters travel with a project, and are no pictures of the li
   expect(existsSync(inHome('library.json'))).toBe(false);
 });
 
-test('nothing outside a project is read, written or deleted through a folder that a stranger has made', async () => {
+test('a manipulated project cannot access files outside its folder', async () => {
   const store = await withShow();
   const outside = inHome('private.json');
   writeFileSync(outside, JSON.stringify({ ...PRESET, secret: true }));
@@ -119,17 +119,17 @@ test('nothing outside a project is read, written or deleted through a folder tha
   await expect(store.openProject('Linked')).rejects.toThrow('outside');
 });
 
-test('a project with an odd id costs nobody the list', async () => {
+test('a project with an invalid id does not break the list', async () => {
   const store = await withShow();
   await store.createProject('Other', { ...MANIFEST, name: 'Other' });
-  // Deeper than any answer can be written.
+  // Nested too deeply for any answer.
   const id = '['.repeat(100_000) + ']'.repeat(100_000);
   writeFileSync(inShow('project.json'), `{"name": "Show", "id": ${id}}`);
   const { projects } = await store.listProjects();
   expect(JSON.parse(JSON.stringify(projects))).toHaveLength(2);
 });
 
-test('a damaged project is told, kept and copied aside once; the others work', async () => {
+test('a damaged project is reported, kept and copied aside once; the others work', async () => {
   const store = await withShow();
   await store.createProject('Other', { ...MANIFEST, name: 'Other' });
   writeFileSync(inShow('project.json'), '{"name": "Sh');
@@ -160,7 +160,7 @@ test('the presets of a project whose own file is damaged are still there', async
   expect(JSON.parse(read(inShow('project.json'))).presets).toHaveLength(2);
 });
 
-test('what a crash has left of a save goes with the next one, but not what another computer writes', async () => {
+test('the next save removes files that a crash left, but not those of another computer', async () => {
   const store = await withShow();
   const left = ['project.json.7.tmp', 'presets/new.json.7.tmp', 'assets/images/logo.png.7.tmp'];
   for (const name of left) writeFileSync(inShow(name), '{');
@@ -169,7 +169,7 @@ test('what a crash has left of a save goes with the next one, but not what anoth
   expect(left.filter((name) => existsSync(inShow(name)))).toEqual(['project.json.7.tmp']);
 });
 
-test('a project that a newer Studio has changed meanwhile is not written to', async () => {
+test('a project that a newer Studio has changed is not overwritten', async () => {
   const store = await withShow();
   const newer = JSON.stringify({ ...MANIFEST, projectSchemaVersion: 2 });
   writeFileSync(inShow('project.json'), newer);
@@ -179,7 +179,7 @@ test('a project that a newer Studio has changed meanwhile is not written to', as
   expect(read(inShow('project.json'))).toBe(newer);
 });
 
-test('presets are renamed, copied and deleted, and changes that come at once all hold', async () => {
+test('presets can be renamed, copied and deleted, even concurrently', async () => {
   const store = await withShow();
   await Promise.all(['a', 'b', 'c'].map((id) => store.savePreset('Show', { ...PRESET, id, name: id }, [])));
   await store.renamePreset('Show', 'a', 'Morning');

@@ -13,9 +13,10 @@ import {
   type WantedAsset,
 } from '../../bridge/media/projects';
 import { type Fields, isRecord } from '../../bridge/reading';
+import { createQueue } from '../../shell/index';
 import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { takeAssets, writeAssets } from './projectAssets';
 import {
   enterFolder,
@@ -40,13 +41,16 @@ const withEntry = (entries: unknown, key: 'id' | 'path', entry: Fields): Fields[
 
 const presetFileOf = (id: string): string => `${PRESETS_DIR}/${id.replace(/[^A-Za-z0-9._-]+/g, '-')}.json`;
 
-/** The manifest may come from another computer, so what it says about a path is never trusted. */
+/** The manifest may come from another computer, so its paths are never trusted. */
 const isPresetFile = (file: unknown): file is string =>
   typeof file === 'string' && file.startsWith(`${PRESETS_DIR}/`) && isSafeAssetPath(`assets/${file}`);
 
 const notValid = (kind: string, reason: string) => new ProjectRefusal(`This ${kind} file is not valid: ${reason}`);
 
-/** A newer Studio may have changed the folder since it was opened here, and would lose what this one does not know. */
+/**
+ * A newer Studio may have changed the folder since this one opened it. Saving would then lose data that this version
+ * does not know.
+ */
 const refuseNewer = (kind: 'project' | 'preset', version: unknown, known: number) => {
   if (numberOf(version) > known) throw notValid(kind, newerVersionMessage(kind, numberOf(version), known));
 };
@@ -54,27 +58,24 @@ const refuseNewer = (kind: 'project' | 'preset', version: unknown, known: number
 const WRITTEN_FOLDERS = [[], [PRESETS_DIR], ['assets', 'images']];
 
 type Given = {
-  /** The folder of all projects. */
+  /** The folder that contains all projects. */
   projectsDir: () => string;
   library: Pick<ImageLibrary, 'adopt'>;
   appVersion: string;
-  log: Pick<ProductionLog, 'info'>;
+  log: Pick<HostLog, 'info'>;
   now?: () => number;
 };
 
 /**
- * The operator's projects: each a folder that holds all it needs, so that it can be copied to another computer. Every
- * call reads from the disk, and waits for the one before it.
+ * Stores the operator's projects. Each is a folder with everything that it needs, so it can be copied to another
+ * computer. Every call reads from the disk, and waits for the previous call.
  */
 export const createProjectStore = ({ projectsDir, library, appVersion, log, now = Date.now }: Given) => {
-  let last: Promise<unknown> = Promise.resolve();
+  const queue = createQueue();
   const inTurn =
     <Asked extends unknown[], Answer>(run: (...asked: Asked) => Promise<Answer>) =>
-    (...asked: Asked): Promise<Answer> => {
-      const done = last.then(() => run(...asked));
-      last = done.catch(() => {});
-      return done;
-    };
+    (...asked: Asked): Promise<Answer> =>
+      queue.run(() => run(...asked));
 
   const placeOf = (folder: unknown): string => {
     const isName = typeof folder === 'string' && /^(?!\.\.)[^/\\\0]+$/.test(folder) && folder !== '.';
@@ -91,7 +92,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
     }
   };
 
-  /** From the presets that can be read, when the project's own file cannot. */
+  /** Rebuilds a damaged project file from the presets that can be read. */
   const rebuiltManifest = async (dir: string): Promise<Fields | undefined> => {
     const names = await readdir(await enterFolder(dir, [PRESETS_DIR])).catch((): string[] => []);
     const presets: Fields[] = [];
@@ -167,7 +168,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
     }
   };
 
-  /** The preset before the manifest: a crash between the two leaves a file too many, never one too few. */
+  /** Writes the preset before the manifest. A crash in between leaves an extra file, never a missing one. */
   const writePreset = async (
     dir: string,
     given: Fields,
@@ -201,7 +202,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
   };
 
   return {
-    settled: () => last,
+    settled: queue.settled,
 
     listProjects: inTurn(async () => {
       const root = projectsDir();
@@ -275,7 +276,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
       return writePreset(dir, { ...preset, id: presetId, name: name || preset.name });
     }),
 
-    /** The copy names the same pictures, so none is copied. */
+    /** The copy refers to the same pictures, so they are not copied. */
     duplicatePreset: inTurn(async (folder: string, presetId: string, newId: string, newName: string) => {
       const dir = await enter(folder);
       const preset = await readPresetToCopy(dir, presetId);
@@ -289,7 +290,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
       const presets = recordsOf(manifest.presets).filter(({ id }) => id !== presetId);
       const saved = await saveManifest(dir, { ...manifest, presets });
       const isShared = presets.some((entry) => entry.file === file);
-      // Without its entry the file is out of the way, also when it cannot be deleted.
+      // The preset is no longer in the manifest, so it does not matter if its file cannot be deleted.
       if (isPresetFile(file) && !isShared)
         await placeInside(dir, file)
           .then((path) => rm(path, { force: true }))
@@ -301,7 +302,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
       files: await takeAssets(await enter(folder), wanted, library),
     })),
 
-    /** What a file manager is to show: the project, or all of them. */
+    /** The folder to open in the file manager: one project, or all of them. */
     folderToShow: async (folder: unknown): Promise<string> => {
       await mkdir(projectsDir(), { recursive: true });
       return folder ? enter(folder) : projectsDir();

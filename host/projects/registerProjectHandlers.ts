@@ -11,7 +11,7 @@ export const registerProjectHandlers = ({ bridge, studioFiles, urls, openFolder,
   const { appVersion } = urls;
   const store = createProjectStore({ projectsDir: studioFiles.projectsDir, library, appVersion, log });
 
-  /** Whatever goes wrong is an answer. */
+  /** Turns every failure into an answer. */
   const answered = async <Answer extends object>(
     label: string,
     done: Promise<Answer>,
@@ -21,7 +21,7 @@ export const registerProjectHandlers = ({ bridge, studioFiles, urls, openFolder,
     } catch (error) {
       if (error instanceof ProjectRefusal) return { ok: false, message: error.message, ...error.trouble };
       log.error('file', `projects:${label} failed: ${(error as Error).message || 'unknown error'}`);
-      return { ok: false, message: fileFailure(error, 'The projects folder does not answer as it should.') };
+      return { ok: false, message: fileFailure(error, 'The projects folder could not be read or changed.') };
     }
   };
 

@@ -8,7 +8,7 @@ type Given = Pick<Shared, 'bridge' | 'account' | 'clients'> & {
   urls: Pick<Shared['urls'], 'serverUrlUser' | 'FEATURE_REMOTE_GUESTS'>;
 };
 
-/** Tells the page what has changed at the service. A new page asks anew for what it needs, and so does an account. */
+/** Tells the page about changes at the service. Subscriptions end with their page and their account. */
 export const registerRoomEvents = ({ bridge, mainWindow, account, clients, urls }: Given): AtQuit => {
   const pushAs = (name: 'onVero' | 'onChanged' | 'onAccount' | 'onTicketReply') => (payload: unknown) =>
     mainWindow.push(bridge.eventChannel('roomEvents', name), payload);

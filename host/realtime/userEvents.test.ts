@@ -51,7 +51,7 @@ afterEach(async () => {
 const heard = (...expected: string[]) =>
   vi.waitFor(() => expect(told).toEqual(expect.arrayContaining(expected)), { timeout: 3000 });
 
-test('a room whose events arrive is read again at once, and hears only its own', async () => {
+test('a room gets only its own events, and is read again when they start', async () => {
   expect(events.subscribe('token', room)).toEqual({ ok: true, vero: false });
   events.subscribe('token', other);
   events.subscribe('token', refused);
@@ -70,7 +70,7 @@ test('a room whose events arrive is read again at once, and hears only its own',
   expect(told).toEqual(['live a false false']);
 });
 
-test('the account hears of invitations, of what no room hears, and of its end', async () => {
+test('the account gets invitations, events without a room, and its own end', async () => {
   events.subscribeAccount('token');
   events.subscribe('token', room);
   await heard('account true', 'account all', 'live a true true');
@@ -83,7 +83,7 @@ test('the account hears of invitations, of what no room hears, and of its end', 
   expect(told).toHaveLength(4);
 });
 
-test('another token takes everybody to another connection; a refused one is not tried again by itself', async () => {
+test('a new token opens a new connection; a refused token is not retried automatically', async () => {
   events.subscribe('token', room);
   await heard('live a true true');
   events.subscribe('expired', other);
@@ -95,7 +95,7 @@ test('another token takes everybody to another connection; a refused one is not 
   expect(sockets.map(({ handshake }) => handshake.auth.token)).toEqual(['token', 'renewed']);
 });
 
-test('a connection that has fallen silent is trusted no more, and replaced', async () => {
+test('a silent connection is replaced', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
   events.subscribe('token', room);
   await vi.waitFor(() => expect(told).toContain('changed a all'), { interval: 20 });
@@ -108,7 +108,7 @@ test('a connection that has fallen silent is trusted no more, and replaced', asy
   expect(sockets).toHaveLength(2);
 });
 
-test('only one whole id names a room, and a ticket has a plain number', () => {
+test('room and ticket ids are checked', () => {
   const id = 'A'.repeat(24);
   const given = [{ productionId: id }, { productionId: id, contributionId: id }, { productionId: id.slice(1) }, null];
   expect(given.map(normalizeTarget)).toEqual([{ productionId: id }, undefined, undefined, undefined]);

@@ -4,13 +4,13 @@ import type { AccountNotice, RoomChange, RoomLiveness, RoomTarget, TicketReply }
 import { fieldsOf, isObjectId, textOf } from '../../bridge/reading';
 import { signedOut } from '../api/refusals';
 
-/** Studios of one room do not all read at the same moment. */
+/** Spreads the requests of the Studios in one room over this time. */
 const JITTER_MS = 150;
 const SILENCE_CHECK_MS = 15_000;
-/** The service repeats itself every 30 s. */
+/** The service sends something at least every 30 s. */
 const SILENCE_MS = 75_000;
 const SENT_AWAY_RETRY_MS = 5000;
-/** After one of these, the same token is not worth another attempt. */
+/** After one of these refusals, there is no point in trying the same token again. */
 const FINAL_REFUSALS = ['room events are off', 'Unauthorized'];
 const ACCOUNT_DELETED = 'account';
 const ACCOUNT_KINDS = ['invitations', 'devices'];
@@ -37,19 +37,19 @@ export const readTicketReply = (given: unknown): TicketReply | undefined => {
 type Followed = {
   target: RoomTarget;
   isJoined: boolean;
-  /** The service knows by this connection that the host is there. */
+  /** This connection tells the service that the host is there. */
   hasPresence: boolean;
-  /** Refused: it is asked for again only when the page does. */
+  /** The service has refused it. It is joined again only when the page asks. */
   isRefused: boolean;
   roomIds: readonly string[];
-  /** What the page was told last. */
+  /** The last state that the page was told. */
   told: { vero: boolean; presence: boolean };
 };
 
 type Given = {
   /** The address of the user API; empty when there is none. */
   address: string;
-  /** By which the service knows the device of an account. */
+  /** Identifies the device of the account to the service. */
   client: string;
   tell: {
     live: (notice: RoomLiveness) => void;
@@ -61,8 +61,8 @@ type Given = {
 };
 
 /**
- * One connection for the signed-in account, over which the service says what has changed. Nothing depends on it: while
- * it is down, pages ask on a clock.
+ * Keeps one connection for the signed-in account, over which the service reports changes. Nothing depends on it: while
+ * it is down, pages poll instead.
  */
 export const createUserEvents = ({ address, client, tell, connect = io }: Given) => {
   const followed = new Map<string, Followed>();
@@ -87,7 +87,7 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       if (vero === told.vero && presence === told.presence) continue;
       one.told = { vero, presence };
       tell.live({ ...target, vero, presence });
-      // Whatever has changed meanwhile was told to nobody.
+      // Changes during the interruption were reported to nobody.
       if (vero && !told.vero) tell.changed({ ...target, kind: 'all' });
     }
     const isAccountNowLive = followsAccount && isConnected && isStreamOpen && knowsThisComputer;
@@ -187,7 +187,7 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       const reply = readTicketReply(given);
       if (followsAccount && reply) tell.ticketReply(reply);
     });
-    /** The client comes back by itself from everything but the service's own refusals. */
+    /** The client library reconnects by itself, except after a refusal by the service. */
     const comeBack = () => {
       const again = () => socket === opened && !opened.connected && opened.connect();
       setTimeout(again, SENT_AWAY_RETRY_MS * (1 + Math.random())).unref?.();
@@ -209,14 +209,14 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       close();
       open();
     }, SILENCE_CHECK_MS);
-    // A browser's timer is a number, and holds up nothing.
+    // In a browser, a timer is a number, and does not keep anything running.
     watchdog.unref?.();
   };
 
   const closeUnlessWanted = () => {
     if (!followsAccount && followed.size === 0) close();
   };
-  /** A renewed token, or that of another account. */
+  /** Takes a renewed token, or the token of another account. */
   const takeToken = (given: string) => {
     if (!given || given === token) return;
     token = given;
@@ -246,7 +246,7 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
         one.isRefused = false;
         void join(key, one);
       }
-      // Asking anew earns one more attempt.
+      // A new request is worth another attempt.
       if (!socket) refusedToken = '';
       open();
       return { ok: true, vero: one.told.vero };
@@ -278,7 +278,7 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       closeUnlessWanted();
       return { ok: true };
     },
-    /** The page that wanted to know has gone, or the account has. */
+    /** The page or the account that subscribed is gone. */
     closeAll: (): void => {
       followed.clear();
       followsAccount = false;

@@ -25,14 +25,14 @@ const clipsIn = async (folder: string): Promise<Clip[]> => {
     films.map(async ({ name }) => {
       const filePath = join(folder, name);
       const { size, birthtimeMs, mtimeMs } = await stat(filePath);
-      // Not every file system knows when a file was made.
+      // Not every file system stores when a file was created.
       return { name, filePath, bytes: size, createdAt: new Date(birthtimeMs || mtimeMs).toISOString() };
     }),
   );
 };
 
 export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, findMediaTools, log }: Given) => {
-  /** Earlier releases saved into the second one. */
+  /** Earlier releases saved clips in the second folder. */
   const folders = () => [studioFiles.replaysDir(), studioFiles.clipsDir()];
 
   const finalize = async (filePath: string, partPath: string, seconds: number) => {
@@ -50,7 +50,7 @@ export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, fi
     }
   };
 
-  /** The moment will not come again: what cannot be finished is saved as it was buffered. */
+  /** Saves a clip. The moment cannot be repeated, so if the clip cannot be finished, it is saved as it was buffered. */
   const saveFilm = async (bytes: Buffer, seconds: number) => {
     const format = isWebm(bytes) ? 'webm' : 'mp4';
     const folder = studioFiles.replaysDir();
@@ -72,7 +72,7 @@ export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, fi
     });
   };
 
-  /** Runs that cannot be joined become a clip each, and the answer names the newest. */
+  /** If the runs cannot be joined, each becomes a clip of its own, and the answer names the newest. */
   const save = async ({ earlier = [], seconds, ...newest }: ReplayMedia) => {
     const runs = [...earlier, newest].map((run) => ({ ...run, fragments: (run.fragments ?? []).filter(hasBytes) }));
     if (!runs.every(({ init, fragments }) => hasBytes(init) && fragments.length > 0))
@@ -113,7 +113,7 @@ export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, fi
   bridge.answer('clips', 'list', list);
   bridge.answer('clips', 'reveal', answering(reveal, 'Unable to reveal the replay clip.', logFailure('reveal')));
   return {
-    /** A clip that is not finished at the end of the Studio would never be listed. */
+    /** Wait for this before the Studio ends. An unfinished clip would never be listed. */
     settled: () => Promise.allSettled(saving),
   };
 };

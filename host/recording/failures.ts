@@ -1,14 +1,14 @@
 import type { Failure } from '../../bridge/declaration';
 import { messageOf } from '../../bridge/reading';
 import { codeOf, fileFailure } from '../files/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 
-export type RecordingLog = Pick<ProductionLog, 'info' | 'warn' | 'error'>;
+export type RecordingLog = Pick<HostLog, 'info' | 'warn' | 'error'>;
 
-/** A file that takes no more keeps what it has. */
+/** True when no more data fits. The existing content of the file is not affected. */
 export const isFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT', 'EFBIG'].includes(codeOf(error));
 
-/** Turns what a handler throws into its answer. */
+/** Wraps a handler so that its errors become answers. */
 export const answering =
   <Request, Answer>(
     handler: (request: Request) => Promise<Answer>,

@@ -4,23 +4,23 @@ import type { RecordingFormat } from '../../bridge/media/recording';
 
 const withoutExtension = (path: string): string => path.slice(0, path.length - extname(path).length);
 
-/** Takes the bytes while they come, and plays as it is: "show.part.mp4". */
+/** The file that receives the recording. It can be played as it is: "show.part.mp4". */
 export const recordingPartPath = (filePath: string, format: RecordingFormat): string =>
   `${withoutExtension(filePath)}.part.${format}`;
 
-/** What earlier releases have called it. */
+/** The name that earlier releases used. */
 const legacyRecordingPartPath = (filePath: string): string => `${withoutExtension(filePath)}.part.fmp4`;
 
-/** The finished file until it has passed its checks: "show.finalizing.mp4". */
+/** The finished file, until it has passed its checks: "show.finalizing.mp4". */
 export const recordingFinalizingPath = (filePath: string): string =>
   `${withoutExtension(filePath)}.finalizing${extname(filePath)}`;
 
 export const isUnfinishedName = (name: string): boolean => name.includes('.part.') || name.includes('.finalizing.');
 
-/** A page proposes a name, never a place. */
+/** A page may propose a name, but not a folder. */
 export const safeFileName = (name: string): string => name.replace(/[^\w.-]+/g, '-');
 
-/** Recordings go to any disk, also to one that has stopped answering: the host asks it nothing that it has to wait for. */
+/** Asynchronous, because a recording may be on a disk that has stopped responding. The host must not wait for it. */
 export const fileExists = (path: string): Promise<boolean> =>
   access(path).then(
     () => true,
@@ -32,7 +32,7 @@ const areFree = async (paths: string[]): Promise<boolean> => {
   return true;
 };
 
-/** A name that neither a finished file nor an unfinished one has. */
+/** Returns a name that is not used by any finished or unfinished file. */
 export const uniqueRecordingFilePath = async (
   folder: string,
   fileName: string,
@@ -47,12 +47,13 @@ export const uniqueRecordingFilePath = async (
   }
 };
 
-/** A file that cannot be deleted spoils nothing: it stays, and the next file gets another name. */
+/** A file that cannot be deleted does no harm: the next one gets another name. */
 export const discard = (path: string): Promise<void> => rm(path, { force: true }).catch(() => {});
 
 /**
- * Gives a file its final name, or the next free one when somebody has taken it since the start. Renaming replaces
- * whatever is there, so the name is claimed first; a hard link would do both, but memory cards and sticks have none.
+ * Gives a file its final name, or the next free one if another file has taken that name meanwhile. Renaming would
+ * replace an existing file, so the name is reserved first. A hard link could do both at once, but memory cards and USB
+ * sticks do not support links.
  */
 export const moveToFreeName = async (from: string, wanted: string, format: RecordingFormat): Promise<string> => {
   const isTaken = await fileExists(wanted);

@@ -8,27 +8,33 @@ import { cutTornIndex, hasPicture } from './finalize/mp4Boxes';
 import { type Recorded, wallClockSeconds } from './finalize/remux';
 import type { Journal, Unfinished } from './journal';
 
-/** FFmpeg can be installed; a file that fails this often is left alone, and no longer mentioned. */
+/**
+ * After this many failures, a file is left alone and no longer mentioned. Before that, a retry can help, for example
+ * once FFmpeg has been installed.
+ */
 const MOST_FAILURES = 3;
-/** A file that is not there is sought at every start, for a quarter of a year. */
+/** For three months, each start looks for a missing file. */
 const SOUGHT_FOR_MS = 90 * 24 * 3600 * 1000;
 
-/** A longer recording without a picture is still worth its sound. */
+/** A longer recording is worth keeping for its sound, even without a picture. */
 const PICTURE_WITHIN_SECONDS = 5;
 
 type Given = Omit<Finalizing, 'stop'> & { journal: Journal; account: () => string | undefined };
 
-/** Takes part files to their end: those that have just been stopped, and those that an earlier run has left. */
+/** Finishes part files: those of recordings that have just stopped, and those that an earlier run left behind. */
 export const createFinisher = ({ journal, account, findMediaTools, log }: Given) => {
   const quitting = new AbortController();
-  /** By final path: what is being recorded or finished by this run, and so is nobody's leftover. */
+  /** The final paths of files that this run is recording or finishing. They are not leftovers. */
   const inHand = new Set<string>();
 
   const mend = async ({ partPath, format }: Recorded) => {
     if (format === 'mp4') await cutTornIndex(partPath).catch(() => {});
   };
 
-  /** Drops what was stopped before its first picture, and says whether it was. A file that cannot be read is kept. */
+  /**
+   * Deletes a recording that stopped before its first picture, and returns whether it did. A file that cannot be read
+   * is kept.
+   */
   const dropEmpty = async (recorded: Recorded, bytes: number): Promise<boolean> => {
     const { filePath, partPath, format } = recorded;
     const mayLackPicture = format === 'mp4' && wallClockSeconds(recorded) < PICTURE_WITHIN_SECONDS;
@@ -38,7 +44,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     return true;
   };
 
-  /** `written` gives the size of the part file once it is closed. */
+  /** `written` resolves with the size of the part file when it is closed. */
   const finish = async (recorded: Recorded, written: Promise<number>): Promise<RecordingEnd> => {
     const { filePath, partPath } = recorded;
     try {
@@ -50,7 +56,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     } catch (error) {
       const { aborted } = quitting.signal;
       const reason = aborted
-        ? 'Studio finishes the recording at its next start.'
+        ? 'Studio finishes the recording the next time you open it.'
         : reasonOf(error, 'Unable to finalize recording.');
       if (aborted) log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
       else log.error('file', `failed to finalize recording: ${messageOf(error)}`);
@@ -67,16 +73,16 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     const partPath = recordingPartPath(entry.filePath, entry.format);
     const part = await stat(partPath).catch(() => undefined);
     if (!part) {
-      // Its disk may only be unplugged, with or without an empty folder in its place: nobody can tell.
+      // Its disk may only be unplugged, even if an empty folder is in its place.
       if (Date.now() - entry.startedAt > SOUGHT_FOR_MS) journal.forget(entry.filePath);
       return undefined;
     }
     const recorded = { ...entry, partPath, stoppedAt: part.mtimeMs };
     await mend(recorded);
-    // The operator had not seen it begin.
+    // The operator never saw this recording start, so its loss is not reported.
     if (await dropEmpty(recorded, part.size)) return undefined;
     const end = await finish(recorded, Promise.resolve(part.size));
-    // A disk can be emptied at any time.
+    // A full disk does not count as a failure, because it can be emptied at any time.
     if (end.ok || quitting.signal.aborted || end.message.startsWith(NO_ROOM)) return end;
     const failures = entry.failures + 1;
     if (failures < MOST_FAILURES) journal.note({ ...entry, failures });
@@ -85,17 +91,17 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
   };
 
   return {
-    /** From now on a crash leaves work for the next start. */
+    /** From now on, the next start finishes this recording after a crash. */
     begin: ({ filePath, format, startedAt, metadata }: Omit<Unfinished, 'account' | 'failures'>) => {
       inHand.add(filePath);
       journal.note({ filePath, format, startedAt, metadata, account: account(), failures: 0 });
     },
     finish,
-    /** Its file has been copied, and what stays at its place is nobody's concern. */
+    /** The file has been copied elsewhere, so the one in the old place no longer matters. */
     forget: journal.forget,
-    /** Leaves a closed part file to the next `finishInterrupted`. */
+    /** Leaves a closed part file for the next `finishInterrupted`. */
     letGo: (filePath: string) => inHand.delete(filePath),
-    /** Those of the account that is signed in: what somebody else has recorded waits for them. */
+    /** Finishes recordings of the signed-in account. Those of other accounts wait for their owners. */
     finishInterrupted: async (): Promise<RecordingEnd[]> => {
       const isOwn = (entry: Unfinished) => !entry.account || entry.account === account();
       const left = journal.list().filter((entry) => isOwn(entry) && !inHand.has(entry.filePath));
@@ -108,7 +114,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
       }
       return ends;
     },
-    /** Every finalisation fails at once and leaves its part file. */
+    /** Stops all work on files. The part files stay. */
     abort: () => quitting.abort(),
   };
 };

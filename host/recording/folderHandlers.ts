@@ -16,11 +16,11 @@ type Given = Pick<Shared, 'bridge' | 'chooseFolder' | 'showItemInFolder'> & {
   log: RecordingLog;
 };
 
-/** Where recordings go, how much room is left there, and the way to one that has been saved. */
+/** Handles the recording folder: choosing it, measuring its free space, and showing a saved recording in it. */
 export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log, ...given }: Given): void => {
   const choose = async () => {
     const now = folder();
-    // The dialog would wait for a drive that does not answer.
+    // The dialog would wait for a drive that does not respond.
     const startIn = await measureFolder(now).then(
       () => now,
       () => given.defaultFolder,
@@ -44,7 +44,7 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
     return { ok: true } as const;
   };
 
-  /** In any folder, and a part file too. */
+  /** Works in any folder, and for part files, too. */
   const reveal = async (request: { filePath: string }) => {
     const filePath = String(request.filePath ?? '').trim();
     if (!isFilm(filePath) || !(await fileExists(filePath))) throw new Error('The saved recording could not be found.');

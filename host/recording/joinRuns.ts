@@ -6,13 +6,13 @@ import { failureDetail, runProcess } from '../ffmpeg/runProcess';
 import { STRETCH_TO_THE_CLOCK, USUAL_SOUND_KBPS } from './finalize/remux';
 
 const STEP_WITHIN_MS = 60_000;
-/** What is missing at a seam is filled at once: stretched away, it would leave the rest of the clip out of step. */
+/** Fills gaps at the seams immediately. Stretching the sound instead would put the rest of the clip out of sync. */
 const CLOSE_THE_SEAMS = 'aresample=async=1:min_hard_comp=0.002:first_pts=0';
 
 /**
- * One MP4 of the runs of several recorders. The picture is copied: a run begins with a key frame and can end anywhere.
- * Each run is cut by itself first, since FFmpeg's list ends all streams of a file when one has reached the cut, and
- * a fragment's sound lies behind its picture.
+ * Joins the runs of several recorders into one MP4. The picture is copied, because each run begins with a key frame and
+ * can end anywhere. Each run is first cut separately: FFmpeg's list would end all streams of a file as soon as one
+ * reaches the cut, and the sound of a fragment comes after its picture.
  */
 export const joinRuns = async (runs: ReplayRun[], ffmpegPath: string): Promise<Buffer> => {
   const folder = await mkdtemp(join(tmpdir(), 'varnelo-clip-'));

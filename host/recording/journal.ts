@@ -11,9 +11,9 @@ export type Unfinished = {
   format: RecordingFormat;
   startedAt: number;
   metadata: RecordingMetadata;
-  /** Missing in what an earlier release has noted. */
+  /** Missing in entries of an earlier release. */
   account?: string | undefined;
-  /** Later starts that could not finish it. */
+  /** How many later starts have failed to finish it. */
   failures: number;
 };
 
@@ -33,8 +33,8 @@ const readEntries = (file: string): Unfinished[] => {
 };
 
 /**
- * The recordings that have begun and are not finished, kept beyond a crash. Searching the folder instead would also find
- * the part files of other programs, and miss those in a folder that was chosen earlier.
+ * Lists the unfinished recordings, so that they can be found after a crash. Searching the folder instead would also
+ * find part files of other programs, and would miss recordings in an earlier folder.
  */
 export const createJournal = (profileFolder: string, log: RecordingLog) => {
   const file = join(profileFolder, 'unfinished-recordings.json');

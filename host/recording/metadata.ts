@@ -1,6 +1,6 @@
 import { MAKER_LABEL, type RecordingDescription } from '../../bridge/media/recording';
 
-/** An empty text and a 0 mean "not given". */
+/** An empty text or 0 means "not given". */
 export type RecordingMetadata = Required<RecordingDescription> & { comment: string; encodedBy: string };
 
 const LONGEST_TEXT = 160;
@@ -29,7 +29,7 @@ export const normalizeRecordingMetadata = (given: RecordingDescription | undefin
   audioBitrateKbps: cleanNumber(given?.audioBitrateKbps, 10_000),
 });
 
-/** The tags of the finished file beside its time of creation, as they are written and sought again. */
+/** The tags of the finished file, except its creation time. They are written first, and checked afterwards. */
 export const metadataTags = (metadata: RecordingMetadata): [name: string, value: string][] =>
   Object.entries({
     title: metadata.title,

@@ -4,10 +4,10 @@ import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 
 const FAT = 0x4d44;
-/** FAT takes no file of 4 GB. The finished file can be a little larger than this one, and has to fit there, too. */
+/** FAT does not support files of 4 GB. The finished file must fit, too, and can be a little larger than this one. */
 const LARGEST_ON_FAT_BYTES = 3_800_000_000;
 
-/** A new file that takes pieces one after the other. */
+/** A new file to which pieces are appended. */
 export const openPartFile = async (path: string) => {
   const file = await open(path, 'wx+');
   const { ino, dev } = await file.stat({ bigint: true });
@@ -18,7 +18,7 @@ export const openPartFile = async (path: string) => {
   return {
     folder: dirname(path),
     takes: (piece: Uint8Array): boolean => bytes + piece.length <= largestBytes,
-    /** A piece that does not fit leaves nothing: half of it could not be read. */
+    /** If a piece does not fit, none of it is kept, because half a piece could not be read. */
     write: async (piece: Uint8Array): Promise<void> => {
       try {
         await file.appendFile(piece);
@@ -28,19 +28,22 @@ export const openPartFile = async (path: string) => {
         throw error;
       }
     },
-    /** A power cut takes whatever the system has not written yet, and that can be a minute. */
+    /** Otherwise a power cut could lose up to a minute that the system has not written yet. */
     flush: () => file.datasync(),
-    /** A file that somebody has removed, renamed or unmounted is left to this process alone, and to nobody when it is closed. */
+    /**
+     * False when the file has been removed, renamed or unmounted. Only this process can still read it, and only until
+     * it is closed.
+     */
     isInPlace: async (): Promise<boolean> => {
       const found = await stat(path, { bigint: true }).catch(() => undefined);
       return found?.ino === ino && found.dev === dev;
     },
-    /** Gives the number of bytes. */
+    /** Returns the number of bytes. */
     close: async (): Promise<number> => {
       await file.close();
       return bytes;
     },
-    /** Closes it after all that it still holds has been copied. */
+    /** Copies the content to another file, and then closes this one. */
     closeInto: async (refuge: string): Promise<number> => {
       try {
         await mkdir(dirname(refuge), { recursive: true });

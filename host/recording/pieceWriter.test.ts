@@ -4,7 +4,7 @@ import { createPieceWriter } from './pieceWriter';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a disk that stands still is a problem after 20 seconds, and gets everything when it goes on', async () => {
+test('a stalled disk is reported after 20 seconds, and gets all data when it continues', async () => {
   vi.useFakeTimers();
   const written: string[] = [];
   const problems: unknown[] = [];
@@ -29,7 +29,7 @@ test('a disk that stands still is a problem after 20 seconds, and gets everythin
   append('b');
   expect([writer.problem(), written]).toEqual([undefined, ['a']]);
   await vi.advanceTimersByTimeAsync(2000);
-  expect(writer.problem()).toEqual(new Error('The disk takes the recording too slowly.'));
+  expect(writer.problem()).toEqual(new Error('The disk is too slow for the recording.'));
   goOn();
   expect(await writer.end()).toBeUndefined();
   expect([written, problems.length]).toEqual([['a', 'b'], 1]);

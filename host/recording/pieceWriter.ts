@@ -3,15 +3,21 @@ import type { RecordingFormat } from '../../bridge/media/recording';
 import { codeOf } from '../files/failures';
 import type { PartFile } from './partFile';
 
-/** Some disks pause for seconds when they tidy up. A recording that waits longer would be lost with the next crash. */
+/**
+ * Some disks pause for seconds to reorganise themselves. After a longer wait, a crash would lose too much of the
+ * recording.
+ */
 const WRITTEN_WITHIN_MS = 20_000;
 
-/** Pieces that can each be read, or be missing, as a whole. What is not built like an MP4 is taken as it comes. */
+/**
+ * Splits the recording into pieces that can each be read, or be missing, as a whole. Other formats than MP4 are not
+ * split.
+ */
 const createPieces = (format: RecordingFormat) => {
   const mp4 = createMp4Splitter();
   let isMp4 = format === 'mp4';
   return {
-    /** `isMp4` is true as long as the first piece is the head that a further file needs. */
+    /** True while the first piece is a head that further files can start with. */
     isMp4: () => isMp4,
     take: (chunk: Uint8Array): Uint8Array[] => {
       if (!isMp4) return [chunk];
@@ -29,15 +35,15 @@ const createPieces = (format: RecordingFormat) => {
 type Given = {
   format: RecordingFormat;
   first: PartFile;
-  /** Where the recording goes on when a file has reached the largest size that its disk allows. */
+  /** Opens the next file, when the current one has reached the largest size that its disk allows. */
   openNext: () => Promise<PartFile>;
-  /** Tells once why the recording cannot go on. */
+  /** Called once, with the reason why the recording cannot continue. */
   onProblem: (problem: unknown) => void;
 };
 
 /**
- * Writes a recording's chunks in their order. Nobody waits for the disk; after the first failure it takes no more, since
- * whatever came behind a gap could not be read.
+ * Writes a recording's chunks in order. Callers do not wait for the disk. After the first failure nothing more is
+ * written, because nothing after a gap could be read.
  */
 export const createPieceWriter = ({ format, first, openNext, onProblem }: Given) => {
   const pieces = createPieces(format);
@@ -45,7 +51,7 @@ export const createPieceWriter = ({ format, first, openNext, onProblem }: Given)
   let head: Uint8Array | undefined;
   let waiting: Uint8Array[] = [];
   let writing: Promise<void> | undefined;
-  /** When what is being written now was handed to the disk. */
+  /** When the current piece was passed to the disk. */
   let since = 0;
   let failure: unknown;
   let problem: unknown;
@@ -101,10 +107,10 @@ export const createPieceWriter = ({ format, first, openNext, onProblem }: Given)
     append: (chunk: Uint8Array) => write(pieces.take(chunk)),
     problem: () => {
       if (writing && performance.now() - since > WRITTEN_WITHIN_MS)
-        tell(new Error('The disk takes the recording too slowly.'));
+        tell(new Error('The disk is too slow for the recording.'));
       return problem;
     },
-    /** Once everything is written, or cannot be. Gives the first failure. */
+    /** Resolves when everything has been written, or cannot be. Returns the first failure. */
     end: async (): Promise<unknown> => {
       write(pieces.rest());
       await writing;

@@ -22,8 +22,8 @@ import { createRecording } from './recording';
 const TOOLS = { ffmpegPath: findProgram('ffmpeg') ?? '', ffprobePath: findProgram('ffprobe') ?? '' };
 
 /**
- * Four seconds as the browser records them: a head, and a fragment for each second. The sound beeps at each full second,
- * and its stamps jump after the second beep, as those of a busy recorder do.
+ * Four seconds of a browser's recording: a head, and a fragment for each second. The sound beeps at each full second.
+ * Its timestamps jump after the second beep, as they do when a recorder is busy.
  */
 const record = ({ picture = 4, lateMs = 27, codec = 'libopus' } = {}) =>
   execFileSync(TOOLS.ffmpegPath, [
@@ -110,7 +110,7 @@ const startHost = (tools: MediaTools | null = TOOLS, account = 'ines') => {
   };
 };
 
-test('a recording becomes one file with AAC and its tags, and replaces none that took its name meanwhile', async () => {
+test('a recording becomes one file with AAC and tags, and does not replace another file', async () => {
   const host = startHost();
   await host.record(FILM);
   put('Videos/show.mp4');
@@ -128,7 +128,7 @@ test('a recording becomes one file with AAC and its tags, and replaces none that
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
-/** When the beeps are heard, in seconds from the first sound. */
+/** When the beeps can be heard, in seconds from the first sound. */
 const beeps = (file: unknown): number[] => {
   const given = ['-v', 'error', '-i', String(file), ...'-ac 1 -ar 4000 -f s8 -'.split(' ')];
   const samples = new Int8Array(execFileSync(TOOLS.ffmpegPath, given));
@@ -148,7 +148,7 @@ test.each([
   { name: 'a gap', given: { lateMs: 400 }, heard: [0, 1, 2.4, 3.4] },
   { name: 'a gap in AAC', given: { lateMs: 400, codec: 'aac' }, heard: [0, 1, 2.4, 3.4] },
   { name: 'a picture that ends before its sound', given: { picture: 1 }, heard: [0, 1, 2, 3] },
-])('sound is heard when it was made: $name', async ({ given, heard }) => {
+])('sound is in sync: $name', async ({ given, heard }) => {
   const host = startHost();
   await host.record(record(given));
   const { filePath, message } = await host.stop();
@@ -163,14 +163,14 @@ test.each([
   [{ fileName: 'show.mp4' }, ['show.part.fmp4'], 'show-1.mp4'],
   [{ fileName: 'show.mp4' }, ['show.finalizing.mp4'], 'show-1.mp4'],
   [{ fileName: 'show.mp4' }, ['show.part.mp4', 'show-1.mp4'], 'show-2.mp4'],
-])('%j beside %j is named %s', async (request, others, expected) => {
+])('%j next to %j is named %s', async (request, others, expected) => {
   for (const name of others) put(`Videos/${name}`);
   const host = startHost();
   expect((await host.record(FILM, request)).filePath).toBe(join(home, 'Videos', expected));
   host.crashPage();
 });
 
-test('one recording at a time, also while the first still opens its file', async () => {
+test('only one recording runs at a time, even while the first one is starting', async () => {
   const host = startHost();
   const [first, second] = await Promise.all([host.ask('recording:start'), host.ask('recording:start')]);
   expect([first.ok, second.message]).toEqual([true, 'A recording is already in progress.']);
@@ -195,7 +195,7 @@ test.each([
   expect([await host.finishInterrupted(), names()]).toEqual([[], []]);
 });
 
-test('an interrupted recording is finished for its account, once its disk is there again', async () => {
+test('an interrupted recording is finished for its account when its disk is back', async () => {
   const host = startHost();
   await host.record(FILM);
   host.crashPage();
@@ -246,7 +246,7 @@ test.each<[string, (folder: string) => void]>([
       put('Shows/show.part.mp4');
     },
   ],
-])('when %s, the next chunk is told so, and the whole recording is saved in the default folder', async (_, take) => {
+])('when %s, the page is told, and the whole recording is saved in the default folder', async (_, take) => {
   const host = startHost();
   host.desktop.chosen = join(home, 'Shows');
   await host.ask('recording:choose-folder');
@@ -265,7 +265,7 @@ test.each<[string, (folder: string) => void]>([
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
-/** Whether the system still holds a part of a file back from the disk. Not every file system tells. */
+/** True while the system still holds a part of the file in memory. Not every file system reports this. */
 const isHeldBack = (path: string): boolean => {
   try {
     return execFileSync('filefrag', ['-v', path], { encoding: 'utf8', stdio: 'pipe' }).includes('delalloc');
@@ -274,7 +274,7 @@ const isHeldBack = (path: string): boolean => {
   }
 };
 
-test('a power cut costs no more than what has just been recorded', async ({ skip }) => {
+test('a power cut loses only the last moment of a recording', async ({ skip }) => {
   if (!isHeldBack(put('fresh', FILM))) skip('This file system does not tell what is on the disk.');
   const host = startHost();
   await host.record(FILM);
@@ -283,11 +283,11 @@ test('a power cut costs no more than what has just been recorded', async ({ skip
   host.crashPage();
 });
 
-/** The largest file that this process may write, as FAT has one for every process. */
+/** Limits the size of files that this process can write, as FAT does for every process. */
 const limitFiles = (bytes: number | 'unlimited') =>
   execFileSync('prlimit', [`--pid=${process.pid}`, `--fsize=${bytes}:`]);
 
-test('a recording that reaches the largest file of its disk goes on in a second one, and both are finished', async () => {
+test('a recording that reaches the largest file size continues in a second file, and both are finished', async () => {
   const host = startHost();
   limitFiles(fragmentAt(2) + 500);
   try {
@@ -304,7 +304,7 @@ test('a recording that reaches the largest file of its disk goes on in a second 
   expect(names()).toEqual(['show-1.mp4', 'show.mp4']);
 });
 
-test('a disk without room refuses the start', async ({ skip }) => {
+test('a recording does not start on a full disk', async ({ skip }) => {
   try {
     execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m', 'tmpfs', join(home, 'Videos')], { stdio: 'pipe' });
   } catch {
@@ -331,7 +331,7 @@ test.each([
   expect(names()).toEqual(['download.part.mp4', 'show.mp4']);
 });
 
-test('a part file that cannot be finished is kept, and not mentioned for ever', async () => {
+test('a part file that cannot be finished is kept, and reported only a few times', async () => {
   const host = startHost();
   await host.record(Buffer.from('not a film'));
   await host.stop();
@@ -355,7 +355,7 @@ test("a quit takes the page's last chunk, waits for no slow FFmpeg, and leaves t
   expect(probe(end?.filePath).seconds).toBe(4);
 });
 
-test('a clip from the middle starts at 0; one that cannot be finished is saved as it is; both are listed', async () => {
+test('a clip starts at 0; one that cannot be finished is saved as buffered; both are listed', async () => {
   put('Clips/old.MP4');
   for (const name of ['a.part.mp4', 'b.finalizing.mp4', 'notes.txt']) put(`Clips/${name}`);
   const media = { init: FILM.subarray(0, fragmentAt(0)), fragments: [FILM.subarray(fragmentAt(2))], seconds: 2 };
@@ -400,7 +400,7 @@ test('runs that cannot be joined are saved one by one', async () => {
   expect([probe(clip.filePath).seconds, names('Replays').length]).toEqual([4, 2]);
 });
 
-test('snapshots of one moment replace no other', async () => {
+test('snapshots taken at the same moment do not replace each other', async () => {
   const host = startHost();
   const saved = await Promise.all(
     ['data:image/png;base64,QQ==', 'Qg==', 'data:,'].map((base64) => host.ask('snapshot:save', { base64 })),
@@ -409,7 +409,7 @@ test('snapshots of one moment replace no other', async () => {
   expect(saved.map(read)).toEqual(['A', 'B', 'Snapshot data is empty.']);
 });
 
-test('a recording in one piece gets a harmless name', async () => {
+test('a recording sent in one piece gets a safe name', async () => {
   await startHost().ask('recording:save', { base64: 'QQ==', format: 'We Bm!', fileName: '../a.WEBM' });
   expect(names('Whole')).toEqual(['..-a.WEBM.webm']);
 });
@@ -430,7 +430,7 @@ test.each([
   expect(host.desktop.shown).toEqual(isShown ? [basename(path)] : []);
 });
 
-test('a chosen folder stays when the next choice is cancelled, or takes no file', async () => {
+test('the recording folder stays when the next choice is cancelled or not writable', async () => {
   const host = startHost();
   host.desktop.chosen = join(home, 'New', 'Shows');
   await host.ask('recording:choose-folder');

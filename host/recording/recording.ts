@@ -12,7 +12,7 @@ import { createRecordingWriter } from './writer';
 
 type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'findMediaTools' | 'chooseFolder' | 'showItemInFolder'> & {
   mainWindow: Pick<MainWindow, 'push' | 'onPageGone' | 'onPageNavigated'>;
-  /** For an account that has chosen none. */
+  /** Used when the account has not chosen a folder. */
   defaultFolder: string;
   /** For a recording that a page sends in one piece. */
   wholeRecordingFolder: string;
@@ -21,7 +21,7 @@ type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'findMediaTools' | 'choos
   log: RecordingLog;
 };
 
-/** The host's half of recordings, snapshots and clips: the page encodes, the host keeps the files. */
+/** The host's part of recordings, snapshots and clips: the page encodes them, and the host stores the files. */
 export const createRecording = (given: Given) => {
   const { bridge, mainWindow, findMediaTools, log } = given;
   const folder = (): string => {

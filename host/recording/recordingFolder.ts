@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf, reasonOf } from '../files/failures';
 
-/** Half a minute of the best picture. A recording that begins with less would end before it is worth anything. */
+/** Half a minute at the highest quality. With less space, a recording would end before it is useful. */
 const LEAST_ROOM_BYTES = 64 * 1024 * 1024;
-/** A disk that sleeps takes some seconds to start. */
+/** A sleeping disk needs several seconds to start. */
 const AWAKE_WITHIN_MS = 10_000;
-/** Whoever asks for it is looking at the screen. */
+/** The operator is waiting for this answer. */
 const ANSWERS_WITHIN_MS = 3000;
 
-/** What has not been answered yet. A network drive that is gone never answers, and each question keeps a thread. */
+/** Questions that are still open. A disconnected network drive never answers, and each question blocks a thread. */
 const asked = new Map<string, Promise<unknown>>();
 
 const inTime = async <Answer>(question: string, ask: () => Promise<Answer>, withinMs: number): Promise<Answer> => {
@@ -18,7 +18,7 @@ const inTime = async <Answer>(question: string, ask: () => Promise<Answer>, with
   const answer = open ?? ask().finally(() => asked.delete(question));
   if (!open) asked.set(question, answer);
   const late = sleep(withinMs, undefined, { ref: false }).then(() => {
-    throw new Error('The recording folder does not answer. Check its disk, or choose another folder.');
+    throw new Error('The recording folder is not responding. Check its disk, or choose another folder.');
   });
   return Promise.race([answer, late]);
 };
@@ -36,19 +36,19 @@ const makeFolder = async (folder: string): Promise<void> => {
 const spaceIn = async (folder: string) => {
   await makeFolder(folder);
   const { bsize, blocks, bavail } = await statfs(folder);
-  // The free blocks beyond the available ones belong to the system: a recording gets none of them.
+  // The system reserves the free blocks beyond the available ones. A recording cannot use them.
   return { totalBytes: bsize * blocks, freeBytes: bsize * bavail };
 };
 
 export const measureFolder = (folder: string) => inTime(`room in ${folder}`, () => spaceIn(folder), ANSWERS_WITHIN_MS);
 
-/** Fails when a recording could not begin there. */
+/** Throws when there is not enough space to begin a recording. */
 export const needRoom = async (folder: string): Promise<void> => {
   const { totalBytes, freeBytes } = await inTime(`room in ${folder}`, () => spaceIn(folder), AWAKE_WITHIN_MS);
   if (totalBytes > 0 && freeBytes < LEAST_ROOM_BYTES) throw new Error(reasonOf({ code: 'ENOSPC' }, ''));
 };
 
-/** Makes an empty file and deletes it; fails with a sentence when that cannot be done. */
+/** Creates an empty file and deletes it. Throws with a message for the operator when that fails. */
 export const tryFolder = (folder: string): Promise<void> =>
   inTime(
     `file in ${folder}`,

@@ -6,17 +6,17 @@ import { discard } from './fileNames';
 
 export const isFilm = (path: string): boolean => /\.(mp4|webm)$/i.test(path);
 
-/** With or without the beginning of a data address. */
+/** Accepts plain base64, and a data URL. */
 export const bytesOfBase64 = (text: string | undefined): Buffer =>
   Buffer.from(String(text ?? '').replace(/^data:[^,]*,/, ''), 'base64');
 
-/** The file that a page names, if it is there and lies in one of these folders. */
+/** Returns the path if the file exists and is inside one of these folders. */
 export const fileInside = (folders: string[], named: string | undefined): string | undefined => {
   const path = resolve(String(named ?? ''));
   return folders.some((folder) => path.startsWith(resolve(folder) + sep)) && existsSync(path) ? path : undefined;
 };
 
-/** Under the first free name, which is claimed before anybody else can ask. A failure leaves no half file. */
+/** Writes a file under the first free name, which is reserved first. After a failure, no incomplete file is left. */
 export const writeNewFile = async (folder: string, fileName: string, bytes: Uint8Array): Promise<string> => {
   const path = uniqueFilePath(folder, fileName);
   closeSync(openSync(path, 'wx'));

@@ -20,27 +20,29 @@ import { openPartFile, type PartFile } from './partFile';
 import { createPieceWriter, type PieceWriter } from './pieceWriter';
 import { needRoom } from './recordingFolder';
 
-/** Within the time that a closing window is given. Enough for the page's last second, and to finish a short recording. */
+/**
+ * Less than the time that a closing window gets. Enough for the page's last second, and to finish a short recording.
+ */
 const QUIT_WITHIN_MS = 2500;
-/** The page notes its start after the host's; a clock that says otherwise is believed only this far. */
+/** The page's start time is a little later than the host's. An earlier one is accepted only up to this difference. */
 const EARLIER_START_MS = 1000;
 
 const TOOLS_MISSING =
   'Recording is unavailable because its bundled media tools are missing. Update or reinstall VarNelo Studio and try again.';
 
 type RecordingFile = Omit<Recorded, 'stoppedAt'> & { part: PartFile };
-/** Its files in their order: all but the last have reached the largest size that their disk allows. */
+/** `files` is in order. All but the last have reached the largest size that their disk allows. */
 type RecordingSession = { files: RecordingFile[]; startedAt: number; writer: PieceWriter };
 
 type Given = Omit<Finalizing, 'stop'> & {
   finisher: Finisher;
   folder: () => string;
   defaultFolder: string;
-  /** Asks the page to stop by the normal road. */
+  /** Asks the page to stop the recording in the usual way. */
   requestStop: () => void;
 };
 
-/** Writes one recording at a time into its part file. An earlier one may still be finished meanwhile. */
+/** Writes one recording at a time into part files. An earlier one may still be being finished. */
 export const createRecordingWriter = (given: Given) => {
   const { finisher, folder, defaultFolder, findMediaTools, requestStop, log } = given;
   let active: RecordingSession | undefined;
@@ -48,7 +50,10 @@ export const createRecordingWriter = (given: Given) => {
   let closing: Promise<unknown> | undefined;
   let quitting: Promise<void> | undefined;
   let onStopped = () => {};
-  /** By the page's start time. A page that has lost the answer asks again, also when the next recording already runs. */
+  /**
+   * The results, by the page's start time. If the page did not get the answer, it asks again, possibly during the next
+   * recording.
+   */
   const ended = new Map<number, Promise<RecordingEnds>>();
   const finishing = new Set<Promise<unknown>>();
 
@@ -83,7 +88,7 @@ export const createRecordingWriter = (given: Given) => {
       first: first.part,
       openNext: async () => {
         const { filePath, part } = await openFile();
-        log.info('recording', `the disk takes no larger file; the recording goes on in ${filePath}`);
+        log.info('recording', `the disk does not support a larger file; the recording continues in ${filePath}`);
         return part;
       },
       onProblem: (problem) => log.error('file', `recording stream error: ${messageOf(problem)}`),
@@ -110,12 +115,14 @@ export const createRecordingWriter = (given: Given) => {
     if (!active) return { ok: false, message: 'No active recording.' };
     if (chunk instanceof Uint8Array && chunk.length > 0) active.writer.append(chunk);
     const problem = active.writer.problem();
-    return problem ? { ok: false, message: reasonOf(problem, 'The file takes no more.') } : { ok: true };
+    return problem
+      ? { ok: false, message: reasonOf(problem, 'Nothing more can be written to the file.') }
+      : { ok: true };
   };
 
   /**
-   * Closes a part file. What only the open file still holds goes into the default folder. `failure` is why it takes no
-   * more: a full disk keeps what it has.
+   * Closes a part file. If it is gone from its place, or its disk has failed, its content is copied into the default
+   * folder. `failure` is why nothing more could be written. After a full disk, the file stays where it is.
    */
   const close = async ({ part, ...recorded }: RecordingFile, failure?: unknown) => {
     if ((!failure || isFull(failure)) && (await part.isInPlace())) return { recorded, written: part.close() };
@@ -138,7 +145,7 @@ export const createRecordingWriter = (given: Given) => {
   const stop = async ({ startedAt = Number.NaN }: { startedAt?: number }): Promise<RecordingEnds> => {
     const known = ended.get(startedAt);
     if (known) return known;
-    // A page that has lost the answer to its start ends what it cannot name.
+    // A page that did not get the answer to its start may already stop the recording.
     if (opening) await opening;
     if (!active) return { ok: false, message: 'No active recording.' };
     const session = active;
@@ -182,7 +189,7 @@ export const createRecordingWriter = (given: Given) => {
     }
   };
 
-  /** For a page that is gone: its file is closed as it is, and the next page has it finished. */
+  /** For a page that is gone. Its file is closed as it is, and the next page has it finished. */
   const abandon = () => {
     closing = Promise.all([closing, closeUnfinished()]);
     return closing;
@@ -211,7 +218,7 @@ export const createRecordingWriter = (given: Given) => {
       await closing;
       return track(finisher.finishInterrupted());
     },
-    /** What cannot be finished in time stays a part file for the next start. */
+    /** Recordings that cannot be finished in time stay as part files for the next start. */
     shutdown: () => {
       quitting ??= endForQuit();
       return quitting;

@@ -9,7 +9,7 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'account' | 'profileFolder' 
 
 const NOT_DONE: Failure = { ok: false, message: 'This saved destination could not be read or changed.' };
 
-/** Each signed-in person sees and changes their own list, and only from the Studio's own page. */
+/** Each user can read and change only their own list, and only from the Studio's own page. */
 export const registerSavedRtmpHandlers = ({ bridge, mainWindow, account: session, ...given }: Given) => {
   const store = createSavedRtmpStore({
     file: join(given.profileFolder, 'varnelo-rtmp-saved-v1.json'),
@@ -41,6 +41,6 @@ export const registerSavedRtmpHandlers = ({ bridge, mainWindow, account: session
   bridge.answer('savedRtmp', 'remove', (id, sender) => done(() => store.remove(accountFor(sender), id)));
   bridge.answer('savedRtmp', 'report', (outcome, sender) => done(() => store.report(accountFor(sender), outcome)));
 
-  /** Of whoever is signed in, to be kept out of what leaves this computer. */
+  /** The stream keys of the signed-in user. They are masked in everything that leaves this computer. */
   return { savedStreamKeys: () => store.streamKeys(session.signedInId() ?? '') };
 };

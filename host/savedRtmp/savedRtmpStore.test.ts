@@ -38,7 +38,7 @@ const open = ({ available = true, user = 'a' } = {}) => {
 };
 const hall = { name: 'Hall', rtmpUrl: 'rtmp://a.example/live', streamKey: 'hall-key' };
 
-test('a key comes back for its own account only, and never lies in the file', () => {
+test('a key is returned only to its own account, and is never stored unencrypted', () => {
   const saved = open().save('u1', hall);
   expect(saved).toMatchObject({ ok: true, item: { name: 'Hall', keyHint: '••••-key', keyReadable: true } });
   const id = saved.ok ? saved.item.id : '';
@@ -67,7 +67,7 @@ test.each([
   expect(answer.ok ? undefined : answer.code).toBe(code);
 });
 
-test('the same server and key are one entry, an edit keeps its place, and the 51st is refused', () => {
+test('entries are unique, keep their position when edited, and are limited to 50', () => {
   const store = open();
   for (let number = 1; number <= 50; number++) store.save('u1', { ...hall, streamKey: `key-${number}` });
   expect(store.save('u1', hall)).toMatchObject({ code: 'FULL' });
@@ -80,7 +80,7 @@ test('the same server and key are one entry, an edit keeps its place, and the 51
   expect(store.list('u1')[0]).toMatchObject({ id: items[0]?.id, keyHint: '••••-key' });
 });
 
-test('a refusal is remembered until a broadcast works or the key changes', () => {
+test('a failure is remembered until a broadcast works or the key changes', () => {
   const store = open();
   const first = store.save('u1', hall);
   const id = first.ok ? first.item.id : '';

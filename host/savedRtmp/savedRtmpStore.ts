@@ -59,7 +59,7 @@ const cleanInput = (input: unknown) => {
   const name = textOf(given.name).trim();
   const rtmpUrl = textOf(given.rtmpUrl).trim();
   const streamKey = textOf(given.streamKey).trim();
-  // A key that has lost its end would be refused at the next broadcast, long after anybody remembers why.
+  // A truncated key must not be saved. It would fail at the next broadcast, when nobody remembers why.
   const isUsable =
     /^rtmps?:\/\/\S+$/i.test(rtmpUrl) && streamKey && Math.max(rtmpUrl.length, streamKey.length) <= LONGEST.field;
   return isUsable
@@ -70,8 +70,8 @@ const cleanInput = (input: unknown) => {
 type Given = { file: string; cipher: SecretCipher; log: (line: string) => void; now?: () => number };
 
 /**
- * Servers and stream keys that outlive the Studio, a list for each account. The keys lie in the file only as the
- * operating system has encrypted them. Each operation reads the file anew and does all its work in one go.
+ * Stores servers and stream keys, with one list for each account. In the file, the keys are encrypted by the operating
+ * system. Each operation reads the file again, and completes without a pause.
  */
 export const createSavedRtmpStore = ({ file, cipher, log, now = Date.now }: Given) => {
   const read = (): Content => {
@@ -94,7 +94,7 @@ export const createSavedRtmpStore = ({ file, cipher, log, now = Date.now }: Give
   const write = (accounts: Accounts, accountId: string, entries: Entry[]) =>
     writeFileAtomically(file, JSON.stringify({ v: 1, accounts: { ...accounts, [accountId]: entries } }));
 
-  /** Empty for a key that was written by another user of the computer, or is damaged. */
+  /** Empty when the key is damaged, or was encrypted by another user of this computer. */
   const decrypted = ({ key }: Entry): string => {
     try {
       return cipher.isAvailable() ? cipher.decrypt(Buffer.from(key, 'base64')) : '';
@@ -149,7 +149,7 @@ export const createSavedRtmpStore = ({ file, cipher, log, now = Date.now }: Give
           lastFailure: isSameTarget ? old.lastFailure : '',
         };
         if (content.kind === 'damaged') {
-          // It may still hold the keys of every account; a person can read them out of it.
+          // The damaged file may still contain the keys of every account. Somebody can recover them by hand.
           renameSync(file, `${file}.damaged-${now()}`);
           log('the list of saved destinations was damaged and has been set aside');
         }
@@ -178,7 +178,7 @@ export const createSavedRtmpStore = ({ file, cipher, log, now = Date.now }: Give
       return true;
     },
 
-    /** How a broadcast to this server went. Whoever broadcasts knows its address, not its place in the list. */
+    /** Records how a broadcast to this server went. The caller knows the address, but not the id in this list. */
     report: (accountId: string, outcome: Address & { ok: boolean; message: string }): boolean => {
       const address = { rtmpUrl: outcome.rtmpUrl.trim(), streamKey: outcome.streamKey.trim() };
       if (!isAccountId(accountId) || !address.rtmpUrl || !address.streamKey) return false;

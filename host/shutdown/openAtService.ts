@@ -3,13 +3,13 @@ import { pause } from '../pause';
 const SIGN_OUT_WITHIN_MS = 3000;
 
 type Given<Kept> = {
-  /** Ends one of them at the service. Never fails. */
+  /** Ends one item at the service. It must never reject. */
   end: (id: string, kept: Kept, token: string) => Promise<unknown>;
 };
 
-/** What this host has opened at the service, and must end there when no page is left to do so. */
+/** Remembers what this host has opened at the service, and ends it there when no page is left to do so. */
 export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) => {
-  /** Their ids, once the service has answered; empty where nothing was opened. */
+  /** Resolve with the id when the service has answered, or with an empty text when nothing was opened. */
   const opening = new Set<Promise<string>>();
   const open = new Map<string, Kept>();
 
@@ -18,7 +18,7 @@ export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) =
     if (open.delete(id)) await end(id, kept as Kept, token);
   };
   const endAll = async (token: string) => {
-    // What is open does not wait for a start that the service may never answer.
+    // Ending the known items must not wait for a start that the service may never answer.
     const known = [...open.keys()];
     const coming = [...opening];
     await Promise.all([
@@ -28,7 +28,7 @@ export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) =
   };
 
   return {
-    /** Remembers what this request opens, unless `idOf` finds that it has opened nothing. */
+    /** Remembers the item that this request opens. `idOf` returns an empty text when nothing was opened. */
     keep: async <Answer>(
       request: Promise<Answer>,
       idOf: (answer: Answer) => string,
@@ -52,7 +52,7 @@ export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) =
     end: endOne,
     isEmpty: () => open.size === 0,
     endAll,
-    /** A service that does not answer keeps nobody signed in. */
+    /** Limited in time, so that a service that does not respond cannot keep anybody signed in. */
     endForSignOut: (token: string) => Promise.race([endAll(token), pause(SIGN_OUT_WITHIN_MS, 0)]),
   };
 };

@@ -1,9 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Application } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createShutdownSequencer, type ShutdownSequencer } from './shutdownSequencer';
 
-/** What must be let go at quit, in this order. A domain gives back its release under its name. */
+/**
+ * The resources to release at quit, in this order. Each domain returns its release function under one of these names.
+ */
 const RELEASES = [
   { domain: 'captureGrant', done: 'category=capture-grant disposed (unconsumed grant cleared)' },
   { domain: 'frameClock', done: 'category=live-frame-clock disposed', failed: 'vero-frame-clock' },
@@ -22,11 +24,11 @@ const RELEASES = [
 ] as const;
 type ReleasedDomain = (typeof RELEASES)[number]['domain'];
 
-/** What a domain leaves to be done at a quit. */
+/** The work that a domain has to do at quit. */
 export type AtQuit = {
-  /** Let go at once. A release that answers false had nothing to let go. */
+  /** Runs immediately. A function that returns false had nothing to release. */
   releases?: Partial<Record<ReleasedDomain, () => unknown>>;
-  /** What takes time, such as a file that is still being written. Those of all domains run at once. */
+  /** Work that takes time, such as finishing a file. All domains do this in parallel. */
   cleanup?: () => Promise<unknown>;
 };
 
@@ -34,16 +36,18 @@ const CLOSE_STOP_MS = 3000;
 
 type Given = {
   application: Application;
-  log: ProductionLog;
-  /** Those that have started so far; more may come until the quit. */
+  log: HostLog;
+  /** The domains that have started so far. More may be added until the quit. */
   domains: readonly AtQuit[];
-  /** Ends stream and recording while the page still runs. Everybody who stops them waits for the same stop. */
+  /** Ends stream and recording while the page is still running. All callers wait for the same stop. */
   stopOutputs: () => Promise<unknown>;
-  /** True when an update that the operator has put off starts to install; it then ends the application. */
+  /**
+   * True when an update that the operator has postponed is being installed. The installation then ends the application.
+   */
   installDeferredUpdate: () => Promise<boolean>;
   closeStudioWindows: () => void;
-  /** The lines that explain an end are the last ones that the page sends. */
-  hearPageOut: () => Promise<void> | undefined;
+  /** Waits for the page's last log lines, which explain the end. */
+  waitForLastLines: () => Promise<void> | undefined;
   closeMainWindow: () => void;
   destroyWindows: () => void;
   tellPage: (line: string) => void;
@@ -51,7 +55,7 @@ type Given = {
 
 export type Shutdown = { mayClose: () => boolean; handleConfirmClose: () => Promise<void> };
 
-/** A quit that the operator has confirmed ends the whole process within a bounded time, even when a stop hangs. */
+/** After the operator has confirmed, the whole process ends within a limited time, even if a step hangs. */
 export const createShutdown = (given: Given): Shutdown => {
   const { application, log } = given;
   let isQuitting = false;
@@ -84,7 +88,8 @@ export const createShutdown = (given: Given): Shutdown => {
     }
     given.destroyWindows();
     log.info('shutdown', 'all windows destroyed');
-    // Only now: the main window asks for a quit when it goes, and would overtake the other windows.
+    // Not earlier: when the main window closes, it asks for a quit, which would come before the other windows have
+    // closed.
     released = true;
     application.quit();
   };
@@ -95,7 +100,7 @@ export const createShutdown = (given: Given): Shutdown => {
   };
 
   application.onBeforeQuit(({ hold }) => {
-    // The last time it is the sequencer itself that quits; until then further requests change nothing.
+    // The last quit comes from the sequencer itself. Until then, further requests change nothing.
     if (released) return;
     hold();
     if (isQuitting) return;
@@ -128,7 +133,7 @@ export const createShutdown = (given: Given): Shutdown => {
         given.tellPage(`[app] close cleanup failed: ${(error as Error).message || 'unknown error'}`);
       }
       given.closeStudioWindows();
-      await given.hearPageOut();
+      await given.waitForLastLines();
       given.closeMainWindow();
     },
   };

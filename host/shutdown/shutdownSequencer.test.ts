@@ -23,14 +23,14 @@ const sequence = (cleanup: () => Promise<unknown>, reachesWillQuit: boolean) => 
   return { stages, forceExit };
 };
 
-test('a clean quit forces nothing, though a cleanup fails', async () => {
+test('a normal quit is not forced, even if a cleanup fails', async () => {
   const { stages, forceExit } = sequence(() => Promise.reject(new Error('no')), true);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(stages).toEqual(['cleanup-started', 'cleanup-attempted', 'quit', 'will-quit']);
   expect(forceExit).not.toHaveBeenCalled();
 });
 
-test('a cleanup that hangs costs four seconds and a quit that hangs three more', async () => {
+test('a hanging cleanup is limited to four seconds, and a hanging quit to three more', async () => {
   const { stages, forceExit } = sequence(() => never, false);
   await vi.advanceTimersByTimeAsync(3999);
   expect(stages).toEqual(['cleanup-started']);

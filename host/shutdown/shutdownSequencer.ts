@@ -14,11 +14,11 @@ const attempt = (act: () => void) => {
   try {
     act();
   } catch {
-    // The forced exit covers what fails here.
+    // If this fails, the forced exit ends the process.
   }
 };
 
-/** Brings a quit to its end within fixed times, even when what it waits for never ends. */
+/** Completes a quit within fixed times, even if the cleanup never ends. */
 export const createShutdownSequencer = ({
   cleanup,
   quit,
@@ -48,7 +48,7 @@ export const createShutdownSequencer = ({
       ]);
       clearTimeout(cleanupTimer);
       log('cleanup-attempted');
-      // Armed before the quit is asked for, so that no order of events leaves the process without an end.
+      // Started before the quit, so that the process ends in every case.
       forceTimer = setTimeout(() => {
         forceTimer = undefined;
         if (willQuit) return;

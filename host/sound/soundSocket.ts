@@ -4,7 +4,7 @@ import { writeSound } from '../../bridge/devices/soundMessages';
 import { newSecret } from '../../shell/index';
 
 const READER_WITHIN_MS = 30_000;
-/** Some seconds of sound. A reader that is further behind has no use for more. */
+/** A few seconds of sound. A reader that is further behind cannot use more. */
 const MOST_WAITING_BYTES = 2 ** 20;
 
 export type SoundReader = {
@@ -14,17 +14,17 @@ export type SoundReader = {
 };
 
 type Given = {
-  /** Of the page that may read. */
+  /** The origin of the page that may connect. */
   origin: string;
   connected: (reader: SoundReader) => void;
-  /** The reader has left, or nobody came. */
+  /** The reader has disconnected, or never connected. */
   gone: () => void;
 };
 
-/** Opens a socket for one reader, on the page's side a worker, and gives its address. */
+/** Opens a socket for one reader, a worker of the page, and returns its address. */
 export const openSoundSocket = ({ origin, connected, gone }: Given): Promise<string> => {
   const path = `/${newSecret()}`;
-  // Every program and every web page on the computer can reach the port.
+  // Every program and every web page on this computer can reach the port.
   const server = new WebSocketServer({
     host: '127.0.0.1',
     port: 0,

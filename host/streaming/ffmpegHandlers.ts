@@ -11,7 +11,11 @@ import type { Shared } from '../shared';
 import type { FrameClock } from './frameClock';
 
 const NO_STREAM = { ok: false as const, message: 'No FFmpeg manager is active.' };
-const NOT_ALLOWED = { ok: false as const, unauthorized: true as const, message: 'Only the Studio can stream.' };
+const NOT_ALLOWED = {
+  ok: false as const,
+  unauthorized: true as const,
+  message: 'Only the main window of Studio can stream.',
+};
 
 type Given = Pick<Shared, 'bridge'> & {
   isOwnPage: (sender: Page) => boolean;

@@ -9,7 +9,7 @@ import { createStreamShutdown } from './streamShutdown';
 
 const HALL = { id: 'hall', type: 'rtmp', platform: 'rtmp', rtmpUrl: 'rtmp://a.example/x', streamKey: 'hall-key-7f3a9' };
 const QUALITY = { resolution: '320x180', fps: 30 };
-/** Nobody listens there. */
+/** No server is running at this address. */
 const NOWHERE = 'rtmp://127.0.0.1:9/live/token';
 
 let streaming: FfmpegStreaming | undefined;
@@ -59,7 +59,7 @@ const setUp = () => {
   return { ask, start, lock, ended, createSession, onPageSilent, phases, stop: streaming.stop };
 };
 
-test('one stream at a time, for the main window alone, and the next one once it has ended', async () => {
+test('only the main window can stream, one stream at a time', async () => {
   const { ask, start, lock, stop } = setUp();
   expect(await ask('start', {}, {} as Page)).toMatchObject({ ok: false, unauthorized: true });
   expect(await ask('audio-chunk', { bytes: new Uint8Array(4) })).toMatchObject({ ok: false });
@@ -70,10 +70,10 @@ test('one stream at a time, for the main window alone, and the next one once it 
   expect(lock.acquireStart()).toMatchObject({ ok: true });
 });
 
-test('a stream whose picture does not come can be replaced by a black one, once', async () => {
+test('a stream without a picture can be replaced by a black one, once', async () => {
   const { ask, start, ended, phases } = setUp();
   expect(await start({ destinations: [HALL], inputMode: 'preview-mjpeg' })).toMatchObject({ ok: true, streamId: 's1' });
-  // It has the address that the service has given, where nobody listens here.
+  // It uses the address from the service, where no server is running in this test.
   expect(await ask('approve-placeholder')).toMatchObject({ ok: false, message: expect.stringContaining('refused') });
   expect(phases()).toEqual(['starting', 'waiting-for-preview', 'stopped', 'starting', 'failed']);
   expect(await ask('approve-placeholder')).toMatchObject({ ok: false, code: 'NO_PLACEHOLDER_PENDING' });
@@ -92,7 +92,7 @@ test('a failed start keeps its broadcast and its placeholder until the next star
   expect(await ask('approve-placeholder')).toMatchObject({ code: 'NO_PLACEHOLDER_PENDING' });
 });
 
-test('a stop while the service is still asked leaves nothing on air', async () => {
+test('a stop during the request to the service leaves nothing on air', async () => {
   const { start, createSession, ended, stop, phases } = setUp();
   let answer = (_session: Awaited<ReturnType<typeof createSession>>) => {};
   createSession.mockReturnValueOnce(
@@ -107,7 +107,7 @@ test('a stop while the service is still asked leaves nothing on air', async () =
   expect([ended, phases()]).toEqual([['late'], []]);
 });
 
-test('a page that is silent for more than five seconds has lost its stream, and only while there is one', async () => {
+test('a stream ends when its page is silent for more than five seconds', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'setTimeout', 'performance'] });
   const { start, onPageSilent, ask } = setUp();
   vi.advanceTimersByTime(60_000);

@@ -3,7 +3,7 @@ import type { Encoders } from '../ffmpeg/encoders/encoders';
 import { SOFTWARE_ENCODER } from '../ffmpeg/stream/encoderArguments';
 import { createFfmpegStream } from '../ffmpeg/stream/ffmpegStream';
 import type { StreamOrder } from '../ffmpeg/stream/prepare';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { registerFfmpegHandlers } from './ffmpegHandlers';
@@ -19,10 +19,10 @@ import type { StreamShutdown } from './streamShutdown';
 const STOPPED = { ok: false as const, message: 'The stream was stopped.' };
 
 type Session = Awaited<ReturnType<SessionManager['createSession']>>;
-/** A start that was not stopped yet, whatever has become of it. */
+/** The latest start, until it is stopped. Its stream may have failed or ended. */
 type Wish = { start: Extract<ReturnType<StartLock['acquireStart']>, { ok: true }>; session?: Session };
 
-/** What it shares with the usual broadcast. */
+/** The parts that are shared with the usual broadcast. */
 export type FfmpegParts = {
   sessionManager: SessionManager;
   lock: StartLock;
@@ -34,15 +34,15 @@ type Given = Pick<Shared, 'bridge' | 'findMediaTools' | 'profileFolder' | 'env' 
   FfmpegParts & {
     mainWindow: Pick<MainWindow, 'isPage' | 'push'>;
     encoders: Pick<Encoders, 'choose' | 'status'>;
-    log: Pick<ProductionLog, 'info' | 'error'>;
+    log: Pick<HostLog, 'info' | 'error'>;
   };
 
-/** A stream beside the usual broadcast: the page hands over picture and sound, and FFmpeg sends them. */
+/** An alternative to the usual broadcast: the page passes picture and sound to the host, and FFmpeg sends them. */
 export const createFfmpegStreaming = (given: Given) => {
   const { bridge, mainWindow, sessionManager, lock, shutdown } = given;
   const refuse = createRefusals(given.log);
   let wish: Wish | undefined;
-  /** What goes out in place of a picture that does not come, once the operator has agreed. */
+  /** Replaces a picture that does not arrive, if the operator agrees. */
   let placeholder: StreamOrder | undefined;
 
   const stream = createFfmpegStream({
@@ -50,7 +50,7 @@ export const createFfmpegStreaming = (given: Given) => {
     chooseEncoder: given.encoders.choose,
     onState: (state) => mainWindow.push(bridge.eventChannel('stream', 'onState'), state),
     onMetrics: (metrics) => mainWindow.push(bridge.eventChannel('stream', 'onMetrics'), metrics),
-    // The broadcast at the service stays: a placeholder may still go out on it.
+    // The broadcast stays open at the service, because a placeholder may still be sent to it.
     onLost: () => wish?.start.release(),
   });
   const frameClock = createFrameClock((tick) => mainWindow.push(bridge.eventChannel('stream', 'onFrameClock'), tick));
@@ -59,7 +59,7 @@ export const createFfmpegStreaming = (given: Given) => {
     if (mainWindow.isPage(sender)) heartbeat.beat();
   });
 
-  /** Nothing of an older start is left. */
+  /** Ends everything that belongs to an earlier start. */
   const letGo = () => {
     wish?.start.release();
     if (wish?.session) shutdown.endKept(wish.session.streamId);
@@ -85,7 +85,7 @@ export const createFfmpegStreaming = (given: Given) => {
   };
 
   const start = async (config: StreamStartConfig): Promise<StreamStartResult> => {
-    if (shutdown.isQuitting()) return { ok: false, message: 'The Studio is closing.' };
+    if (shutdown.isQuitting()) return { ok: false, message: 'Studio is closing.' };
     const held = lock.acquireStart();
     if (!held.ok) return held;
     letGo();

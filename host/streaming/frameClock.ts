@@ -3,7 +3,7 @@ import type { FrameClockTick } from '../../bridge/broadcast/ffmpegStream';
 const USUAL_FPS = 60;
 const HIGHEST_FPS = 120;
 
-/** Tells a page when the next picture is due: a page that is not seen may be held back, the host is not. */
+/** Tells a page when the next picture is due. A hidden page's own timers may be slowed down. */
 export const createFrameClock = (tell: (tick: FrameClockTick) => void) => {
   let timer: NodeJS.Timeout | undefined;
   const stop = (): boolean => {
@@ -25,7 +25,7 @@ export const createFrameClock = (tell: (tick: FrameClockTick) => void) => {
         Math.round(1000 / rate),
       ).unref();
     },
-    /** False when it did not run. */
+    /** False when it was not running. */
     stop,
   };
 };

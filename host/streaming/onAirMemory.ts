@@ -1,6 +1,6 @@
 import type { InterruptedVero, VeroMemory } from '../../bridge/broadcast/stream';
 
-/** For how long the death of a page counts when the next one decides whether to go on by itself. */
+/** The next page decides whether to resume by itself. A page's death counts for this long. */
 const RECENT_MS = 120_000;
 
 export type OnAirRecord = {
@@ -9,11 +9,11 @@ export type OnAirRecord = {
   goneAt?: number | undefined;
   deaths: readonly number[];
 };
-/** Where the host itself ends with the page, its memory must outlive it. */
+/** Stores the record where the host itself ends together with the page, as in a browser. */
 export type OnAirKeeper = {
-  /** The same clock for all pages. */
+  /** A clock that all pages share. */
   now: () => number;
-  /** What the page before this one has left. */
+  /** The record of the previous page. */
   left?: OnAirRecord | undefined;
   keep: (record: OnAirRecord) => void;
 };
@@ -22,8 +22,8 @@ type Given = { signedInId: () => string | undefined; keeper?: OnAirKeeper | unde
 const IN_THIS_PROCESS: OnAirKeeper = { now: () => performance.now(), keep: () => {} };
 
 /**
- * What the page has on air, for the page that takes its place should it die. It holds stream keys: nothing of it may
- * be written or logged in the clear, and nobody gets it but the account that it belongs to.
+ * Remembers what a page has on air, for the page that replaces it after a crash. It contains stream keys, so it must
+ * never be written or logged unencrypted, and only its own account can read it.
  */
 export const createOnAirMemory = ({ signedInId, keeper = IN_THIS_PROCESS }: Given) => {
   const { now } = keeper;
@@ -36,13 +36,13 @@ export const createOnAirMemory = ({ signedInId, keeper = IN_THIS_PROCESS }: Give
   const ofSignedIn = () => (record.memory && record.memory.userId === signedInId() ? record.memory : undefined);
 
   return {
-    /** Whether a page that loads now takes over a broadcast. */
+    /** True when a page that loads now would take over a broadcast. */
     isHeld: () => ofSignedIn() !== undefined,
     remember: (memory: VeroMemory | null) => change({ memory: memory ?? undefined, toldAt: now(), goneAt: undefined }),
     pageGone: () => {
       if (record.memory) change({ goneAt: record.goneAt ?? now(), deaths: [...recentDeaths(), now()] });
     },
-    /** It stays until the new page has something on air itself, or gives it up: that page may die as well. */
+    /** The record stays until the new page is on air itself or gives up, because that page may die as well. */
     interrupted: (): InterruptedVero | null => {
       const memory = ofSignedIn();
       if (!memory) return null;

@@ -1,18 +1,18 @@
 const SILENT_AFTER_MS = 5000;
 const CHECK_EVERY_MS = 2000;
-/** A host that was busy has beats waiting, and reads them first. */
+/** After a busy phase, the host must first read the heartbeats that are waiting. */
 const READ_WITHIN_MS = 250;
 
 type Given = {
-  /** Whether anything runs that lives on what the page gives. */
+  /** True while a stream depends on data from the page. */
   isNeeded: () => boolean;
   onLost: () => void;
   now?: () => number;
 };
 
-/** Notices a page that hangs: its process is there, and nothing comes any more. */
+/** Notices a page that hangs: its process exists, but sends nothing. */
 export const watchPageHeartbeat = ({ isNeeded, onLost, now = () => performance.now() }: Given) => {
-  /** Nothing while nobody needs the page. */
+  /** `undefined` while the page is not needed. */
   let heardAt: number | undefined;
   const isSilent = () => isNeeded() && heardAt !== undefined && now() - heardAt > SILENT_AFTER_MS;
 

@@ -15,7 +15,7 @@ const signalingTo = async (answer: RequestListener) => {
   return createPublisherSignaling({ fetchImpl: fetch, getMediaApiBaseUrl, appVersion: '3.0.0', timeoutMs: 500 });
 };
 
-test('an offer reaches the media server, and its answer the page', async () => {
+test('an offer is sent to the media server, and its answer is returned to the page', async () => {
   const { postOffer, deleteResource } = await signalingTo(({ method, url, headers }, response) =>
     response
       .writeHead(201, { location: '/webrtc/whip/1/r' })
@@ -42,7 +42,7 @@ test.each<[Partial<PublisherSignal>, string]>([
   [{ authorization: { scheme: 'a'.repeat(33), token: 't' } }, 'authorization is invalid'],
   [{ sdp: '' }, 'empty or too large'],
   [{ sdp: 'ü'.repeat(2 * 1024 * 1024 + 1) }, 'empty or too large'],
-])('what may not leave is not sent (%#)', async (change, message) => {
+])('a forbidden request is not sent (%#)', async (change, message) => {
   const { postOffer } = createPublisherSignaling({
     fetchImpl: async () => new Response('sent'),
     getMediaApiBaseUrl: () => 'https://media.example/',

@@ -9,7 +9,7 @@ const SCHEME = /^[a-z][\w-]{0,31}$/i;
 const LONGEST_TOKEN = 16_384;
 const LONGEST_MESSAGE = 300;
 
-/** The only kind of failure whose own words reach the page. */
+/** Only messages of this class are shown to the page. */
 class PublisherSignalValidationError extends Error {}
 
 const resolveAllowedPublisherUrl = (candidate: string, mediaBaseUrl: string): string => {
@@ -61,7 +61,7 @@ type Given = {
   timeoutMs?: number;
 };
 
-/** Sends the two requests of the page's publisher, to the media server's own place for them and nowhere else. */
+/** Sends the two requests of the page's publisher. They can only go to one path on the media server. */
 export const createPublisherSignaling = ({ fetchImpl, getMediaApiBaseUrl, appVersion, timeoutMs }: Given) => {
   const send =
     (method: 'POST' | 'DELETE') =>

@@ -2,9 +2,9 @@ import type { OwnerIngestRefusal } from '../../bridge/broadcast/stream';
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import { fieldsOf, firstText } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 
-/** The service may repeat what it was sent, so its words are read only without the keys, and its body never. */
+/** The service may repeat what it received. So stream keys are masked in its message, and its body is not passed on. */
 const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
   const answer = failure instanceof ApiFailure ? failure : undefined;
   const body = fieldsOf(answer?.data);
@@ -19,9 +19,9 @@ const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): Ow
   };
 };
 
-/** Logs why a request of a broadcast has failed, and gives what its page is told. */
+/** Logs a failed request of a broadcast, and returns the answer for the page. */
 export const createRefusals =
-  (log: Pick<ProductionLog, 'error'>) =>
+  (log: Pick<HostLog, 'error'>) =>
   (channel: string, failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
     const refusal = refusalOf(failure, fallback, streamKeys);
     const told = { status: statusOf(failure), code: refusal.code, message: refusal.message };

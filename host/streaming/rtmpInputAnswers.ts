@@ -1,4 +1,4 @@
-/** What the media API says about an input for an outside encoder. Its versions differ in names and in depth. */
+/** Reads the media API's answers about inputs for outside encoders. Its versions use different names and structures. */
 
 import type { RtmpInput } from '../../bridge/media/media';
 import { type Fields, fieldsOf, firstText, trimmed, trimmedText } from '../../bridge/reading';
@@ -8,7 +8,7 @@ type Known = { streamId?: string | undefined; name?: string | undefined };
 
 const withSlash = (address: string): string => (!address || address.endsWith('/') ? address : `${address}/`);
 
-/** Some versions say it with a flag, some with a word, and the words are not always the same. */
+/** Some versions use a flag, others one of several words. */
 export const inputStatusOf = (record: Fields): Pick<RtmpInput, 'inputReady' | 'inputStatus' | 'status'> => {
   const { inputReady, ready, isReceiving, receiving } = record;
   const word = String(record.inputStatus || record.status || record.state || '').toLowerCase();
@@ -52,7 +52,7 @@ export const readRtmpInput = ({ data }: ApiAnswer, known: Known): RtmpInput => {
     name: first(['name'], record) || trimmedText(known.name) || 'OBS RTMP',
     sourceType: record.sourceType === 'desktop-rtmp' ? 'desktop-rtmp' : 'external-rtmp',
     viewerLabel: first(['viewerLabel'], record) || 'OBS / External RTMP',
-    // One address may hold both.
+    // Some versions send server and key as one address.
     ingestServerUrl: withSlash(
       server || (ingestUrl.endsWith(streamKey) ? ingestUrl.slice(0, -streamKey.length) : ingestUrl),
     ),

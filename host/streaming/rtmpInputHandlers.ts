@@ -16,11 +16,11 @@ type Given = Pick<Shared, 'bridge'> & {
 };
 
 /**
- * Inputs for outside encoders. One lasts until the Studio ends or its operator signs out: a page that dies leaves it to
- * the next one, and the encoder notices nothing.
+ * Handles inputs for outside encoders. An input exists until the Studio ends or the operator signs out. When a page
+ * dies, the next one takes it over, without an interruption for the encoder.
  */
 export const registerRtmpInputHandlers = ({ bridge, sessionManager, shutdown, ...given }: Given): void => {
-  /** In memory only: it holds the stream key. */
+  /** In memory only, because it contains the stream key. */
   let kept: KeptRtmpInput | undefined;
 
   const signed = <Request extends object>(request: Request) => {
@@ -32,18 +32,18 @@ export const registerRtmpInputHandlers = ({ bridge, sessionManager, shutdown, ..
     const streamKeys = [...shutdown.keysOf(streamId), ...sent];
     try {
       const relay = await request;
-      // A new key may be known from here only: the answer that brought it can be lost. Not every answer names it.
+      // The answer with a new key may have been lost, so the key may arrive here first. Not every answer contains it.
       if (relay.streamKey) shutdown.setKeys(relay.streamId, [relay.streamKey]);
       return { ok: true as const, relay };
     } catch (failure) {
-      // The service may repeat the key.
+      // The service may repeat the stream key in its message.
       const message = maskSensitiveLogLine(normalizeAxiosError(failure, fallback), streamKeys);
       return { ok: false as const, ...(failure instanceof ApiFailure && { status: ownStatusOf(failure) }), message };
     }
   };
 
   bridge.answer('media', 'createObsRtmpRelay', async (request) => {
-    if (shutdown.isQuitting()) return { ok: false as const, message: 'The Studio is closing.' };
+    if (shutdown.isQuitting()) return { ok: false as const, message: 'Studio is closing.' };
     const fallback = 'Could not create RTMP credentials on the media server.';
     return answer(keep(sessionManager.createThirdPartyRtmpSession(signed(request))), '', fallback);
   });

@@ -1,4 +1,4 @@
-/** What the media API has answered. Its versions differ in what they call things, and in how deep they put them. */
+/** Reads the answers of the media API. Its versions use different names and structures. */
 
 import type { ActiveVero, WebrtcOwnerIngestSession, WhipIngest } from '../../bridge/broadcast/stream';
 import { type Fields, fieldsOf, firstText, trimmedText } from '../../bridge/reading';
@@ -7,7 +7,7 @@ import type { ApiAnswer } from '../api/http';
 export const INGEST_NOT_STARTED = "Your WebRTC live stream couldn't be started. Please try again";
 
 export const recordIn = (body: unknown): Fields => fieldsOf(fieldsOf(body).data || body);
-/** An id may come as a number. */
+/** Ids may be sent as numbers. */
 const first = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
 
 export const readOwnerIngest = ({ status, data }: ApiAnswer): WebrtcOwnerIngestSession => {
@@ -32,7 +32,7 @@ export const readOwnerIngest = ({ status, data }: ApiAnswer): WebrtcOwnerIngestS
 
 export const PUBLISHING_NOT_STARTED = "Your live stream couldn't be started. Please try again";
 
-/** Where to send a stream that the service forwards. */
+/** Reads the address to which the stream must be sent. The service forwards it from there. */
 export const readPublishSession = ({ data }: ApiAnswer) => {
   const record = recordIn(data);
   const ingest = fieldsOf(record.ingest);
@@ -48,7 +48,7 @@ export const readPublishSession = ({ data }: ApiAnswer) => {
 
 export const readActiveVero = ({ status, data }: ApiAnswer): ActiveVero => {
   const body = fieldsOf(data);
-  // `vero` is a record in one version and a flag in another.
+  // `vero` is a record in one version, and a flag in another.
   const record = fieldsOf(
     [body.data, body.vero, body.stream, body.session].find((part) => part instanceof Object) ?? body,
   );

@@ -8,7 +8,7 @@ import type {
 import { textOf } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
 import { readRtmpInput } from './rtmpInputAnswers';
 import { readActiveVero, readOwnerIngest, readPublishSession, recordIn } from './sessionAnswers';
@@ -24,16 +24,19 @@ import {
   titleAndOrientation,
 } from './sessionRequests';
 
-/** The service answers when every platform has taken the end. */
+/** The service answers only when every platform has ended the broadcast. */
 const OWNED_STREAM_END_TIMEOUT_MS = 90_000;
 const SUSPEND_TIMEOUT_MS = 15_000;
 
 type Given = {
   clients: Pick<ServerClients, 'mediaAxios' | 'getDesktopClientMetadata' | 'mediaApiBaseUrl'>;
-  log: Pick<ProductionLog, 'info'>;
+  log: Pick<HostLog, 'info'>;
 };
 
-/** The host's one way to the media API for broadcasts. What fails says why in a sentence; nothing is tried again. */
+/**
+ * All requests to the media API about broadcasts go through here. Errors have a message for the operator. No request is
+ * repeated.
+ */
 export const createSessionManager = ({ clients, log }: Given) => {
   const post = (path: string, token: string, body: object, timeoutMs?: number) =>
     clients.mediaAxios(path, {
@@ -43,7 +46,7 @@ export const createSessionManager = ({ clients, log }: Given) => {
       timeoutMs,
     });
 
-  /** Without addresses and keys. */
+  /** Logs the target without addresses and keys. */
   const logTarget = (name: string, { selectedDestinations, sourceType }: SessionBody & { sourceType?: string }) => {
     const target = {
       environment: clients.getDesktopClientMetadata().environment,
@@ -72,7 +75,7 @@ export const createSessionManager = ({ clients, log }: Given) => {
       logTarget('webrtc-owner-ingest', body);
       return readOwnerIngest(await post('webrtc/owner-ingest', token, body));
     },
-    /** For a stream that arrives over RTMP. */
+    /** For a stream that is sent over RTMP. */
     createSession: async (request: SessionRequest) => {
       const token = requiredToken(request);
       const body = sessionBody(request);
@@ -128,7 +131,7 @@ export const createSessionManager = ({ clients, log }: Given) => {
       };
     },
 
-    /** An encoder sends to the Studio, and to no audience: there are no destinations. */
+    /** The encoder only sends to the Studio, not to an audience. So there are no destinations. */
     createThirdPartyRtmpSession: async (request: BroadcastSetup & { name?: string }) =>
       readRtmpInput(
         await post('rtmp/create-rtmp-server', requiredToken(request), {
@@ -150,7 +153,7 @@ export const createSessionManager = ({ clients, log }: Given) => {
       const streamId = requiredStreamId(request);
       return readRtmpInput(await post('rtmp/regenerate-stream-key', token, { streamId }), { streamId });
     },
-    /** Sends the input to an audience without the Studio; to nobody when there are no destinations. */
+    /** Sends the input directly to an audience, without the Studio. Without destinations, it is sent to nobody. */
     activateThirdPartyRtmp: async (request: Signed & NamedStream & Pick<BroadcastSetup, 'destinations'>) => {
       const token = requiredToken(request);
       const streamId = requiredStreamId(request);

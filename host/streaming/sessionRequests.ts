@@ -1,4 +1,7 @@
-/** What the media API is asked, from what a page has given. A missing piece is refused before anything is sent. */
+/**
+ * Builds the requests to the media API from a page's data. If something is missing, an error is thrown before anything
+ * is sent.
+ */
 
 import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcast/broadcastSetup';
 import type { OwnerIngestRequest } from '../../bridge/broadcast/stream';
@@ -14,7 +17,7 @@ export const listOf = <Item>(given: readonly Item[] | undefined): readonly Item[
 
 export const requiredToken = ({ userToken, token }: Signed): string => {
   const found = firstText(userToken, token);
-  if (!found) throw new Error('User token is missing. Please log in again.');
+  if (!found) throw new Error('User token is missing. Please sign in again.');
   return found;
 };
 

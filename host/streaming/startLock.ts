@@ -9,8 +9,8 @@ type Start = { streamId?: string };
 type PowerSave = { start: () => void; stop: () => void };
 
 /**
- * One broadcast at a time, whichever page asks, and the computer stays awake for it. The lock belongs to one start: the
- * late answer of an older start, or the late end of an older broadcast, leaves it alone.
+ * Allows one broadcast at a time, whichever page asks, and keeps the computer awake for it. The lock belongs to one
+ * start. A late answer or end of an earlier start does not release it.
  */
 export const createStartLock = (powerSave: PowerSave) => {
   let holder: Start | undefined;

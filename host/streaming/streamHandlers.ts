@@ -1,6 +1,6 @@
 import type { Page } from '../../shell/index';
 import { ApiFailure, normalizeAxiosError, ownStatusOf } from '../api/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { FfmpegStreaming } from './ffmpegStreaming';
 import type { OnAirMemory } from './onAirMemory';
@@ -19,10 +19,10 @@ type Given = Pick<Shared, 'bridge'> & {
   shutdown: StreamShutdown;
   onAir: OnAirMemory;
   ffmpeg: Pick<FfmpegStreaming, 'stop'>;
-  /** True for the page of the main window and for no other. */
+  /** True only for the page of the main window. */
   isOwnPage: (sender: Page) => boolean;
   tokenFromPayload: (payload: unknown) => string;
-  log: Pick<ProductionLog, 'error'>;
+  log: Pick<HostLog, 'error'>;
 };
 
 export const registerStreamHandlers = (given: Given): void => {
@@ -30,8 +30,8 @@ export const registerStreamHandlers = (given: Given): void => {
   const refuse = createRefusals(given.log);
 
   bridge.answer('stream', 'createWebrtcOwnerIngest', async (request) => {
-    if (shutdown.isQuitting()) return { ok: false as const, message: 'The Studio is closing.' };
-    // The broadcast takes over from a stream of FFmpeg's. A destination takes one sender at a time.
+    if (shutdown.isQuitting()) return { ok: false as const, message: 'Studio is closing.' };
+    // A destination accepts only one sender at a time, so the broadcast replaces a stream by FFmpeg.
     const streamEnded = given.ffmpeg.stop();
     const start = lock.acquireStart();
     if (!start.ok) return start;

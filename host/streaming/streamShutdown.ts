@@ -1,6 +1,6 @@
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import { normalizeAxiosError } from '../api/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createOpenAtService } from '../shutdown/openAtService';
 import type { SessionManager } from './sessionManager';
 import type { StartLock } from './startLock';
@@ -8,19 +8,19 @@ import type { StartLock } from './startLock';
 type Given = {
   sessionManager: Pick<SessionManager, 'endOwnedStream' | 'suspendThirdPartyRtmp'>;
   lock: Pick<StartLock, 'releaseLock'>;
-  /** Of whoever is signed in now: the token that began a long broadcast has run out. */
+  /** The current token. The one with which a long broadcast began has expired. */
   currentToken: () => string;
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
 };
 
 type Open = { kind: 'broadcast' | 'input'; streamKeys: string[] };
 
 /**
- * Knows which broadcasts and which inputs for encoders this host has opened at the service, and ends them when no page
- * is left to do so.
+ * Remembers the broadcasts and encoder inputs that this host has opened at the service, and ends them when no page is
+ * left to do so.
  */
 export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }: Given) => {
-  /** With their stream keys: the service may repeat one when it refuses an end. */
+  /** Stored with their stream keys, because the service may repeat one when it refuses the end. */
   const open = createOpenAtService<Open>({
     end: async (streamId, { kind, streamKeys }, token) => {
       const isInput = kind === 'input';
@@ -36,7 +36,7 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
   let quitPromise: Promise<void> | undefined;
 
   return {
-    /** Remembers what this request opens. */
+    /** Remembers the broadcast or input that this request opens. */
     keep: <Session extends { streamId: string }>(
       request: Promise<Session>,
       streamKeysOf: (session: Session) => string[],
@@ -47,20 +47,23 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
         ({ streamId }) => streamId,
         (session) => ({ kind, streamKeys: streamKeysOf(session) }),
       ),
-    /** For a broadcast that nobody but this host can end. */
+    /** For a broadcast that only this host can end. */
     endKept: (streamId: string) => void open.end(streamId, currentToken()),
     keysOf: (streamId: string) => open.find(streamId)?.streamKeys ?? [],
     setKeys: (streamId: string, streamKeys: string[]) => open.change(streamId, { streamKeys }),
     isOpen: (streamId: string) => open.find(streamId) !== undefined,
     forget: open.forget,
-    /** The page would take the end of its broadcast for a failure, and start another. */
+    /**
+     * While quitting, no broadcast may start. The page would see the end of its broadcast as a failure, and start
+     * another.
+     */
     isQuitting: () => quitPromise !== undefined,
     shutdownForQuit: () => {
       quitPromise ??= open.endAll(currentToken());
       return quitPromise;
     },
     shutdownForSignOut: open.endForSignOut,
-    /** The broadcast stays open: the service waits a little for a page that comes back and goes live again. */
+    /** The broadcast stays open, because the service waits a little for a page that returns and goes live again. */
     handleRendererGone: (reason: string) => {
       log.warn('shutdown', `[shutdown] render-process-gone (${reason || 'unknown'}); releasing lock.`);
       lock.releaseLock();

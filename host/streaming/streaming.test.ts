@@ -87,7 +87,7 @@ const setUp = () => {
   };
 };
 
-/** The next call of this kind is answered when the test says so. */
+/** The next call of this kind is answered only when the test allows it. */
 const holdBack = async (call: string, send: () => Promise<unknown>) => {
   const usual = server.answers[call];
   let answer = (_reply: Reply) => {};
@@ -107,7 +107,7 @@ const holdBack = async (call: string, send: () => Promise<unknown>) => {
   };
 };
 
-test('the service is asked with the enabled destinations, a title that fits, and the orientation', async () => {
+test('the request contains the enabled destinations, a shortened title and the orientation', async () => {
   const { start, host } = setUp();
   const quality = { resolution: '1080x1920', fps: 30, videoBitrate: 5000, audioBitrate: 128 };
   const session = await start({
@@ -156,7 +156,7 @@ test.each<[string, Reply, object]>([
     { status: 401, body: { message: 'jwt expired' } },
     { status: 401, message: 'Your session expired. Please sign in again.' },
   ],
-])('a refused start is told %s, and the next one may begin', async (_name, reply, refusal) => {
+])('a refused start is reported %s, and the next one is allowed', async (_name, reply, refusal) => {
   const { start, host } = setUp();
   const answer = await holdBack(OPEN, start);
   expect(await answer(reply)).toEqual({ ok: false, ...refusal });
@@ -167,10 +167,10 @@ test.each<[string, Reply, object]>([
 test.each([
   ['create-webrtc-owner-ingest', { destinations: [{ ...HALL, enabled: false }] }, 'Please select at least one'],
   ['create-webrtc-owner-ingest', { destinations: [null] }, 'No valid selected destinations were found.'],
-  ['get-active-live', {}, 'User token is missing. Please log in again.'],
+  ['get-active-live', {}, 'User token is missing. Please sign in again.'],
   ['update-destinations', { token: 't' }, 'Vero stream id is missing.'],
   ['end-owned', { token: 't', streamId: ' ' }, 'streamId is required.'],
-])('%s with %j is refused here', async (channel, request, message) => {
+])('%s with %j is refused without a request', async (channel, request, message) => {
   expect(await setUp().ask(channel, request)).toMatchObject({ ok: false, message: expect.stringContaining(message) });
 });
 
@@ -185,7 +185,7 @@ test.each<[Reply, object]>([
   expect(await setUp().ask('get-active-live', { token: 't' })).toMatchObject(expected);
 });
 
-test('one broadcast at a time, until it has really ended', async () => {
+test('only one broadcast runs at a time, until the service has ended it', async () => {
   const { start, ask, host } = setUp();
   const first = start();
   expect(await start()).toMatchObject({ ok: false, code: 'STREAM_START_IN_PROGRESS' });
@@ -199,7 +199,7 @@ test('one broadcast at a time, until it has really ended', async () => {
   expect(await start()).toMatchObject({ ok: true });
 });
 
-test('an end that is refused is told and logged without the keys of its broadcast, also at a quit', async () => {
+test('a refused end is reported and logged without stream keys, also at quit', async () => {
   const { start, ask, host, shutdownForQuit } = setUp();
   await start();
   server.answers[END] = () => ({ status: 500, body: { message: `${KEY} did not stop` } });
@@ -209,7 +209,7 @@ test('an end that is refused is told and logged without the keys of its broadcas
   expect(host.log).not.toContain(KEY);
 });
 
-test('late answers about older broadcasts take nothing from the running one', async () => {
+test('late answers about older broadcasts do not affect the current one', async () => {
   const { start, ask, host, handleRendererGone } = setUp();
   await start();
   const answerEnd = await holdBack(END, () => ask('end-owned', { token: 't', streamId: 's1' }));
@@ -223,7 +223,7 @@ test('late answers about older broadcasts take nothing from the running one', as
   expect(await start()).toMatchObject({ code: 'STREAM_ALREADY_ACTIVE' });
 });
 
-test('a quit ends what is open and what is opening, once, and lets nothing new begin', async () => {
+test('a quit ends open and starting broadcasts once, and allows no new ones', async () => {
   const { start, ask, host, shutdownForQuit } = setUp();
   await start();
   await ask('end-owned', { token: 't', streamId: 's1' });
@@ -243,7 +243,7 @@ test('a quit ends what is open and what is opening, once, and lets nothing new b
   expect(await start()).toMatchObject({ ok: false });
 });
 
-test('what a page had on air waits for the page after it, and for nobody else', async () => {
+test('only the next page with the same account can take over a broadcast', async () => {
   const { ask, remember, host, handleRendererGone, isOnAir } = setUp();
   const interrupted = (page?: Page) => ask('interrupted-vero', undefined, page);
   remember({ userId: 'ines', show: { key: KEY } });
@@ -266,7 +266,7 @@ const INPUT_STATUS = 'POST rtmp/third-party-status';
 const SUSPEND = 'POST rtmp/suspend-third-party';
 const createInput = { name: 'OBS RTMP 1', streamTitle: 'Harbour', isLandscape: false };
 
-test('an input for an encoder is reserved without an audience, and read whatever the service calls its parts', async () => {
+test('an encoder input is created without destinations, and read from every version of the service', async () => {
   const { ask } = setUp();
   const preview = { flvUrl: 'http://a.example/flv/7', authorization: { token: 'view' } };
   server.answers[CREATE_INPUT] = () => ({
@@ -300,7 +300,7 @@ test('an input for an encoder is reserved without an audience, and read whatever
   expect(await ask('media:third-party-rtmp-status', {})).toMatchObject({ ok: false, message: 'streamId is required.' });
 });
 
-test('an input outlives its page, and ends with the Studio or the sign-in, by the token of that moment', async () => {
+test('an encoder input outlives its page, and ends with the Studio or at sign-out', async () => {
   const { ask, rememberInput, host, handleRendererGone, shutdownForSignOut, shutdownForQuit } = setUp();
   let created = 0;
   server.answers[CREATE_INPUT] = () => ({ body: { streamId: `i${++created}`, streamKey: KEY } });
@@ -326,7 +326,7 @@ test('an input outlives its page, and ends with the Studio or the sign-in, by th
   expect(await ask('media:create-obs-rtmp-relay', createInput)).toMatchObject({ ok: false });
 });
 
-test('a key that only a status answer has brought is masked like any other, also after answers without one', async () => {
+test('a stream key from a status answer is masked, too', async () => {
   const { ask } = setUp();
   server.answers[CREATE_INPUT] = () => ({ body: { streamId: 'i1', streamKey: 'first-key-1' } });
   server.answers[INPUT_STATUS] = () => ({ body: { streamId: 'i1', streamKey: KEY } });
@@ -342,7 +342,7 @@ test('a key that only a status answer has brought is masked like any other, also
   });
 });
 
-test('an input is sent to the enabled destinations, whose keys stay unread when the service refuses', async () => {
+test('an encoder input is sent to the enabled destinations, and a refusal does not reveal their keys', async () => {
   const { ask } = setUp();
   const activate = 'POST rtmp/activate-third-party';
   server.answers[activate] = () => ({ status: 500, body: { message: `${KEY} is in use` } });
@@ -354,7 +354,7 @@ test('an input is sent to the enabled destinations, whose keys stay unread when 
   expect(server.asked(activate)[0]?.body.selectedDestinations).toMatchObject([{ destinationId: 'hall' }]);
 });
 
-test('a broadcast takes over from a stream of FFmpeg', async () => {
+test('a broadcast replaces a stream by FFmpeg', async () => {
   const { ask, start, host } = setUp();
   expect(await ask('start', { quality: { resolution: '320x180' } })).toMatchObject({ ok: true });
   expect(await start()).toMatchObject({ ok: true, streamId: 's1' });

@@ -1,6 +1,6 @@
 import type { AccountSession } from '../auth/accountSession';
-import type { ServerUrls } from '../config/URL';
-import type { ProductionLog } from '../logging/productionLog';
+import type { ServerUrls } from '../config/serverUrls';
+import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import type { FfmpegParts, FfmpegStreaming } from './ffmpegStreaming';
@@ -18,12 +18,12 @@ type Given = Pick<Shared, 'bridge' | 'clients'> & {
   mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone' | 'onPageNavigated'>;
   powerSave: { start: () => void; stop: () => void };
   onAirKeeper?: OnAirKeeper;
-  /** What sends a stream beside the usual broadcast, where programs can be started. */
+  /** Opens the streaming by FFmpeg, where programs can be started. */
   openFfmpeg: (parts: FfmpegParts) => Pick<FfmpegStreaming, 'stop' | 'stopFrameClock'>;
-  log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
+  log: Pick<HostLog, 'info' | 'warn' | 'error'>;
 };
 
-/** The host's half of a broadcast: the page sends the media, the host says everything that is said to the service. */
+/** The host's part of a broadcast. The page sends the media, and the host makes all requests to the service. */
 export const createStreaming = (given: Given) => {
   const { bridge, clients, urls, account, mainWindow, powerSave, log } = given;
   const { tokenFromPayload, signedInId } = account;
@@ -71,13 +71,13 @@ export const createStreaming = (given: Given) => {
     onAir.pageGone();
     pageLost(reason);
   });
-  // What came from a page that is no more has ended with it.
+  // A stream that depends on a page's data ends with that page.
   mainWindow.onPageNavigated(ffmpeg.stop);
   return {
     releases: { powerSaveBlocker: powerSave.stop, frameClock: ffmpeg.stopFrameClock },
     cleanup: () => Promise.all([shutdown.shutdownForQuit(), ffmpeg.stop()]),
     shutdownForSignOut: (token: string) => Promise.all([shutdown.shutdownForSignOut(token), ffmpeg.stop()]),
-    /** Whether a page that loads now takes over a broadcast. */
+    /** True when a page that loads now would take over a broadcast. */
     isOnAir: onAir.isHeld,
   };
 };

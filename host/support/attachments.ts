@@ -9,8 +9,8 @@ const PIECE_BYTES = 1024 * 1024;
 const pause = () => new Promise((resolve) => setTimeout(resolve));
 
 /**
- * Bytes that have come from a page, read with a pause after each piece: a form of 20 MB would otherwise go out in one
- * turn, and the host hear nobody. An ordinary file would begin with a copy of them, and hold the host up as well.
+ * A file whose bytes came from a page. It is read with a pause after each piece. Otherwise a form of 20 MB would be
+ * sent in one go, and would block the host. An ordinary `File` would also copy all bytes first.
  */
 class ReceivedFile extends File {
   override readonly size: number;
@@ -39,13 +39,13 @@ class ReceivedFile extends File {
 }
 
 const fileOf = (content: unknown, name: string, type: string): File | undefined => {
-  // In a browser the host runs in the page, and gets the file itself.
+  // In a browser, the host runs in the page and gets the file itself.
   if (content instanceof Blob) return new File([content], name, { type });
   const bytes = content instanceof ArrayBuffer ? new Uint8Array(content) : content;
   return bytes instanceof Uint8Array ? new ReceivedFile(bytes, name, type) : undefined;
 };
 
-/** The screenshots that can be sent. What is none is left out, and the words go without it. */
+/** Returns the screenshots that can be sent. Invalid ones are left out, and the message is sent without them. */
 export const readAttachments = (given: unknown): File[] =>
   (Array.isArray(given) ? given : []).slice(0, MAX_FILES).flatMap((entry) => {
     const { name, type, bytes: content } = fieldsOf(entry);

@@ -8,11 +8,11 @@ import type { MainWindow } from '../windows/mainWindow';
 type Given = Pick<Shared, 'bridge'> & {
   account: Pick<Shared['account'], 'onSignedOut'>;
   mainWindow: Pick<MainWindow, 'push' | 'focus'>;
-  /** Of its own: a reply must not take the place of the people who wait at the door. */
+  /** A separate instance, so that a reply does not replace the notification about waiting guests. */
   notifications: Notifications;
 };
 
-/** Tells the operator that the team has answered. A press leads to the conversation. */
+/** Notifies the operator of an answer from the support team. A click opens the conversation. */
 export const registerReplyNotifier = ({ bridge, account, mainWindow, notifications }: Given): AtQuit => {
   bridge.answer('contactTickets', 'notifyReply', async (given) => {
     const reply = readTicketReply(given);
@@ -37,7 +37,7 @@ export const registerReplyNotifier = ({ bridge, account, mainWindow, notificatio
       return { ok: false };
     }
   });
-  // The next account has no such ticket.
+  // The ticket does not belong to the next account.
   account.onSignedOut(() => void notifications.clear().catch(() => {}));
   return { releases: { ticketReplies: notifications.end } };
 };

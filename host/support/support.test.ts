@@ -22,9 +22,9 @@ const startHost = () => {
 const bytes = (length: number) => new Uint8Array(length).fill(0xfe);
 const MB = 1024 * 1024;
 
-test('a ticket reaches the server as a form that it can read, in its order and with its bytes', async () => {
+test('a ticket is sent as a valid form, in order and with all bytes', async () => {
   server.answers['POST tickets/app-ticket'] = () => ({ body: { reference: 'VN-1' } });
-  // More than is read at once.
+  // More than is read in one piece.
   const content = Uint8Array.from({ length: 2.5 * MB }, (_, index) => index % 251);
   const attachments = [{ name: 'a "b"\n.png', type: 'image/png', bytes: content }];
   const ticket = { email: ' Ines@Pier9.example', fullName: 'Inés Falk', category: 'Other', message: ' No sound ' };
@@ -41,14 +41,14 @@ test('a ticket reaches the server as a form that it can read, in its order and w
   expect(Buffer.from(new Uint8Array((await files[0]?.arrayBuffer()) ?? [])).equals(content)).toBe(true);
 });
 
-test('only pictures that the service takes are sent, and of the first four', () => {
+test('only valid pictures are sent, and at most four', () => {
   const png = (length: number) => ({ type: 'image/png', bytes: bytes(length) });
   const gif = { type: 'image/gif', bytes: bytes(1) };
   const sizes = (list: unknown) => readAttachments(list).map(({ size }) => size);
   expect(sizes([png(1), gif, png(2), png(3), png(4)])).toEqual([1, 2, 3]);
   expect(sizes([png(5 * MB), png(5 * MB + 1), png(0), { type: 'image/png', bytes: 'text' }])).toEqual([5 * MB]);
   expect(readAttachments([{ type: 'image/jpeg', bytes: bytes(1).buffer }])[0]?.name).toBe('screenshot.jpg');
-  // From the page itself, when the host runs in it.
+  // When the host runs in the page, the file comes from the page itself.
   expect(sizes([{ type: 'image/png', bytes: new File([bytes(3)], 'a.png') }])).toEqual([3]);
   expect(sizes(undefined)).toEqual([]);
 });
@@ -57,18 +57,18 @@ test.each([
   { status: 409, body: { message: 'Closed.' }, expected: { status: 409, closed: true, message: 'Closed.' } },
   { status: 429, body: {}, expected: { status: 429, message: 'Too many requests, please try again later.' } },
   { status: 401, body: { message: 'Who?' }, expected: { status: 401, authInvalid: true, message: 'Who?' } },
-])('a reply that is refused with $status says why', async ({ status, body, expected }) => {
+])('a reply refused with $status explains the reason', async ({ status, body, expected }) => {
   server.answers[`POST tickets/mine/a%2F${'b'.repeat(62)}/reply`] = () => ({ status, body });
   const reply = { token: 't', ticketId: `a/${'b'.repeat(70)}`, message: 'Hello', attachments: [] };
   expect(await startHost()('reply', reply)).toMatchObject({ ok: false, authInvalid: false, ...expected });
 });
 
-test('nothing is sent for somebody who is signed out', async () => {
+test('nothing is sent when nobody is signed in', async () => {
   expect(await startHost()('close', { ticketId: 'a1' })).toMatchObject({ ok: false, status: 401, authInvalid: true });
   expect(server.asked('POST tickets/mine/a1/close')).toEqual([]);
 });
 
-test('a notification tells who has answered, leads to the conversation, and goes with the account', async () => {
+test('a notification names the author, opens the conversation, and disappears with the account', async () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const shown: Parameters<Notifications['show']>[0][] = [];
   const pushed: unknown[] = [];

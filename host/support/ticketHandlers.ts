@@ -8,7 +8,7 @@ import type { AccountSession } from '../auth/accountSession';
 import type { Shared } from '../shared';
 import { readAttachments } from './attachments';
 
-/** Four screenshots are 20 MB, which a slow line needs minutes for. */
+/** Four screenshots can be 20 MB, which takes minutes on a slow connection. */
 const FORM_WITHIN_MS = 5 * 60_000;
 const LONGEST_ID = 64;
 const LONGEST_MESSAGE = 1000;
@@ -44,7 +44,10 @@ type Given = Pick<Shared, 'bridge'> & {
   account: Pick<AccountSession, 'tokenFromPayload'>;
 };
 
-/** What the operator and the support team write to each other. The records of the service reach the page unchanged. */
+/**
+ * Handles the messages between the operator and the support team. The service's records are passed to the page
+ * unchanged.
+ */
 export const registerTicketHandlers = ({ bridge, clients, account }: Given): void => {
   const ask = async (
     payload: unknown,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { writeTextToClipboard } from './clipboard';
 
-/** Holds what was written, as `keep` lets it. */
+/** Stores the text that `keep` returns for each write. */
 const clipboardThat = (keep: (text: string, write: number) => string, available = true) => {
   const written: string[] = [];
   return {
@@ -13,13 +13,13 @@ const clipboardThat = (keep: (text: string, write: number) => string, available 
 };
 const faithful = () => clipboardThat((text) => text);
 
-test('a text is copied when it reads back the same, whatever became of its line ends', async () => {
+test('a copied text is verified, ignoring changed line endings', async () => {
   const clipboard = clipboardThat((text) => text.replaceAll('\r\n', '\n'));
   expect(await writeTextToClipboard('one\r\ntwo', clipboard)).toEqual({ ok: true });
   expect(clipboard.written).toEqual(['one\r\ntwo']);
 });
 
-test('a copy that another program took back is made once more, then refused', async () => {
+test('a copy that another program replaces is tried again once', async () => {
   expect(
     await writeTextToClipboard(
       'key',

@@ -8,7 +8,7 @@ type ClipboardAnswer = { ok: true } | { ok: false; message: string };
 const refused = (message: string): ClipboardAnswer => ({ ok: false, message });
 const withPlainLineEnds = (text: string): string => text.replaceAll('\r\n', '\n');
 
-/** Copies a text and proves it: another program may hold the clipboard, or take it back at once. */
+/** Copies a text and reads it back, because another program may block or replace the clipboard's content. */
 export const copyAndVerify = async (text: string, clipboard: Clipboard): Promise<ClipboardAnswer> => {
   if (!clipboard.isAvailable()) return refused('Clipboard is not available.');
   try {
@@ -22,7 +22,7 @@ export const copyAndVerify = async (text: string, clipboard: Clipboard): Promise
   }
 };
 
-/** What a page wants copied. */
+/** Copies a text for a page. */
 export const writeTextToClipboard = async (text: unknown, clipboard: Clipboard): Promise<ClipboardAnswer> => {
   if (typeof text !== 'string' || text === '') return refused('There is no text to copy.');
   if (text.length > MAX_CLIPBOARD_TEXT_LENGTH) return refused('The copied text is too large.');

@@ -1,4 +1,4 @@
-/** Hands secure web addresses to the default browser, and the consent pages of a local run; nothing else. */
+/** Opens https addresses, and the consent pages of a local run, in the default browser. Everything else is refused. */
 export const createSafeExternalOpener =
   (open: (address: string) => Promise<void>, localConsentUrl = '') =>
   async (address: string): Promise<boolean> => {

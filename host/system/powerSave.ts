@@ -1,6 +1,6 @@
 type Blocker = { isStarted: () => boolean; stop: () => void };
 
-/** Keeps the computer awake while a show runs. */
+/** Keeps the computer awake during a show. */
 export const createPowerSave = (block: (reason: string) => Blocker) => {
   let blocker: Blocker | undefined;
   return {

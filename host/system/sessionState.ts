@@ -1,7 +1,7 @@
 import { createSignal } from '../../shell/signal';
 import type { Shared } from '../shared';
 
-/** Whether the Studio is at work, as its page has last said: then nothing restarts, installs or asks. */
+/** Knows from the page's reports whether the Studio is on air or recording. Then nothing restarts, installs or asks. */
 export const createSessionState = ({ bridge }: Pick<Shared, 'bridge'>) => {
   const reported = createSignal();
   let isBusy = false;
@@ -11,7 +11,7 @@ export const createSessionState = ({ bridge }: Pick<Shared, 'bridge'>) => {
   });
   return {
     isBusy: () => isBusy,
-    /** With every change, and whenever the operator comes back to the window. */
+    /** Emitted with every change, and when the operator returns to the window. */
     onReported: reported.listen,
   };
 };

@@ -1,10 +1,10 @@
 import type { LinkState } from '../../shell/index';
 import type { ServerClients } from '../api/serverClients';
 import { createBrowserSlot } from '../oauth/browserSlot';
-import { createDesktopRoad } from '../oauth/desktopRoad';
+import { createDesktopFlow } from '../oauth/desktopFlow';
 import { createReturningLinks } from '../oauth/returningLinks';
 
-/** The operator's browser: the test sees what opens there, and gives the links that come back. */
+/** The operator's browser. A test sees which addresses open, and provides the links that come back. */
 export const startTestBrowser = (
   clients: ServerClients,
   { linkState = 'ready', relay = '' }: { linkState?: LinkState; relay?: string } = {},
@@ -20,7 +20,7 @@ export const startTestBrowser = (
   const own = clients.userApiBaseUrl();
   const shownAt = relay || own;
   const write = (_category: string, line: string) => log.push(line) > 0;
-  const browser = createDesktopRoad({
+  const browser = createDesktopFlow({
     clients,
     links,
     slot: createBrowserSlot(),

@@ -1,4 +1,4 @@
-/** The head of a file, and enough behind it. */
+/** The beginning of a picture file, padded to a minimum length. */
 export const bytes = (...parts: (string | number[])[]): Buffer => {
   const known = Buffer.concat(
     parts.map((part) => (typeof part === 'string' ? Buffer.from(part, 'latin1') : Buffer.from(part))),

@@ -3,17 +3,17 @@ import type { AddressInfo } from 'node:net';
 import { type Fields, fieldsOf } from '../../bridge/reading';
 import { introduceDesktop } from '../api/introduction';
 import { createServerClients } from '../api/serverClients';
-import { resolveUrls } from '../config/URL';
+import { resolveUrls } from '../config/serverUrls';
 
 export type Asked = { call: string; headers: IncomingHttpHeaders; body: Fields };
-/** `cutOff`: the connection ends within the body, and nothing tells where it would have ended. */
+/** `cutOff`: the connection ends in the middle of the body, without any sign of its real length. */
 export type Reply = { status?: number; body?: unknown; cutOff?: true } | 'swallowed';
 type Answering = (asked: Asked) => Reply | Promise<Reply>;
 
 export const tokenFor = (payload: Fields): string =>
   ['e30', Buffer.from(JSON.stringify(payload)).toString('base64url'), 'signature'].join('.');
 
-/** Of a form, all that each name holds. */
+/** For a form, returns all values of each name. */
 const readBody = async (request: IncomingMessage): Promise<Fields> => {
   const parts: Buffer[] = [];
   for await (const part of request as AsyncIterable<Buffer>) parts.push(part);
@@ -24,7 +24,7 @@ const readBody = async (request: IncomingMessage): Promise<Fields> => {
   return Object.fromEntries([...form.keys()].map((name) => [name, form.getAll(name)]));
 };
 
-/** A server that answers what a test tells it to, and remembers what it was asked. */
+/** A server that gives the test's answers, and records the requests. */
 export const startUserServer = async (answers: Record<string, Answering> = {}) => {
   const table: Record<string, Answering> = {
     'GET auth/get-varnelo-key': () => ({ body: { key: 'key-1' } }),

@@ -4,7 +4,7 @@ import { cp, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UpdateAnswer } from '../../bridge/app/updates';
 import { messageOf } from '../../bridge/reading';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 
 const PROGRAM = 'VarNeloSetupUI.exe';
 const COPY_PREFIX = 'VarNeloUpdate-';
@@ -15,9 +15,9 @@ export type HandOff = (installer: Installer) => Promise<UpdateAnswer>;
 type Given = {
   resourcesPath: string;
   tempDir: string;
-  /** The running program, which the setup program starts again. */
+  /** The path of the running program, which the setup program starts again. */
   appExe: string;
-  log: Pick<ProductionLog, 'warn'>;
+  log: Pick<HostLog, 'warn'>;
 };
 
 const isThere = (path: string): Promise<boolean> =>
@@ -27,8 +27,8 @@ const isThere = (path: string): Promise<boolean> =>
   );
 
 /**
- * Starts the setup program, which shows how it downloads and installs while the Studio is closed. It runs from a copy,
- * since it replaces the folder that it is delivered in.
+ * Starts the setup program. It downloads and installs the update while the Studio is closed, and shows its progress. It
+ * runs from a copy, because it replaces its own folder.
  */
 export const createUpdateHandOff = ({ resourcesPath, tempDir, appExe, log }: Given): HandOff => {
   const source = join(resourcesPath, 'daw-plugin', 'ui');
@@ -36,7 +36,7 @@ export const createUpdateHandOff = ({ resourcesPath, tempDir, appExe, log }: Giv
   const removeEarlierCopies = async () => {
     const names = await readdir(tempDir).catch(() => []);
     const copies = names.filter((name) => /^VarNeloUpdate-\d+$/.test(name));
-    // One that still runs cannot be removed everywhere.
+    // On some systems, a copy that is still running cannot be removed.
     await Promise.allSettled(copies.map((name) => rm(join(tempDir, name), { recursive: true })));
   };
 

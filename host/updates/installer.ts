@@ -5,7 +5,10 @@ import type { UpdateRecord } from './updater';
 
 const refused = (reason: string) => ({ ok: false, reason }) as const;
 
-/** The setup program fetches the installer itself, so it needs a whole address and what it must find there. */
+/**
+ * Finds the address and checksum of the installer. The setup program downloads it by itself, so it needs a complete
+ * address.
+ */
 export const findInstaller = (
   { version, files, path, sha512: ownDigest }: UpdateRecord,
   feedBase: string,

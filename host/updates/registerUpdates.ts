@@ -5,7 +5,7 @@ import type { createSessionState } from '../system/sessionState';
 import { createUpdateHandOff } from './handOff';
 import { createUpdateController, type UpdateGiven } from './updateController';
 
-/** The page that has asked gets its answer first. */
+/** Gives the page time to receive its answer first. */
 const ENDS_AFTER_MS = 200;
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' | 'log'> &
@@ -13,7 +13,7 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' |
     sessionState: ReturnType<typeof createSessionState>;
   };
 
-/** New versions of the program itself. */
+/** Handles new versions of the program. */
 export const registerUpdates = ({ bridge, mainWindow, clients, urls, sessionState, ...given }: Given) => {
   const { log, resourcesPath, isPackaged } = given;
   const push = (name: 'onState' | 'onAvailable' | 'onDownloaded' | 'onError') => (payload: unknown) =>

@@ -3,7 +3,7 @@ import { trimmed } from '../../bridge/reading';
 const UPDATE_CHANNELS = ['internal', 'beta', 'stable'];
 const DEFAULT_CHANNEL = 'stable';
 
-/** A typing error must neither stop the start nor lead anybody to a version that is not finished. */
+/** A typing error in the setting must not stop the start, nor lead to an unfinished version. */
 export const resolveChannel = (given: unknown): string => {
   const channel = trimmed(given).toLowerCase();
   return UPDATE_CHANNELS.includes(channel) ? channel : DEFAULT_CHANNEL;
@@ -12,7 +12,7 @@ export const resolveChannel = (given: unknown): string => {
 export type Feed = { provider: string; channel: string; [field: string]: unknown };
 export type FeedConfig = Record<'channel' | 'provider' | 'url' | 'owner' | 'repo' | 'bucket' | 'path', string>;
 
-/** No release host is fixed in the program: moving the releases is a change of its configuration. */
+/** The address of the releases comes from settings, so they can be moved without a new build. */
 export const readFeedConfig = (env: NodeJS.ProcessEnv): FeedConfig => ({
   channel: env.VARNELO_UPDATE_CHANNEL ?? '',
   provider: env.VARNELO_UPDATE_PROVIDER ?? '',
@@ -25,7 +25,9 @@ export const readFeedConfig = (env: NodeJS.ProcessEnv): FeedConfig => ({
 
 export const withoutEndSlash = (address: string): string => address.trim().replace(/\/+$/, '');
 
-/** Inside each folder the updater looks for its own channel of this name. */
+/**
+ * The folder's path contains the Studio's channel. Inside it, the updater always looks for a channel with this name.
+ */
 export const feedAt = (url: string): Feed => ({ provider: 'generic', url, channel: 'latest' });
 
 export const resolveFeedConfig = (config: FeedConfig): { ok: true; feed: Feed } | { ok: false; reason: string } => {

@@ -2,17 +2,17 @@ import type { Compatibility } from '../../bridge/app/updates';
 import { fieldsOf, trimmedText } from '../../bridge/reading';
 import { type Feed, feedAt, resolveChannel, withoutEndSlash } from './releaseFeed';
 
-/** What the servers say about updates for this version. */
+/** The servers' settings for updates of this version. */
 export type ServerPolicy = {
   channel: string;
   message: string | null;
   noticeUrl: string | null;
-  /** In the place of every other one. */
+  /** Replaces every other feed. */
   feed: Feed | undefined;
   compatibility: Compatibility;
 };
 
-/** Fails as a whole when its feed is not safe: whoever changed that may have changed the rest. */
+/** Throws when the feed is not safe. The other settings cannot be trusted then. */
 export const readServerPolicy = (given: unknown, configuredChannel: string): ServerPolicy => {
   const policy = fieldsOf(given);
   const address = withoutEndSlash(trimmedText(policy.feedUrl));

@@ -5,7 +5,7 @@ import type { UpdateAnswer } from '../../bridge/app/updates';
 const QUOTE = /^['"]|['"]$/g;
 const unquoted = (text: string): string => text.trim().replace(QUOTE, '').trim();
 
-/** The publishers that a packaged build accepts: one name, or a list in either of the two ways of the format. */
+/** The publishers that a packaged build accepts. The file contains one name, or a list in one of two notations. */
 export const publisherNamesFromUpdateYml = (text: string): string[] => {
   const lines = text.split(/\r?\n/);
   const start = lines.findIndex((line) => line.startsWith('publisherName:'));
@@ -26,8 +26,8 @@ export const publisherNamesFromUpdateYml = (text: string): string[] => {
 const off = (reason: string): UpdateAnswer => ({ ok: false, reason: `updates are disabled: ${reason}` });
 
 /**
- * Whether a downloaded installer would be checked for its publisher. Without that a build would install whatever a feed
- * serves, and gets no updater at all.
+ * Checks whether this build can verify the publisher of a downloaded installer. Without that, it would install anything
+ * that a feed provides, so it gets no updater.
  */
 export const packagedSignatureCheck = (platform: string, resourcesPath: string): UpdateAnswer => {
   if (platform === 'darwin') return { ok: true };
@@ -37,7 +37,7 @@ export const packagedSignatureCheck = (platform: string, resourcesPath: string):
   try {
     text = readFileSync(join(resourcesPath, 'app-update.yml'), 'utf8');
   } catch {
-    // It names nobody then.
+    // Without the file, there are no publisher names.
   }
   if (publisherNamesFromUpdateYml(text).length > 0) return { ok: true };
   return off('this build cannot verify an installer signature (no publisherName)');

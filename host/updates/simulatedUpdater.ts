@@ -29,23 +29,23 @@ const SCENARIOS: Record<string, Scenario> = {
 };
 export const REQUIRED_SCENARIO = 'design-parity-required';
 
-/** The name of a scenario, however it was typed. Nothing for every other text. */
+/** The name of a scenario, regardless of case and spaces. `undefined` for any other text. */
 export const simulationScenario = (given = ''): string | undefined => {
   const name = given.trim().toLowerCase();
   return Object.hasOwn(SCENARIOS, name) ? name : undefined;
 };
 
 const STEP_PERCENT = 5;
-/** A person can follow it. */
+/** Slow enough to follow. */
 const STEP_MS = 260;
 const MB = 1024 * 1024;
 const BYTES_PER_SECOND = 5 * MB;
 const NOTES = 'Smoother transitions.\nGuests reconnect faster.\nSmaller corrections.';
 
-/** Nobody waits for a rehearsal to end. */
+/** These timers must not keep the program running. */
 const schedule = (callback: () => void, delayMs = 0) => void setTimeout(callback, delayMs).unref();
 
-/** Plays an update without a server, so that each of its turns can be rehearsed. It installs nothing. */
+/** Simulates an update without a server, to try out each case. It installs nothing. */
 export const createSimulatedUpdater = (name: string): CreateUpdater => {
   const { check, download, isStaged = false } = SCENARIOS[name] ?? { check: 'nothing' };
   const version = name.startsWith('design-parity-') ? '3.1.0' : '1.1.0';

@@ -1,6 +1,6 @@
 import type { UpdateAnswer, UpdateFailure, UpdateOffer, UpdateState } from '../../bridge/app/updates';
 import { messageOf } from '../../bridge/reading';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { HandOff } from './handOff';
 import { findInstaller } from './installer';
 import { type Feed, readFeedConfig, resolveChannel, resolveFeedConfig } from './releaseFeed';
@@ -10,13 +10,13 @@ import { createSimulatedUpdater, REQUIRED_SCENARIO, simulationScenario } from '.
 import { createUpdatePolicy } from './updatePolicy';
 import type { CreateUpdater, UpdateRecord, Updater, UpdaterNews } from './updater';
 
-/** Where installers lie whose release names them without a host. */
+/** The address of installers whose release gives only a relative path. */
 const FEED_BASE = 'https://updates.varnelo.example/stable';
 
 const done: UpdateAnswer = { ok: true };
 const refused = (reason: string): UpdateAnswer => ({ ok: false, reason });
 
-/** A digest or a signature that does not fit must not be told as a broken line. */
+/** A wrong checksum or signature must not be reported as a connection failure. */
 const kindOf = (error: unknown): UpdateFailure['kind'] =>
   /sha512|checksum|signature|not signed|verif/i.test(messageOf(error, String(error))) ? 'verification' : 'download';
 
@@ -25,9 +25,9 @@ export type UpdateGiven = {
   platform: string;
   currentVersion: string;
   isPackaged: boolean;
-  /** Of the installed program. */
+  /** The folder with the installed program's resources. */
   resourcesPath: string;
-  log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
+  log: Pick<HostLog, 'info' | 'warn' | 'error'>;
   isBusy: () => boolean;
   fetchPolicy: (asked: { platform: string; channel: string; version: string }) => Promise<unknown>;
   tell: {
@@ -36,15 +36,15 @@ export type UpdateGiven = {
     downloaded: (given: Pick<UpdateOffer, 'info'>) => void;
     error: (failure: UpdateFailure) => void;
   };
-  /** The updater of this platform. Without one there are no updates. */
+  /** Creates the updater for this platform. Without it, there are no updates. */
   createUpdater?: CreateUpdater | undefined;
-  /** The setup program of this build. Without one the update is downloaded while the Studio runs. */
+  /** Starts the setup program of this build. Without it, the update is downloaded while the Studio is running. */
   handOff?: HandOff | undefined;
-  /** As "Exit" does. */
+  /** Ends the Studio as "Exit" does. */
   endStudio: () => void;
 };
 
-/** Carries out what the policy allows, and tells the page of it. */
+/** Performs the actions that the policy allows, and reports them to the page. */
 export const createUpdateController = (given: UpdateGiven) => {
   const { env, platform, currentVersion, isPackaged, log, isBusy, tell } = given;
   const scenario = simulationScenario(env.VARNELO_UPDATE_SIMULATE);
@@ -145,11 +145,11 @@ export const createUpdateController = (given: UpdateGiven) => {
       serverPolicy = readServerPolicy(await given.fetchPolicy({ ...asked, version: currentVersion }), config.channel);
       note(`server policy loaded channel=${serverPolicy.channel} mandatory=${mandatory}.`);
     } catch (error) {
-      // That it did not come is no sign that this version is too old.
+      // A missing answer does not mean that this version is too old.
       log.warn('update', `policy unavailable; continuing with packaged configuration: ${messageOf(error)}`);
     }
   };
-  /** The server's, else that of the environment, else the one in the package. */
+  /** Uses the feed of the server's policy, otherwise that of the environment, otherwise the one in the package. */
   const chooseFeed = (): { ok: true; feed?: Feed } | { ok: false; reason: string } => {
     if (serverPolicy?.feed) return { ok: true, feed: serverPolicy.feed };
     const configured = resolveFeedConfig(config);
@@ -158,7 +158,7 @@ export const createUpdateController = (given: UpdateGiven) => {
 
   const findUpdates = async (): Promise<UpdateAnswer> => {
     if (!isPackaged && !isSimulating) return disable('updates are disabled in a development build');
-    // Before anything is fetched: the server's policy can name another feed.
+    // Checked before anything is downloaded, because the server's policy can name another feed.
     const signed = signatureGate();
     if (!signed.ok) return signed;
     if (!isSimulating) await askServer();
@@ -183,7 +183,7 @@ export const createUpdateController = (given: UpdateGiven) => {
     }
   };
 
-  /** What the operator asks for and the policy refuses is told to the page alone. */
+  /** Refused actions are reported only to the page that asked. */
   const allowed = (asked: UpdateAnswer, action: string): UpdateAnswer => {
     if (!asked.ok) note(`${action} refused: ${asked.reason}`);
     return asked.ok ? signatureGate() : asked;
@@ -197,7 +197,7 @@ export const createUpdateController = (given: UpdateGiven) => {
 
   return {
     getState,
-    /** Once in each launch, when the program has started well. */
+    /** Checks once in each launch, after a successful start. */
     checkOnce: async (): Promise<UpdateAnswer> => {
       policy.markInitialized();
       const asked = policy.canCheck();
@@ -206,7 +206,7 @@ export const createUpdateController = (given: UpdateGiven) => {
       if (!policy.snapshot().checked) publish();
       return answer;
     },
-    /** Offers what was found during a show. It does not look again. */
+    /** Offers an update that was found during a show. It does not check again. */
     onSessionEnded: () => {
       if (!policy.shouldShowPopup(isBusy()).ok) return;
       policy.notePopupShown();
@@ -217,7 +217,7 @@ export const createUpdateController = (given: UpdateGiven) => {
     dismiss: putOff(policy.dismissForSession),
     deferInstall: putOff(policy.deferInstall),
 
-    /** Leaves the rest to the setup program, which works while the Studio is closed. */
+    /** Passes the update to the setup program, which runs while the Studio is closed. */
     handOff: async (): Promise<UpdateAnswer> => {
       if (!given.handOff || isSimulating) return refused('no update window');
       const asked = allowed(policy.canStartDownload(isBusy()), 'hand-off');
@@ -252,10 +252,10 @@ export const createUpdateController = (given: UpdateGiven) => {
       given.endStudio();
       return done;
     },
-    /** The last step of an exit. True when the updater ends the program in its place. */
+    /** Call it as the last step of an exit. True when the updater ends the program instead. */
     installAtEnd: (): boolean => {
       if (!updater || !(installsAtEnd || policy.canInstallOnQuit(isBusy())) || !signatureGate().ok) return false;
-      // Whoever has closed the program would be surprised to see it again.
+      // After an ordinary exit, the operator does not expect the program to start again.
       return updater.quitAndInstall({ runsAgain: installsAtEnd });
     },
   };

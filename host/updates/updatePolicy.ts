@@ -23,8 +23,8 @@ const refused = (reason: string): UpdateAnswer => ({ ok: false, reason });
 const amount = (value: unknown): number => Math.max(0, Number(value) || 0);
 
 /**
- * What may happen when: one check in each launch, and nothing that downloads, asks, installs or restarts unless the
- * operator wants it and nothing is on air or recorded. It does none of it itself.
+ * Decides what may happen: one check in each launch. Downloads, installations and restarts need the operator's consent,
+ * and never happen on air or during a recording. This only decides. `updateController.ts` does the work.
  */
 export const createUpdatePolicy = ({ simulation }: { simulation: boolean }) => {
   let state: PolicyState = {
@@ -47,7 +47,7 @@ export const createUpdatePolicy = ({ simulation }: { simulation: boolean }) => {
   return {
     snapshot: (): PolicyState => structuredClone(state),
     markInitialized: () => change({ initialized: true }),
-    /** Also on air: a check interrupts nothing, and there is no second one. */
+    /** A check is also allowed on air: it interrupts nothing, and there is only one in each launch. */
     canCheck: (): UpdateAnswer => {
       if (state.checked) return refused('already checked this session');
       return state.initialized ? { ok: true } : refused('application has not finished initializing');
@@ -95,7 +95,7 @@ export const createUpdatePolicy = ({ simulation }: { simulation: boolean }) => {
       });
     },
     noteDownloadComplete: () => change({ phase: 'downloaded', progress: { percent: 100, ...NOTHING_MOVED } }),
-    /** The operator may try again; nothing else does. */
+    /** The operator can try again. Nothing is retried automatically. */
     noteDownloadFailed: (given: string, kind: UpdateFailure['kind']): UpdateFailure => {
       const message = given || 'update download failed';
       change({ phase: 'error', downloadStarted: false, error: message });

@@ -1,6 +1,6 @@
 import type { Feed } from './releaseFeed';
 
-/** What an updater tells of a release: `files` or `path` and `sha512` name its installer. */
+/** An updater's description of a release. `files`, or `path` and `sha512`, identify its installer. */
 export type UpdateRecord = Record<string, unknown>;
 
 export type UpdaterNews = {
@@ -12,14 +12,14 @@ export type UpdaterNews = {
 };
 
 /**
- * Finds, downloads and installs releases, each only when it is asked to. It checks what it has downloaded against the
- * digest of the feed and the publisher of the installed program.
+ * Finds, downloads and installs releases, each only on request. It checks a download against the feed's checksum and
+ * the publisher of the installed program.
  */
 export type Updater = {
   setFeed: (feed: Feed) => void;
   check: () => Promise<unknown>;
   download: () => Promise<unknown>;
-  /** Without a window of its own. True when it ends the program itself, as soon as it can. */
+  /** Installs without a window. True when it ends the program itself, as soon as it can. */
   quitAndInstall: (options: { runsAgain: boolean }) => boolean;
 };
 export type CreateUpdater = (news: UpdaterNews) => Updater;

@@ -26,7 +26,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** An installed Studio on Windows, unless it is told to be another one. */
+/** An installed Studio, on Windows unless the test changes that. */
 const launch = (given: Partial<UpdateGiven> = {}) => {
   const told: string[] = [];
   const logged: string[] = [];
@@ -63,8 +63,8 @@ const rehearse = async (scenario: string, isBusy = false) => {
   return launched;
 };
 
-describe('a rehearsed update', () => {
-  test('that is found on air is offered once, when the show has ended', async () => {
+describe('a simulated update', () => {
+  test('found on air is offered once, after the show', async () => {
     const { controller, studio, told } = await rehearse(' Available ', true);
     expect(told).toEqual(['checking', 'available']);
     expect(await controller.approveDownload()).toMatchObject({ ok: false });
@@ -75,14 +75,14 @@ describe('a rehearsed update', () => {
     expect(await controller.checkOnce()).toEqual({ ok: false, reason: 'already checked this session' });
   });
 
-  test('that was put off is not offered again', async () => {
+  test('that was postponed is not offered again', async () => {
     const { controller, told } = await rehearse('deferred-live', true);
     controller.dismiss();
     controller.onSessionEnded();
     expect(told).not.toContain('offer 1.1.0 after the show');
   });
 
-  test('is downloaded and installed only when the operator wants it, and never while something runs', async () => {
+  test('is downloaded and installed only with consent, and never during a show', async () => {
     const { controller, studio, told } = await rehearse('available');
     expect(controller.installNow()).toEqual({ ok: false, reason: 'no downloaded update (phase=available)' });
     expect(await controller.approveDownload()).toEqual({ ok: true });
@@ -100,7 +100,7 @@ describe('a rehearsed update', () => {
   test.each([
     ['verification-failed', 'verification failed'],
     ['download-failed', 'download failed'],
-  ])('of %s says so, and may be tried again', async (scenario, expected) => {
+  ])('with %s is reported, and can be tried again', async (scenario, expected) => {
     const { controller, told } = await rehearse(scenario);
     for (const _attempt of ['first', 'second']) {
       expect(await controller.approveDownload()).toEqual({ ok: true });
@@ -109,14 +109,14 @@ describe('a rehearsed update', () => {
     }
   });
 
-  test('that is required cannot be put off', async () => {
+  test('that is required cannot be postponed', async () => {
     const { controller } = await rehearse('design-parity-required');
     expect(controller.getState()).toMatchObject({ mandatory: true, phase: 'available' });
     expect([controller.dismiss().ok, controller.deferInstall().ok]).toEqual([false, false]);
   });
 });
 
-/** What the platform's updater would do, steered by the test. */
+/** Stands in for the platform's updater, and is controlled by the test. */
 const startWindows = async (update: UpdateRecord, given: Partial<UpdateGiven> = {}) => {
   writeFileSync(join(folder, 'app-update.yml'), 'provider: generic\npublisherName: VarNelo Ltd\n');
   const done: unknown[] = [];
@@ -138,7 +138,7 @@ const startWindows = async (update: UpdateRecord, given: Partial<UpdateGiven> = 
   return { ...launched, checked, done };
 };
 
-test('the setup program starts from a copy, with all that it needs to install the update', async () => {
+test('the setup program starts from a copy, with the data of the update', async () => {
   const source = join(folder, 'daw-plugin', 'ui');
   const temporary = join(folder, 'temporary');
   const written = join(folder, 'given.txt');
@@ -179,7 +179,7 @@ test.each([
   [{ version: '2' }, 'the update has no installer listed'],
   [{ path: 'http://updates.example/Setup.exe', sha512: 'digest' }, 'the installer address must use HTTPS'],
   [{ path: 'Setup.exe', sha512: 'digest' }, 'the update window is not in this build'],
-])('an installer that cannot be handed over is refused: %j', async (update, reason) => {
+])('an invalid installer is refused: %j', async (update, reason) => {
   const handOff = createUpdateHandOff({
     resourcesPath: folder,
     tempDir: folder,
@@ -205,7 +205,7 @@ test.each([
   expect(done).toEqual(given.installed);
 });
 
-test('an exit goes on after a rehearsal, which installs nothing', async () => {
+test('a simulated update installs nothing at exit', async () => {
   const { controller } = await rehearse('ready-to-install');
   await controller.approveDownload();
   await vi.advanceTimersByTimeAsync(1);
@@ -220,7 +220,7 @@ test.each([
     given: {},
     reason: 'updates are disabled: this build cannot verify an installer signature (no publisherName)',
   },
-])('a build that cannot check an update asks nobody for one: $reason', async ({ given, reason }) => {
+])('a build that cannot verify updates does not look for them: $reason', async ({ given, reason }) => {
   const fetchPolicy = vi.fn();
   const { controller } = launch({ ...given, fetchPolicy });
   expect(await controller.checkOnce()).toEqual({ ok: false, reason });
@@ -228,7 +228,7 @@ test.each([
   expect(fetchPolicy).not.toHaveBeenCalled();
 });
 
-test('a policy that names an unsafe feed is not believed at all, and a failed check disturbs nobody', async () => {
+test('a policy with an unsafe feed is ignored, and a failed check is not shown', async () => {
   const { controller, told, done } = await startWindows(
     { version: '2.0.0' },
     {
@@ -255,7 +255,7 @@ test.each([
   [{ PROVIDER: 'github', GITHUB_OWNER: 'o', GITHUB_REPO: 'r', CHANNEL: 'nightly' }, { channel: 'stable' }],
   [{ PROVIDER: 'github', GITHUB_OWNER: 'o' }, 'github provider requires owner and repo'],
   [{ PROVIDER: 'ftp' }, 'unsupported update provider "ftp"'],
-])('the environment %j names the feed %j', (variables, expected) => {
+])('the environment %j gives the feed %j', (variables, expected) => {
   const env = Object.fromEntries(Object.entries(variables).map(([name, value]) => [`VARNELO_UPDATE_${name}`, value]));
   const feed = resolveFeedConfig(readFeedConfig(env));
   expect(feed).toMatchObject(typeof expected === 'string' ? { reason: expected } : { feed: expected });

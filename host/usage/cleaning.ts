@@ -2,8 +2,8 @@ import type { BroadcastReport, UsageEvent, UsageSession, UsageTree, UsageValue }
 import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
 
 /**
- * What leaves this computer about its use. Whatever a page gives is made anew from codes, counts and times, so that
- * nothing else can travel with it.
+ * Cleans the usage data before it leaves this computer. It is rebuilt from codes, counts and times, so that nothing
+ * else can be sent with it.
  */
 
 const SESSION_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
@@ -133,7 +133,7 @@ export const cleanBroadcast = (given: unknown): BroadcastReport | undefined => {
   };
 };
 
-/** For a session whose page can no longer say that it has ended. */
+/** Closes a session whose page can no longer do so. */
 export const closeSessionAt = (session: UsageSession, now: number): UsageSession => {
   const at = new Date(now).toISOString();
   const seconds = Math.round((now - Date.parse(session.startedAt ?? at)) / 1000);

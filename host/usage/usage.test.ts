@@ -76,7 +76,7 @@ test('only codes, counts and times leave the computer', () => {
   });
 });
 
-test('what a page that has died has left open is closed before the next one reports', async () => {
+test('the session of a dead page is closed before the next page reports', async () => {
   const host = startHost();
   await host.tell('session', { session: { sessionId, phase: 'start', startedAt } });
   await host.tell('session', { session: { sessionId, startedAt, actions: 7 }, draft: true });
@@ -95,7 +95,7 @@ test.each([
   ['nothing more', undefined, ['app_closed']],
   ['a failure, since the host has ended the stream', 'MEDIA_SERVER_FAILURE', ['app_closed']],
   ['that the operator had ended it', 'USER_STOPPED', ['USER_STOPPED']],
-])('a quit on air gives one report, when the page says %s', async (_, endReason, expected) => {
+])('a quit on air sends one report, when the page reports %s', async (_, endReason, expected) => {
   const host = startHost();
   await host.tell('broadcast', { ...report('stream'), draft: true });
   expect(told('broadcasts')).toEqual([]);
@@ -105,7 +105,7 @@ test.each([
   expect(told('broadcasts').map((sent) => sent.endReason)).toEqual(expected);
 });
 
-test('a sign-out waits for the goodbye of the page, a second at most, and a quit no longer than it may', async () => {
+test('sign-out and quit wait for the last report of the page, but only for a limited time', async () => {
   const host = startHost();
   await host.beforeLogout();
   await host.tell('session', { session: { sessionId, phase: 'start' } });
@@ -121,7 +121,7 @@ test('a sign-out waits for the goodbye of the page, a second at most, and a quit
   expect(performance.now() - startedWaiting).toBeLessThan(3000);
 });
 
-test('the page hears what was not accepted', async () => {
+test('the page is told when a report was not accepted', async () => {
   const host = startHost();
   const event = { at: startedAt, name: 'source.added', sessionId };
   expect(await host.tell('events', { events: [event] })).toEqual({ ok: true });

@@ -7,7 +7,7 @@ import { cleanBroadcast, cleanEvents, cleanSession, closeSessionAt } from './cle
 
 const SIGN_OUT_WAITS_MS = 1000;
 const QUIT_WAITS_MS = 1500;
-/** Of these. A page that is gone, or hangs, says nothing. */
+/** The page's share of these times. A page that is gone or hangs does not answer. */
 const PAGE_WITHIN_MS = 700;
 
 type Given = Pick<Shared, 'bridge'> & {
@@ -16,15 +16,15 @@ type Given = Pick<Shared, 'bridge'> & {
   clients: Pick<ServerClients, 'userAxios'>;
   account: Pick<AccountSession, 'tokenFromPayload'>;
   surface: 'studio_desktop' | 'studio_web';
-  /** The system and its release. */
+  /** The operating system and its release. */
   os: string;
-  /** The operator has confirmed the end of the program. */
+  /** True when the operator has confirmed the end of the program. */
   isQuitting: () => boolean;
 };
 
 /**
- * Tells the service what the Studio is used for. A report that fails is not repeated here: only the page knows which
- * may be. What a page that has gone can no longer report is told by what it has left here.
+ * Sends usage reports to the service. A failed report is not repeated here, because only the page knows which ones may
+ * be. When a page is gone, its last drafts are sent from here.
  */
 export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting, ...given }: Given) => {
   const stamp = { surface: given.surface, appVersion: given.urls.appVersion.slice(0, 40), os: given.os.slice(0, 40) };
@@ -57,7 +57,7 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
     const told = cleanSession(payload.session);
     if (!told) return { ok: false };
     const token = account.tokenFromPayload(payload);
-    // Its page has died.
+    // The page of the earlier session has died.
     if (session && session.session.sessionId !== told.sessionId) closeSession();
     session = told.phase === 'close' ? undefined : { token, session: told };
     if (payload.draft === true) return { ok: true };
@@ -74,19 +74,19 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
     if (!report) return { ok: false };
     const token = account.tokenFromPayload(payload);
     if (payload.draft === true) {
-      // Its page died before it had written one itself.
+      // The page of the earlier draft died before it could send the report itself.
       if (draft && draft.report.streamId !== report.streamId) sendDraft(draft);
       draft = { token, report };
       return { ok: true };
     }
     const isOfDraft = draft?.report.streamId === report.streamId;
     if (isOfDraft) draft = undefined;
-    // The stream is ended before the page goes, which takes that for a failure.
+    // At quit, the stream ends before the page does, and the page reports that as a failure.
     const isCutOff = isOfDraft && isQuitting() && report.endReason !== 'USER_STOPPED';
     return sendReport(token, isCutOff ? { ...report, endReason: 'app_closed' } : report);
   });
 
-  /** The page closes its session last of all. */
+  /** Waits for the page, which closes its session last. */
   const goodbye = async (): Promise<void> => {
     await new Promise<void>((resolve) => {
       sessionClosed = resolve;
@@ -106,9 +106,9 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
   };
 
   return {
-    /** The page says goodbye with the token that the service is about to revoke. */
+    /** The page sends its last report with the token that the service is about to revoke. */
     beforeLogout: () => Promise.race([goodbye(), pause(SIGN_OUT_WAITS_MS, undefined)]),
-    /** Asked for twice at a quit: whoever asks again waits for the same. */
+    /** Called twice at quit. Both callers wait for the same work. */
     cleanup: (): Promise<void> => (cleaning ??= cleanUp()),
   };
 };

@@ -15,7 +15,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
-/** A host in which `signOut` takes the account away. */
+/** A host whose `signOut` removes the account. */
 const startHost = () => {
   let signIn = 1;
   const remembered: string[] = [];
@@ -39,7 +39,7 @@ const startHost = () => {
   return { ask, call, remembered, signOut: () => signIn++ };
 };
 
-test('only the fields of an account are sent, and the session goes on with the new token', async () => {
+test('only known fields of an account are sent, and the session continues with the new token', async () => {
   server.answers['PUT users/update/ines'] = () => ({
     body: {
       accessToken: renewed,
@@ -58,7 +58,7 @@ test('only the fields of an account are sent, and the session goes on with the n
   expect(host.remembered).toEqual([renewed]);
 });
 
-test('details that are saved without their code being sent are told apart from a failure', async () => {
+test('details that were saved without sending the code are not a failure', async () => {
   const host = startHost();
   const update = () => host.ask('update', { userId: 'ines', fields: { email: ' New@Example.com' } });
   server.answers['PUT users/update/ines'] = () => ({ status: 503, body: { message: 'No post', accessToken: renewed } });
@@ -74,7 +74,7 @@ test('details that are saved without their code being sent are told apart from a
   expect(await update()).not.toHaveProperty('codeNotSent');
 });
 
-test('an answer that comes after a sign-out brings nobody back', async () => {
+test('an answer after signing out does not sign anybody in', async () => {
   const host = startHost();
   server.answers['POST auth/verify-otp-code'] = () => {
     host.signOut();
@@ -93,7 +93,7 @@ test('an answer that comes after a sign-out brings nobody back', async () => {
   expect(host.remembered).toEqual([]);
 });
 
-test('passwords leave the computer encrypted, and an account without one sends none', async () => {
+test('passwords are sent encrypted, and an account without a password sends none', async () => {
   server.answers['POST auth/change-password'] = () => ({ body: { message: 'Changed' } });
   const host = startHost();
   expect(await host.ask('change-password', { oldPassword: '', newPassword: 'Correct-horse7' })).toEqual({
@@ -106,15 +106,15 @@ test('passwords leave the computer encrypted, and an account without one sends n
 });
 
 test.each([
-  ['update', { userId: '' }, 'User session is missing. Please log in again.'],
+  ['update', { userId: '' }, 'User session is missing. Please sign in again.'],
   ['verify-email-change', { email: 'a@example.com', code: '123' }, 'Enter the 4-digit code.'],
   ['change-password', { oldPassword: 'x', newPassword: '' }, 'Enter a new password.'],
   ['resend-email-change', {}, 'Nothing answers POST auth/resend-otp-code.'],
-])('%s says why not: %o', async (channel, request, message) => {
+])('%s explains a failure: %o', async (channel, request, message) => {
   expect(await startHost().ask(channel, request)).toMatchObject({ ok: false, message });
 });
 
-test('a nickname is saved as long as it was typed, and not for somebody who has left', async () => {
+test('a nickname is saved unchanged, but not after signing out', async () => {
   server.answers['PUT users/handle'] = () => ({ body: { accessToken: renewed } });
   const host = startHost();
   const nickname = 'n'.repeat(50);

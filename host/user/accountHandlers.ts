@@ -14,7 +14,7 @@ const LONGEST_CATEGORY = 60;
 const LONGEST_EMAIL = 254;
 const CODE_DIGITS = 4;
 const HANDLE_NOT_SAVED = 'Unable to save your nickname. Please try again.';
-const SESSION_MISSING = 'User session is missing. Please log in again.';
+const SESSION_MISSING = 'User session is missing. Please sign in again.';
 
 const refused = (message: string): AuthFailure => ({ ok: false, message });
 const emailOf = (value: unknown): string => textOf(value).trim().toLowerCase();
@@ -32,9 +32,9 @@ type Given = Pick<Shared, 'bridge'> & {
   account: Pick<AccountSession, 'claimSession' | 'rememberAuthSession' | 'tokenFromPayload'>;
 };
 
-/** What the signed-in person changes about their own account. The service decides what is valid. */
+/** Handles changes to the user's own account. The service decides which values are valid. */
 export const registerAccountHandlers = ({ bridge, clients, account }: Given): void => {
-  /** False when somebody else has signed in since the claim was taken. */
+  /** False when somebody else has signed in since the claim was made. */
   const adopt = (claim: SessionClaim, token: string): boolean =>
     account.rememberAuthSession(claim, { token, user: userFromToken(token) });
 
@@ -111,7 +111,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
 
   bridge.answer('user', 'setHandle', async (request): Promise<AuthAnswer<SignedIn>> => {
     const token = account.tokenFromPayload(request);
-    if (!token) return { ...refused('User token is missing. Please log in again.'), authInvalid: true };
+    if (!token) return { ...refused('User token is missing. Please sign in again.'), authInvalid: true };
     const nickname = textOf(request.nickname).trim().toLowerCase().slice(0, LONGEST_FIELD);
     const category = textOf(request.category).trim().slice(0, LONGEST_CATEGORY);
     const claim = account.claimSession(token);
@@ -141,7 +141,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
         method: 'POST',
         token,
         body: {
-          // An account that was made with a provider's sign-in has none.
+          // An account that was created through a provider has no password.
           oldPassword: oldPassword && (await encryptPassword(oldPassword, salt)),
           newPassword: await encryptPassword(newPassword, salt),
         },

@@ -10,7 +10,7 @@ const PLATFORM = 'studio_desktop';
 const secureAddress = (given: unknown): string | null =>
   /^https:\/\//i.test(textOf(given)) ? textOf(given).slice(0, 2000) : null;
 
-/** Nothing when it could not be shown, or not be told apart from others. */
+/** `null` when the message has no valid id or title. */
 const cleanAnnouncement = (given: unknown): Announcement | null => {
   const { id, title, body, imageUrl, buttonLabel, buttonUrl } = fieldsOf(given);
   const shownTitle = textOf(title).slice(0, 200).trim();
@@ -28,12 +28,12 @@ const cleanAnnouncement = (given: unknown): Announcement | null => {
 
 type Given = UserRecords & Pick<Shared, 'profileFolder'> & { urls: Pick<Shared['urls'], 'appVersion'> };
 
-/** Messages of the service for the operator. Whatever fails means that there is none. */
+/** Fetches messages from the service to the operator. After a failure, there is no message. */
 export const registerAnnouncementHandlers = ({ bridge, clients, account, profileFolder, urls }: Given): void => {
   const sender = { platform: PLATFORM, version: urls.appVersion.slice(0, 20) };
   const installedAt = async (): Promise<string | undefined> => {
     const { birthtimeMs, birthtime } = await stat(profileFolder);
-    // Some file systems do not know it.
+    // Some file systems do not store this time.
     return birthtimeMs > 0 ? birthtime.toISOString() : undefined;
   };
 

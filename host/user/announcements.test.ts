@@ -35,12 +35,12 @@ test.each([
   [{ id: id.slice(1), title: 'Hello' }, undefined],
   [{ id, title: '  ' }, undefined],
   ['Hello', undefined],
-])('of %j the page gets %j', async (announcement, expected) => {
+])('the answer %j gives the page %j', async (announcement, expected) => {
   server.answers[NEXT] = () => ({ body: { announcement } });
   expect(await startHost()('next')).toEqual({ announcement: expected ? { id, ...expected } : null });
 });
 
-test('what fails is no message, and only real ones are reported', async () => {
+test('after a failure there is no message, and only valid ids are reported', async () => {
   const ask = startHost();
   expect(await ask('next')).toEqual({ announcement: null });
   expect(await ask('shown', { id: '../users' })).toEqual({ ok: false });

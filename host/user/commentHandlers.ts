@@ -7,7 +7,7 @@ import { signInAgain, type UserRecords } from './userApi';
 const FAILED = 'Unable to send your comment. Please try again later';
 const refused = (message: string): Failure => ({ ok: false, message });
 
-/** What the host of a broadcast says to its audience. The service passes it on to the destinations. */
+/** Sends the host's comments to the service, which passes them on to the destinations. */
 export const registerCommentHandlers = ({
   bridge,
   clients,

@@ -12,7 +12,7 @@ type Asked = { method: 'GET' | 'POST' | 'PUT' | 'DELETE'; path?: string; body?: 
 
 const refuse = (message: string) => ({ ok: false, settings: null, message }) as const;
 
-/** Who may invite the account. The service keeps it, and says itself what it refuses. */
+/** Handles the setting of who may invite the account. The service stores it, and explains its refusals itself. */
 export const registerInviteSettingsHandlers = ({ bridge, clients, account }: UserRecords): void => {
   const withoutSettings = (failure: Failure) => ({ ...failure, settings: null });
   const ask = async (payload: unknown, { path = '', ...asked }: Asked): Promise<InviteSettingsAnswer> => {
@@ -20,7 +20,7 @@ export const registerInviteSettingsHandlers = ({ bridge, clients, account }: Use
     if (!token) return withoutSettings(signInAgain);
     const answer = await askUserApi(clients, { path: `${PATH}${path}`, token, ...asked });
     if (answer.ok) return { ok: true, settings: answer.fields.settings ?? null };
-    // It is about somebody else, not about this sign-in.
+    // This refusal is about the other person, not about the user's own sign-in.
     return withoutSettings({ ...answer, authInvalid: answer.authInvalid === true && answer.status !== FORBIDDEN });
   };
   const remove = async (payload: { userId?: unknown }, list: 'allow' | 'block', fallback: string) => {

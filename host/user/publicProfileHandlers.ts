@@ -7,7 +7,10 @@ const LONGEST_FIELD = 2000;
 
 const fieldOf = (value: unknown): string => String(value ?? '').slice(0, LONGEST_FIELD);
 
-/** What attendees of a webinar read about its host. The service cleans it, and says itself what it refuses. */
+/**
+ * Handles the profile that attendees of a webinar read about its host. The service cleans it, and explains its refusals
+ * itself.
+ */
 export const registerPublicProfileHandlers = ({ bridge, clients, account }: UserRecords): void => {
   const ask = async (payload: unknown, asked: { method: 'GET' | 'PUT'; body?: object; fallback: string }) => {
     const token = account.tokenFromPayload(payload);

@@ -5,13 +5,13 @@ import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';
 import type { Shared } from '../shared';
 
-/** What the handlers of the account's records work with. */
+/** The parts that the handlers for an account's records need. */
 export type UserRecords = Pick<Shared, 'bridge'> & {
   clients: Pick<ServerClients, 'userAxios'>;
   account: Pick<AccountSession, 'tokenFromPayload'>;
 };
 
-export const signInAgain: Failure = { ok: false, message: 'User token is missing. Please log in again.' };
+export const signInAgain: Failure = { ok: false, message: 'User token is missing. Please sign in again.' };
 
 type Asked = {
   path: string;
@@ -21,7 +21,7 @@ type Asked = {
   fallback: string;
 };
 
-/** The answer's fields, or a failure in the server's own words. */
+/** Returns the fields of the answer, or a failure with the server's own message. */
 export const askUserApi = async (
   clients: UserRecords['clients'],
   { path, fallback, ...options }: Asked,

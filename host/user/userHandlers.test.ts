@@ -10,7 +10,7 @@ import { registerWorkspaceLayoutHandlers } from './workspaceLayoutHandlers';
 
 type Asked = { path: string; method?: string; body?: unknown };
 
-/** Asks one channel of a host whose user API answers, or fails, as given. */
+/** Calls one channel of a host whose user API answers or fails as given. */
 const ask = async (channel: string, payload: object, given: { data?: unknown; failure?: object } = {}) => {
   const asked: Asked[] = [];
   const bridge = createBridgeHandlers(mainWindowBridge);
@@ -33,7 +33,7 @@ const ask = async (channel: string, payload: object, given: { data?: unknown; fa
 const token = 'token';
 const layout = { schemaVersion: 2, accounts: {} };
 
-test('the workspace goes to the service and comes back as it is', async () => {
+test('the layout is stored at the service unchanged', async () => {
   const path = 'users/studio-workspace-layout';
   const saved = await ask('workspace-layout:save', { token, layout }, { data: { updatedAt: 'now' } });
   expect(saved).toEqual({ answer: { ok: true, updatedAt: 'now' }, asked: [{ path, method: 'PUT', body: { layout } }] });
@@ -45,14 +45,14 @@ test('the workspace goes to the service and comes back as it is', async () => {
   expect(foreign.answer).toMatchObject({ ok: false, layout: null });
 });
 
-test('a profile is cut to what the service takes', async () => {
+test('a profile is shortened to the limits of the service', async () => {
   const profile = { bio: 'a'.repeat(2500), linkedinUrl: 'https://linkedin.example/ines', role: 'admin' };
   const { answer, asked } = await ask('public-profile:save', { token, profile }, { data: { profile: { bio: 'a' } } });
   expect(answer).toEqual({ ok: true, profile: { bio: 'a' } });
   expect(asked[0]?.body).toEqual({ profile: { ...profile, bio: 'a'.repeat(2000), role: undefined, websiteUrl: '' } });
 });
 
-test('a comment goes out as it was written, and a refusal comes back in the words of the service', async () => {
+test('a comment is sent unchanged, and a refusal has the message of the service', async () => {
   const comment = { id: 'desktop-1', value: 'Hello', isCommentByStreamer: true };
   const sent = await ask('user:post-comment', { token, streamId: 'one', comment }, { data: { comment } });
   expect(sent.answer).toEqual({ ok: true, status: 200, data: { comment } });
@@ -68,8 +68,8 @@ test.each([
     payload: { token, layout: [layout] },
     message: 'A valid workspace layout is required.',
   },
-  { channel: 'workspace-layout:save', payload: { layout }, message: 'User token is missing. Please log in again.' },
-  { channel: 'public-profile:load', payload: {}, message: 'User token is missing. Please log in again.' },
+  { channel: 'workspace-layout:save', payload: { layout }, message: 'User token is missing. Please sign in again.' },
+  { channel: 'public-profile:load', payload: {}, message: 'User token is missing. Please sign in again.' },
   {
     channel: 'user:post-comment',
     payload: { token, comment: { value: 'Hello' } },
@@ -80,7 +80,7 @@ test.each([
     payload: { token, streamId: 'one', comment: { value: '  ' } },
     message: 'Comment text is empty.',
   },
-])('$channel refuses without asking: $message', async ({ channel, payload, message }) => {
+])('$channel refuses without a request: $message', async ({ channel, payload, message }) => {
   const { answer, asked } = await ask(channel, payload);
   expect([answer, asked]).toEqual([expect.objectContaining({ ok: false, message }), []]);
 });
@@ -92,7 +92,7 @@ test.each([
     expected: { status: 403, authInvalid: true, message: 'Not you' },
   },
   { failure: { status: 511 }, expected: { status: 511, authInvalid: true, message: 'Unable to load your profile.' } },
-])('a failure says what the service said: $failure', async ({ failure, expected }) => {
+])('a failure has the message of the service: $failure', async ({ failure, expected }) => {
   const { answer } = await ask('public-profile:load', { token }, { failure });
   expect(answer).toEqual({ ok: false, profile: null, ...expected });
 });

@@ -10,7 +10,7 @@ const timeOf = (value: unknown): string | null => (typeof value === 'string' ? v
 
 const withoutLayout = (failure: Failure) => ({ ...failure, layout: null });
 
-/** The service's copy of the account's workspace. What is in it is the page's business. */
+/** Stores the account's layout at the service. Only the page interprets it. */
 export const registerWorkspaceLayoutHandlers = ({ bridge, clients, account }: UserRecords): void => {
   bridge.answer('workspaceLayout', 'load', async (payload): Promise<Result<StoredWorkspaceLayout>> => {
     const token = account.tokenFromPayload(payload);
@@ -19,7 +19,8 @@ export const registerWorkspaceLayoutHandlers = ({ bridge, clients, account }: Us
     const answer = await askUserApi(clients, { path: PATH, method: 'GET', token, fallback });
     if (!answer.ok) return withoutLayout(answer);
     const { layout, updatedAt } = answer.fields;
-    // Nothing kept there is an answer, too: the page sends its own layouts then, and replaces what the service has.
+    // `null` means that the service has no layout, and the page then sends its own. A missing value must not be
+    // mistaken for that.
     if (layout === undefined) return withoutLayout({ ok: false, message: unreadableAnswer().message });
     return { ok: true, layout: isRecord(layout) ? layout : null, updatedAt: timeOf(updatedAt) };
   });

@@ -7,7 +7,7 @@ import { GENERAL_FAILURE, OVERTAKEN } from '../auth/services';
 import { accountOfToken } from '../auth/userRecord';
 import type { Shared } from '../shared';
 
-/** Eight million characters over a slow line. */
+/** The upload can have eight million characters, which takes time on a slow connection. */
 const UPLOADED_WITHIN_MS = 120_000;
 
 export type GivenForLogo = Pick<Shared, 'bridge' | 'diagnose'> & {
@@ -15,9 +15,9 @@ export type GivenForLogo = Pick<Shared, 'bridge' | 'diagnose'> & {
   account: Pick<AccountSession, 'claimSession' | 'rememberAuthSession' | 'tokenFromPayload'>;
 };
 
-/** What the service is told about the operator's own logo. */
+/** Sends changes of the operator's logo to the service. */
 export const registerLogoHandlers = ({ bridge, clients, account, diagnose }: GivenForLogo): void => {
-  /** The service answers with a token in which the account has changed. */
+  /** The service answers with a new token that contains the changed account. */
   const change = async (
     request: { token?: string },
     path: string,

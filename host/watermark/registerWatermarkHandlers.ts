@@ -18,7 +18,7 @@ const CHOICE: FileChoice = {
 
 type Given = GivenForLogo & Pick<Shared, 'chooseFile'>;
 
-/** The operator's own logo: a picture from this computer, and what the service is told about it. */
+/** Handles the operator's own logo: choosing a picture, and storing it at the service. */
 export const registerWatermarkHandlers = ({ chooseFile, ...given }: Given): void => {
   const chooseImage = async (): Promise<WatermarkChoice> => {
     const filePath = await chooseFile(CHOICE);

@@ -55,17 +55,17 @@ test.each([
   expect(await startHost(file).ask('choose-image')).toMatchObject({ ok: false, ...answer });
 });
 
-test('a huge file is refused by its size, before anybody reads it', async () => {
+test('a huge file is refused without reading it', async () => {
   const file = join(folder, 'huge.png');
   writeFileSync(file, png(500, 300));
-  // Longer than a buffer can be: reading it would fail with other words.
+  // Too large for a buffer. Reading it would fail with another message.
   truncateSync(file, 5 * 1024 ** 3);
   const answer = await startHost(file).ask('choose-image');
   expect(answer.message).toBe('Image is too large. Please choose a file under 6MB.');
   expect(await startHost().ask('choose-image')).toMatchObject({ ok: false, canceled: true });
 });
 
-test('a change answers with the changed account, and nobody is brought back by a late one', async () => {
+test('a change returns the changed account, and a late answer signs nobody in', async () => {
   const renewed = tokenFor({ user: { _id: 'ines', watermarkURL: 'https://files.example/own.png' } });
   server.answers['POST images/upload'] = () => ({ body: { data: { accessToken: renewed } } });
   server.answers['POST subscription/watermark/display'] = () => ({ body: {} });

@@ -13,7 +13,7 @@ const REFUSALS: Record<WatermarkRefusal, string> = {
 type Checked =
   ({ ok: true } & PixelSize) | ({ ok: false; code: WatermarkRefusal; message: string } & Partial<PixelSize>);
 
-/** The service checks again; this keeps the operator from waiting for an upload that it would refuse. */
+/** The service checks this again. Checking here spares the operator an upload that would be refused. */
 export const validateWatermarkImage = ({ extension, buffer }: { extension: string; buffer: Uint8Array }): Checked => {
   const refuse = (code: WatermarkRefusal, size?: PixelSize): Checked => ({
     ok: false,

@@ -9,7 +9,7 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'origin' | 'studioFiles' | '
   openExternal: (address: string) => Promise<boolean>;
 };
 
-/** Web pages as overlays, and the list of those that were used before. */
+/** Handles web overlays, and the list of recently used ones. */
 export const registerWebOverlayHandlers = ({ bridge, mainWindow, origin, openExternal, ...given }: Given) => {
   const library = createWebLibrary({ file: given.studioFiles.webLibraryFile });
   const overlays = createWebOverlayHost({

@@ -5,7 +5,7 @@ import { createRecentItems } from '../files/recentItems';
 const MAX_WEB_LIBRARY_ENTRIES = 40;
 const LONGEST_NAME = 80;
 
-/** Empty for anything that is no page of the web: a stored file or script address would mean something else. */
+/** Empty unless it is a web address. A file or script address must not be stored. */
 const normalizeWebUrl = (raw: unknown): string => {
   const typed = textOf(raw).trim();
   if (!URL.canParse(typed)) return '';
@@ -20,7 +20,7 @@ const finiteOf = (value: unknown): number | undefined =>
 const flagOf = (given: unknown, remembered?: unknown): boolean =>
   typeof given === 'boolean' ? given : remembered === true;
 
-/** What is not given stays as it was remembered. */
+/** Missing values keep their remembered ones. */
 const itemOf = (given: Fields, remembered: Fields = {}): WebLibraryItem => ({
   url: normalizeWebUrl(given.url),
   name: firstText(given.name, remembered.name).slice(0, LONGEST_NAME),
@@ -34,12 +34,12 @@ const itemOf = (given: Fields, remembered: Fields = {}): WebLibraryItem => ({
 
 type Given = { file: () => string; now?: () => number };
 
-/** The pages that were used as overlays, each with its setup. The page itself is never copied. */
+/** Remembers the pages that were used as overlays, with their settings. The pages themselves are not stored. */
 export const createWebLibrary = ({ file, now = Date.now }: Given) => {
   const pages = createRecentItems({ file, longest: MAX_WEB_LIBRARY_ENTRIES, keyOf: ({ url }) => webLibraryKey(url) });
   return {
     list: (): WebLibraryItem[] => pages.read().map((item) => itemOf(item)),
-    /** False for an address that is no page of the web. */
+    /** False when the address is not a web address. */
     remember: (given: Fields): boolean => {
       const key = webLibraryKey(given.url);
       if (key) pages.putFirst({ ...itemOf(given, pages.find(key)), usedAtMs: now() });

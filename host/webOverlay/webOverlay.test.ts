@@ -67,7 +67,7 @@ const hostOf = () => {
   return { ...overlays, open, done, errors, events: () => events };
 };
 
-test('a page that comes back finds its overlays running, and the others are closed', async () => {
+test('a reloaded page keeps its overlays, and closes the others', async () => {
   const { open, keepOnly, done } = hostOf();
   await open('a');
   await open('b');
@@ -83,7 +83,7 @@ test('a page that comes back finds its overlays running, and the others are clos
   ]);
 });
 
-test('a timed reload ends with its overlay, and begins anew with each setting', async () => {
+test('the refresh timer ends with its overlay, and restarts with each setting', async () => {
   const { open, setRefresh, close, done } = hostOf();
   await open('a', undefined, 2);
   vi.advanceTimersByTime(4999);
@@ -105,7 +105,7 @@ test('input reaches only a page in interaction mode', async () => {
   expect(sendInput('a', [typed, typed])).toEqual({ ok: true, delivered: 2 });
 });
 
-test('a failure names the host and never the key in the address', async () => {
+test('a failure contains the host name, but never the key in the address', async () => {
   const { open, errors, events } = hostOf();
   await open('a');
   events()?.failed('a', { kind: 'unloaded', reason: 'the server is down' });
@@ -116,7 +116,7 @@ test('a failure names the host and never the key in the address', async () => {
   ]);
 });
 
-test('the library keeps the last 40 pages, each as it was last set up', () => {
+test('the library remembers the last 40 pages with their settings', () => {
   const file = join(folder, 'Library', 'web-library.json');
   let time = 0;
   const library = createWebLibrary({ file: () => file, now: () => ++time });

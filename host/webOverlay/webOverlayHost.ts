@@ -23,8 +23,8 @@ const refuse = (message: string): Failure => ({ ok: false, message });
 const NOT_OPEN = refuse('That overlay is not open.');
 
 /**
- * The address of an alert page is a key to the account behind it, so no message says more than the host. It stands in
- * the event log, and the operator may read it aloud.
+ * The address of an alert page gives access to the account behind it. So messages contain only its host name: they are
+ * written to the event log, and the operator may read them aloud.
  */
 const tellFailure = ({ kind, reason }: PageFailure, url = ''): string =>
   kind === 'crashed'
@@ -32,8 +32,9 @@ const tellFailure = ({ kind, reason }: PageFailure, url = ''): string =>
     : `${URL.canParse(url) ? new URL(url).host : 'the overlay page'} could not be loaded (${reason})`;
 
 /**
- * The overlays of the production. A page is long-lived: a countdown that has run for ten minutes, a form that is half
- * filled. It runs on while scenes change and while the Studio's own page is loaded anew, until it is closed.
+ * Keeps the overlays of the production running until they are closed. A page can have a state that must not be lost,
+ * such as a countdown or a half-filled form. So it keeps running while scenes change, and while the Studio's own page
+ * reloads.
  */
 export const createWebOverlayHost = ({ origin, openPages, onPainted, onError }: Given) => {
   const overlays = new Map<string, Overlay>();
@@ -56,7 +57,7 @@ export const createWebOverlayHost = ({ origin, openPages, onPainted, onError }: 
       noteError(id, message);
       onError(id, message);
     },
-    // The Studio's page misses their pictures, and opens them again.
+    // The Studio's page notices that the pictures are missing, and opens the overlays again.
     lost: () => [...overlays.keys()].forEach(forget),
   });
 
@@ -84,7 +85,7 @@ export const createWebOverlayHost = ({ origin, openPages, onPainted, onError }: 
   };
 
   return {
-    /** A running overlay is only told its settings. Another address is another page. */
+    /** If the overlay is already running, only its settings change. With another address, a new page is opened. */
     open: async ({ id, ...request }: WebOverlayRequest): Promise<OpenedWebOverlay> => {
       if (!id) return refuse('A Web Overlay needs an id.');
       const address = normalizeWebOverlayUrl(request.url);
@@ -118,7 +119,7 @@ export const createWebOverlayHost = ({ origin, openPages, onPainted, onError }: 
     },
     setRefresh,
     setInteractive,
-    /** One keystroke is three events. Only together they are sure to arrive in this order. */
+    /** A keystroke consists of three events. They are sent together, so that they arrive in order. */
     sendInput: (id: string, given: unknown): Result<{ delivered: number }> => {
       const overlay = overlays.get(id);
       if (!overlay) return NOT_OPEN;
@@ -133,7 +134,7 @@ export const createWebOverlayHost = ({ origin, openPages, onPainted, onError }: 
       for (const id of overlays.keys()) if (!ids.includes(id)) close(id);
       return { ok: true as const };
     },
-    /** At once, when the program ends. */
+    /** Closes all overlays immediately when the program ends. */
     closeAll: () => {
       [...overlays.keys()].forEach(forget);
       pages.end();

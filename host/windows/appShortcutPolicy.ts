@@ -13,13 +13,13 @@ const ZOOM_CODES = new Set(['Equal', 'Minus', 'Digit0', 'NumpadAdd', 'NumpadSubt
 export const devToolsAllowed = ({ isDev, env }: { isDev: boolean; env: Record<string, string | undefined> }): boolean =>
   isDev || env.VARNELO_ENABLE_DEVTOOLS === '1';
 
-/** Keys that would reload the page in the middle of a broadcast, open its insides or zoom the whole Studio. */
+/** True for keys that would reload the page during a broadcast, open the developer tools or zoom the whole Studio. */
 export const isBlockedProductionShortcut = (event: ShortcutEvent, platform: string): boolean => {
   const { type, key, code, control, meta, alt, shift } = event;
   if (type !== 'keydown') return false;
   const isMac = platform === 'darwin';
   const primary = isMac ? meta : control;
-  // The physical key, so that another keyboard layout does not open a way around.
+  // Uses the physical key, so that other keyboard layouts are covered, too.
   const letter = code.match(/^Key([A-Z])$/)?.[1] ?? key.toUpperCase();
   const inspects = ['I', 'J', 'C'].includes(letter);
 

@@ -3,7 +3,7 @@ const WINDOW_MS = 60_000;
 
 export type RecoveryStep = { attempt: number; attempts: number; delayMs: number | undefined };
 
-/** How long to wait before a stopped page is loaded again; no delay means that loading it again is no recovery. */
+/** Returns how long to wait before a stopped page is reloaded. Without a delay, reloading is no longer worth trying. */
 export const createRecoveryLadder = (now = () => performance.now()) => {
   let stops: number[] = [];
   return (): RecoveryStep => {

@@ -45,6 +45,6 @@ test.each([
   expect(isBlockedProductionShortcut({ ...key(pressed), type: 'keyup' }, platform)).toBe(false);
 });
 
-test('a keyboard layout that types another letter opens no way around', () => {
+test('shortcuts are blocked in other keyboard layouts, too', () => {
   expect(isBlockedProductionShortcut({ ...key('Ctrl+KeyR'), key: 'п' }, 'linux')).toBe(true);
 });

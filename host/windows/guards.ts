@@ -3,8 +3,8 @@ import { createHash } from 'node:crypto';
 type Run = { isDev: boolean; origin: string; entryAddress: string };
 
 /**
- * Where the main window's page may go by itself: to the Studio's own entry document, and during development anywhere
- * at its own origin, where the development server stands.
+ * Checks where the main window's page may navigate by itself: to the Studio's own entry page, and during development
+ * anywhere on its own origin, because the development server is there.
  */
 export const isMainWindowNavigationAllowed = ({ isDev, origin, entryAddress }: Run, address: string): boolean => {
   try {
@@ -15,13 +15,13 @@ export const isMainWindowNavigationAllowed = ({ isDev, origin, entryAddress }: R
   }
 };
 
-/** The one inline script that the development server puts into the page, named so that no other one runs. */
+/** Identifies the development server's inline script by its hash, so that no other inline script runs. */
 export const inlineScriptSource = (document: string): string => {
   const script = document.match(/<script type="module">([\s\S]*?)<\/script>/)?.[1];
   return script === undefined ? '' : `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
 };
 
-/** 'self' is the Studio's own origin, which also serves local media and the socket of the bridge. */
+/** 'self' is the Studio's own origin, which also serves local media and the bridge's socket. */
 export const contentSecurityPolicy = ({
   isDev,
   inlineScript = '',
@@ -31,10 +31,10 @@ export const contentSecurityPolicy = ({
 }): string =>
   [
     "default-src 'self' data: blob:",
-    // WebAssembly may be compiled for the background blur; text is never run as script.
+    // The background blur needs to compile WebAssembly. Text is never run as a script.
     `script-src 'self' blob: 'wasm-unsafe-eval'${inlineScript && ` ${inlineScript}`}`,
     `style-src 'self'${isDev ? " 'unsafe-inline'" : ''}`,
-    // The service of a local run, which keeps the operator's logo.
+    // The local service, which stores the operator's logo in a local run.
     "img-src 'self' data: blob: http://127.0.0.1:* https:",
     "font-src 'self' data:",
     "media-src 'self' data: blob: https:",

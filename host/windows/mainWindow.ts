@@ -7,7 +7,7 @@ import {
   type StudioWindow,
   type WindowOptions,
 } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { createRecoveryLadder } from './crashRecovery';
 import { startupFailurePage } from './startupFailurePage';
 import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './windowState';
@@ -17,7 +17,7 @@ const MINIMUM_SIZE = { width: 1024, height: 728 };
 const READY_WITHIN_MS = Number(process.env.VARNELO_READY_TIMEOUT) || 45_000;
 const SAVE_AFTER_MS = 400;
 const ASKS_EVERY_MS = 5000;
-/** Half a minute: on a starved computer a page may need many seconds for an answer. */
+/** Half a minute. On an overloaded computer, a page may need many seconds to answer. */
 const UNANSWERED_AT_MOST = 6;
 
 type Given = {
@@ -27,28 +27,28 @@ type Given = {
   appFolder: string;
   entryAddress: string;
   isDev: boolean;
-  log: ProductionLog;
+  log: HostLog;
   pageOptions: Pick<WindowOptions, 'origin' | 'bridge' | 'mayNavigate'>;
   openExternal: (address: string) => unknown;
-  /** There is no window, nor will there be one. */
+  /** The window could not be opened, and there will be no other attempt. */
   cannotOpen: (error: Error) => void;
-  /** Closing has been confirmed, or the application is quitting. */
+  /** True when closing has been confirmed, or the application is quitting. */
   mayClose: () => boolean;
   askToClose: () => void;
 };
 
-/** The window that holds the Studio. It is created once, and again on macOS when the application is activated. */
+/** The Studio's main window. It is created once, and on macOS again when the application is activated. */
 export type MainWindow = {
   create: () => void;
   current: () => StudioWindow | undefined;
-  /** Brings the window to the front; never creates one. */
+  /** Brings the window to the front. It never creates one. */
   focus: () => void;
   isPage: (sender: Page) => boolean;
   push: (channel: string, payload?: unknown) => void;
-  /** The page has said that it is drawn. */
+  /** The page reports that it has been drawn. */
   acceptReady: (sender: Page) => void;
   onPageReady: Listen;
-  /** The page's process has stopped; what it held is lost. */
+  /** The page's process has ended, and its data is lost. */
   onPageGone: Listen<[reason: string]>;
   onPageNavigated: Listen;
   onBoundsChanged: Listen;
@@ -64,13 +64,13 @@ export const createMainWindow = (given: Given): MainWindow => {
   const closedSignal = createSignal();
   let mainWindow: StudioWindow | undefined;
   let rendererUiReady = false;
-  /** Since the window was opened: a page that could run once is worth another attempt. */
+  /** True if the page has worked since the window was opened. Then it is worth reloading after a crash. */
   let hasBeenReady = false;
   let failureShown = false;
   let clearWatchdog = () => {};
 
   const persistWindowState = (window: StudioWindow) => {
-    // Minimised says nothing about how it stood.
+    // A minimised window does not show whether it was maximized.
     if (window.isDestroyed() || window.isMinimized()) return;
     writeState(profileFolder, { ...window.normalBounds(), maximized: window.isMaximized() });
   };
@@ -98,7 +98,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     const showStartupFailure = (reason: string) => {
       if (failureShown || window.isDestroyed()) return;
       failureShown = true;
-      // The page that was ready may be the one that this replaces, and this one answers no question about closing.
+      // The failure page replaces a page that may have been ready, and cannot answer the question about closing.
       rendererUiReady = false;
       log.error('crash', `Studio startup UI failed: ${reason}`);
       page
@@ -112,9 +112,9 @@ export const createMainWindow = (given: Given): MainWindow => {
     }, READY_WITHIN_MS);
     clearWatchdog = () => clearTimeout(watchdog);
 
-    // The browser closes a page that hangs only when no host is attached to it.
+    // The browser only closes a hanging page by itself when no host is attached to it.
     const stopHanging = () => {
-      if (!rendererUiReady || given.isDev || page.isGone() || page.askForLife() < UNANSWERED_AT_MOST) return;
+      if (!rendererUiReady || given.isDev || page.isGone() || page.ping() < UNANSWERED_AT_MOST) return;
       log.error('crash', 'the Studio page has not answered for half a minute and is stopped');
       page.crash();
     };
@@ -145,7 +145,7 @@ export const createMainWindow = (given: Given): MainWindow => {
 
     page.onGone(({ reason, exitCode }) => {
       log.error('crash', `renderer process gone - reason=${reason} exitCode=${exitCode}`);
-      // Nobody is left who could answer whether the window may close.
+      // No page is left to answer the question about closing.
       rendererUiReady = false;
       pageGone.emit(reason || 'unknown');
       if (hasBeenReady) recover(reason);
@@ -155,13 +155,13 @@ export const createMainWindow = (given: Given): MainWindow => {
       if (code !== ABORTED) showStartupFailure(`load failed code=${code} description=${description} url=${address}`);
     });
     page.onNavigated(() => {
-      // Another document answers no question about closing until it has said that it is drawn.
+      // The new document cannot answer the question about closing until it has been drawn.
       rendererUiReady = false;
       pageNavigated.emit();
     });
     page.onWindowRequested(given.openExternal);
     window.onOpenFailed((error) => {
-      // The page that would say so needs the same window.
+      // The failure page would need the same window, so it cannot be shown.
       failureShown = true;
       given.cannotOpen(error);
     });
@@ -174,8 +174,8 @@ export const createMainWindow = (given: Given): MainWindow => {
     window.onClose(({ keepOpen }) => {
       clearTimeout(pendingSave);
       persistWindowState(window);
-      // Only a page that runs and hears can ask the operator; any other one would keep the window open for ever.
-      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isDeaf()) return;
+      // Only a working, connected page can ask the operator. Any other page would keep the window open forever.
+      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isCutOff()) return;
       keepOpen();
       given.askToClose();
     });

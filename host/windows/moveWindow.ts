@@ -23,10 +23,10 @@ const isOver = (area: PlacedWindow['bounds'], { x, y, width, height }: PlacedWin
   y + height / 2 >= area.y &&
   y + height / 2 < area.y + area.height;
 
-/** Also a window that fills a display: the window manager first puts it back where it was, and only then moves it. */
+/** Moves a window, even if it fills a display. For that, the window manager must first restore it. */
 export const moveWindow = async (window: StudioWindow, { bounds, mode }: Pick<PlacedWindow, 'bounds' | 'mode'>) => {
   const isFilled = () => window.isFullScreen() || window.isMaximized();
-  // One that fills a display may have been sent to another one.
+  // A window that fills a display may be on another display than its normal bounds.
   const isMoved = !isSame(bounds, window.normalBounds()) || (isFilled() && !isOver(window.bounds(), bounds));
   if (isFilled() && (isMoved || mode === 'windowed')) {
     window.restore();

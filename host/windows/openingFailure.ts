@@ -1,18 +1,12 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Message } from '../../shell/index';
-import type { ProductionLog } from '../logging/productionLog';
+import { reasonOf } from '../files/failures';
+import type { HostLog } from '../hostLog/hostLog';
 
-const REASONS: Record<string, string> = {
-  ENOSPC: 'the disk is full',
-  EDQUOT: 'the disk is full',
-  EROFS: 'the disk can only be read',
-  EACCES: 'this user may not write there',
-  EPERM: 'this user may not write there',
-};
 const PROBE = Buffer.alloc(64 * 1024);
 
-/** Behind many a failure that names something else stands a folder that cannot be written. */
+/** Many errors are caused by a folder that cannot be written, even if their message says something else. */
 const complaintAbout = (folder: string): string => {
   const probe = join(folder, `probe-${process.pid}`);
   try {
@@ -20,24 +14,23 @@ const complaintAbout = (folder: string): string => {
     writeFileSync(probe, PROBE);
     return '';
   } catch (error) {
-    const { code = '', message } = error as NodeJS.ErrnoException;
-    return `It cannot save anything in ${folder}: ${REASONS[code] ?? message}.`;
+    return `It cannot save anything in ${folder}. ${reasonOf(error, '')}`;
   } finally {
     if (existsSync(probe)) rmSync(probe);
   }
 };
 
-type Given = { folders: readonly string[]; log: ProductionLog; showError: (message: Message) => void };
+type Given = { folders: readonly string[]; log: HostLog; showError: (message: Message) => void };
 
-/** Says why there is no window to look at: in the terminal, and in a dialog that stays when the program has ended. */
+/** Explains why no window opened: in the terminal, and in a dialog that stays open after the program has ended. */
 export const createOpeningFailure =
   ({ folders, log, showError }: Given) =>
   (error: unknown): void => {
     const { message = String(error), path } = (error ?? {}) as NodeJS.ErrnoException;
-    log.error('crash', `the Studio cannot open: ${message}`);
+    log.error('crash', `Studio cannot open: ${message}`);
     const complaint = folders.map(complaintAbout).find(Boolean);
     const reason = complaint && path ? '' : message;
-    const text = ['The Studio cannot open.', reason, complaint].filter(Boolean);
+    const text = ['Studio cannot open.', reason, complaint].filter(Boolean);
     console.error(text.join(' '));
     showError({ title: 'VarNelo Studio', text: text.join('\n\n') });
   };

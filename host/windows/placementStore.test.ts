@@ -22,7 +22,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-test('a drag is written once, and found at the next start', () => {
+test('the position after a drag is written once, and read at the next start', () => {
   const store = createPlacementStore(file, () => {});
   for (const x of [5, 6, 7]) {
     store.set('scenes:default', { ...place, bounds: { ...place.bounds, x } });

@@ -5,7 +5,7 @@ import { writeFileAtomically } from '../files/writing';
 import type { PlacedWindow } from './windowPlacement';
 
 const VERSION = 1;
-/** A window that is dragged moves many times a second. */
+/** While a window is being dragged, it moves many times a second. */
 const WRITE_AFTER_MS = 250;
 
 const readPlaces = (file: string): Map<string, Partial<PlacedWindow>> => {
@@ -14,12 +14,12 @@ const readPlaces = (file: string): Map<string, Partial<PlacedWindow>> => {
     if (version === VERSION && isRecord(windows))
       return new Map(Object.entries(windows).flatMap(([key, at]) => (isRecord(at) ? [[key, at]] : [])));
   } catch {
-    // As at the first start: windows open in their usual size.
+    // As at the first start, windows open in their usual size.
   }
   return new Map();
 };
 
-/** Remembers where each window was left, also after it was closed. */
+/** Remembers the last position of each window, even after it was closed. */
 export const createPlacementStore = (file: string, warn: (message: string) => void) => {
   const places = readPlaces(file);
   let timer: NodeJS.Timeout | undefined;

@@ -1,6 +1,6 @@
 import type { Question } from '../../shell/index';
 
-/** Whether the Studio may open with a profile that another computer seems to use. Nobody else can know. */
+/** Asks the operator whether to open a profile that another computer seems to use. Only they can know. */
 export const mayOpenHere = async (computer: string, ask: (question: Question) => Promise<boolean>) => {
   const text = [
     `Studio may still be open on “${computer}”. Close it there first, or the two overwrite each other's work.`,

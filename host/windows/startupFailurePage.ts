@@ -9,13 +9,13 @@ const wordmark = (appFolder: string): string => {
       const image = readFileSync(join(appFolder, ...place, 'varnelo-wordmark.svg')).toString('base64');
       return `<img src="data:image/svg+xml;base64,${image}" alt="varnelo">`;
     } catch {
-      // The next place may have it; the page works without.
+      // The logo may be in the next folder. The page also works without it.
     }
   }
   return '';
 };
 
-/** A page that needs nothing but itself, for when the Studio's own did not open. */
+/** A page without any other files, shown when the Studio's own page did not open. */
 export const startupFailurePage = (appFolder: string, entryAddress: string): string => {
   const address = entryAddress.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
   const document = `<!doctype html>

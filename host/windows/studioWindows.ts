@@ -19,9 +19,11 @@ import { createWindowPlaces, type StandingWindow } from './windowPlaces';
 
 const PLACES_FILE = 'varnelo-studio-windows-v1.json';
 const DEFAULT_KEY = 'default';
-/** A window appears with its content, or without it after this time: then it says what is wrong. */
+/**
+ * A new window is shown when its content has been drawn, or at the latest after this time. It then shows what is wrong.
+ */
 const DRAWN_WITHIN_MS = 3000;
-/** What happens many times a second while a window is dragged is told once. */
+/** While a window is being dragged, changes are reported only this often. */
 const TELL_AFTER_MS = 50;
 const CASCADE = 32;
 
@@ -31,24 +33,24 @@ const OPENED_ELSEWHERE =
 
 type Entry = StandingWindow & {
   id: string;
-  /** One window for each surface and instance. */
+  /** Identifies the window by its surface and instance. */
   key: string;
-  /** As the page has asked for it. The sizes of `request` are those on the display. */
+  /** The page's original request. In `request`, the sizes are in display pixels. */
   asked: StudioWindowRequest;
   request: StudioWindowRequest;
   drawn: Deferred<void>;
   isLoading: boolean;
-  /** The page that had opened it is gone. */
+  /** The page that opened this window is gone. */
   isLost?: boolean;
 };
 
-/** From pixels of the page to those of the display. */
+/** Converts page pixels to display pixels. */
 const onDisplay = ({ width, height }: StudioWindowRequest['size'], scale: number) => ({
   width: Math.round(width * scale),
   height: Math.round(height * scale),
 });
 
-/** What a window takes over from the one in whose place it opens. */
+/** The values that a window takes over from the one that it replaces. */
 type Replaced = Pick<Entry, 'home' | 'warning'>;
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'displays' | 'profileFolder' | 'origin' | 'log'> & {
@@ -58,8 +60,9 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'displays' | 'profileFolder'
 };
 
 /**
- * The windows that show a part of the Studio beside its main one. The Studio's page opens each of them, so they share
- * its process and show the running production; the host places them, remembers where they were, and closes them.
+ * Manages the windows that show a part of the Studio beside the main window. The Studio's page opens each of them, so
+ * they share its process and show the running production. The host positions them, remembers their positions, and
+ * closes them.
  */
 export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, log, ...given }: Given) => {
   const warn = (message: string) => log.warn('app', `[studio-windows] ${message}`);
@@ -125,7 +128,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       remembered,
       requested: placement,
     });
-    // Several that share a place would hide each other.
+    // Windows that share a position are shifted, so that they do not hide each other.
     const fellows = [...entries.values()].filter((entry) => entry.placeKey === placeKey).length;
     const display = known.find((each) => each.id === place.displayId);
     const { x, y } = place.bounds;
@@ -221,7 +224,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   };
   bridge.receive('windows', 'closeAll', closeAll);
 
-  /** The production that they showed is gone: until there is one again, they say so. */
+  /** The production that these windows showed is gone. They say so until there is a new one. */
   const loseProduction = () => {
     for (const entry of entries.values()) {
       if (entry.isLost) continue;
@@ -231,12 +234,15 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   };
   mainWindow.onPageGone((reason) => {
     if (reason !== BROWSER_ENDED) return loseProduction();
-    // They went with the browser, and loading a page would open them in the next one.
+    // These windows have gone with the browser. Reloading their pages would open them in the new browser.
     for (const entry of entries.values()) entry.isLost = true;
   });
   mainWindow.onPageNavigated(loseProduction);
 
-  /** A new window in the place of one that has lost the production: the browser may have parted the two for good. */
+  /**
+   * Opens a new window in place of one that has lost the production. The old one may no longer share a process with the
+   * Studio's page.
+   */
   const replace = async ({ key, asked, place, home, warning, window }: Entry, opener: StudioWindow) => {
     entries.delete(key);
     await open({ ...asked, placement: place }, opener, { home, warning }).finally(window.destroy);

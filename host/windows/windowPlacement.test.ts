@@ -40,7 +40,7 @@ test.each([
   expect(place.home).toEqual(home);
 });
 
-test('what filled a display that has gone does not cover another one, and fills its own when that is back', () => {
+test('a full-screen window does not cover another display when its own is missing', () => {
   const remembered = { ...left('beamer', 4000), mode: 'fullscreen' as const };
   expect(placeWindow({ displays: both, ...mixer, remembered })).toMatchObject({
     displayId: 'desk',
@@ -49,7 +49,7 @@ test('what filled a display that has gone does not cover another one, and fills 
   });
 });
 
-test('what is asked for goes before what is remembered', () => {
+test('a requested position takes precedence over the remembered one', () => {
   const remembered = { ...left('projector', 2000), mode: 'fullscreen' as const };
   const asked = { displays: both, ...mixer, remembered };
   expect(placeWindow(asked)).toMatchObject({ mode: 'fullscreen', alwaysOnTop: true, displayId: 'projector' });
@@ -59,7 +59,7 @@ test('what is asked for goes before what is remembered', () => {
   });
 });
 
-test('a window stays inside its display, also one that is too small for it', () => {
+test('a window stays inside its display, even if that is too small', () => {
   const small = { workArea: { x: 0, y: 0, width: 640, height: 480 } };
   expect(keptInside(small, { x: 900, y: -50, width: 900, height: 600 }, mixer.minimumSize)).toEqual(small.workArea);
   expect(displayOf(both, { x: 1800, y: 0, width: 600, height: 400 })?.id).toBe('projector');

@@ -1,6 +1,6 @@
 import type { Rectangle, StudioDisplay, WindowMode, WindowPlacement } from '../../bridge/app/studioWindows';
 
-/** Where a window stands: its own rectangle, also while it fills the display. */
+/** The position of a window. `bounds` are its normal bounds, even while it fills the display. */
 export type PlacedWindow = { displayId: string; bounds: Rectangle; mode: WindowMode; alwaysOnTop: boolean };
 export type SurfaceSize = { size: Size; minimumSize: Size };
 type Size = { width: number; height: number };
@@ -8,7 +8,7 @@ type Area = Pick<StudioDisplay, 'workArea'>;
 
 const SMALLEST = { width: 160, height: 120 };
 
-/** Only the fields that say something: a file may hold anything. */
+/** Keeps only valid numbers, because the file may contain anything. */
 const numbersOf = (bounds: Partial<Rectangle> = {}): Partial<Rectangle> =>
   Object.fromEntries(
     Object.entries(bounds).filter(
@@ -16,7 +16,8 @@ const numbersOf = (bounds: Partial<Rectangle> = {}): Partial<Rectangle> =>
     ),
   );
 
-const overlap = (one: Rectangle, other: Rectangle): number => {
+/** The area that two rectangles share. */
+export const overlap = (one: Rectangle, other: Rectangle): number => {
   const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const down = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
   return Math.max(0, across) * Math.max(0, down);
@@ -29,7 +30,7 @@ export const centredIn = ({ workArea }: Area, { width, height }: Size): Rectangl
   height,
 });
 
-/** Whole and inside the display's work area. Where both cannot be, the area wins over the smallest size. */
+/** Fits a window into the display's work area. If the area is smaller than the minimum size, the area wins. */
 export const keptInside = ({ workArea: area }: Area, wanted: Rectangle, minimum: Size): Rectangle => {
   const side = (name: 'width' | 'height') =>
     Math.min(area[name], Math.max(Math.round(wanted[name]), Math.round(minimum[name]), SMALLEST[name]));
@@ -44,7 +45,7 @@ export const keptInside = ({ workArea: area }: Area, wanted: Rectangle, minimum:
   };
 };
 
-/** The display on which most of the window lies. */
+/** The display that shows most of the window. */
 export const displayOf = (displays: readonly StudioDisplay[], bounds: Rectangle): StudioDisplay | undefined => {
   const shares = displays.map(({ workArea }) => overlap(workArea, bounds));
   const largest = Math.max(0, ...shares);
@@ -56,17 +57,20 @@ export const primaryOf = (displays: readonly StudioDisplay[]): StudioDisplay | u
 
 type Question = SurfaceSize & {
   displays: readonly StudioDisplay[];
-  /** Where the window was left. */
+  /** The window's last position. */
   remembered?: Partial<PlacedWindow> | undefined;
-  /** What the operator has just chosen. */
+  /** The operator's latest choice. */
   requested?: WindowPlacement | undefined;
 };
 type Placement = PlacedWindow & {
-  /** On the display that it belongs to, while that one is missing. */
+  /** The position on its own display, while that display is missing. */
   home?: PlacedWindow;
 };
 
-/** Where a window opens: as it was left, unless something else is asked for, and never where no display shows it. */
+/**
+ * Decides where a window opens: at its last position, unless something else is requested, and always on a visible
+ * display.
+ */
 export const placeWindow = ({ displays, size, minimumSize, remembered, requested = {} }: Question): Placement => {
   const leftOn = typeof remembered?.displayId === 'string' ? remembered.displayId : undefined;
   const wantedId = requested.displayId ?? leftOn;
@@ -85,6 +89,6 @@ export const placeWindow = ({ displays, size, minimumSize, remembered, requested
     alwaysOnTop: requested.alwaysOnTop ?? remembered?.alwaysOnTop === true,
   };
   if (!wantedId || display?.id === wantedId) return place;
-  // What was to fill another display would cover the controls on this one.
+  // The window was meant to fill another display. On this one, it would cover the controls.
   return { ...place, mode: 'windowed', home: { ...place, displayId: wantedId, bounds: wanted } };
 };

@@ -6,7 +6,7 @@ import { createWindowPlaces, type StandingWindow } from './windowPlaces';
 const area = (x: number) => ({ x, y: 0, width: 1920, height: 1080 });
 const display = (id: string, x: number) => ({ id, bounds: area(x), workArea: area(x), isPrimary: x === 0 });
 
-/** Does at once what it is told. */
+/** Carries out every command immediately. */
 const createWindow = (normal: PlacedWindow['bounds'], fills: PlacedWindow['bounds']) => {
   let isFull = true;
   const window = {
@@ -54,7 +54,7 @@ test.each([
   expect([window.isFullScreen(), window.bounds().x]).toEqual([true, x]);
 });
 
-test('a maximized window is still maximized when it comes back from the taskbar', () => {
+test('a maximized window is still maximized after being minimised', () => {
   const window = createWindow({ x: 100, y: 100, width: 960, height: 578 }, area(0));
   let isMinimized = false;
   Object.assign(window, { isFullScreen: () => false, isMaximized: () => true, isMinimized: () => isMinimized });

@@ -5,11 +5,16 @@ import type { PlacementStore } from './placementStore';
 import { describeDisplays } from './studioDisplays';
 import { centredIn, displayOf, keptInside, type PlacedWindow, primaryOf } from './windowPlacement';
 
-/** Browser and window manager hear of a new display as well, and squeeze what they find beyond the old ones. */
+/**
+ * The browser and the window manager also react to a new display, and move windows that seem to be outside the old
+ * ones.
+ */
 const DISPLAY_SETTLES_AFTER_MS = 1000;
-/** So long after its last move a window has been left there. A display that goes is reported before. */
+/**
+ * A window that has not moved for this long counts as placed there. A removed display is reported earlier than that.
+ */
 const SETTLES_AFTER_MS = 300;
-/** A window manager may put a window a little beside the place that it was told. */
+/** A window manager may position a window slightly differently than requested. */
 const NEAR = 64;
 
 const WARNINGS = {
@@ -18,19 +23,19 @@ const WARNINGS = {
 };
 
 export type StandingWindow = {
-  /** Under which its place is remembered. */
+  /** The key under which its position is remembered. */
   placeKey: string;
   request: Pick<StudioWindowRequest, 'minimumSize'>;
   window: StudioWindow;
-  /** Where it was left. */
+  /** Its last position. */
   place: PlacedWindow;
-  /** Where it goes back to when its display returns. */
+  /** The position to which it returns when its display is back. */
   home?: PlacedWindow | undefined;
   warning: string;
   isMinimized?: boolean;
-  /** It was to be moved while it was minimised. */
+  /** It should have been moved while it was minimised. */
   isDue?: boolean;
-  /** On its way to its place. */
+  /** It is being moved. */
   isMoving?: boolean;
   settling?: NodeJS.Timeout | undefined;
 };
@@ -42,11 +47,11 @@ type Given = {
   onChanged: () => void;
 };
 
-/** Keeps each window where the operator has put it, through displays that come and go. */
+/** Keeps each window where the operator has put it, while displays come and go. */
 export const createWindowPlaces = ({ displays, places, windows, onChanged }: Given) => {
   const present = (): StudioDisplay[] => describeDisplays(displays.list());
 
-  /** Minimising says nothing about how a window stands when it comes back. */
+  /** While a window is minimised, its mode cannot be read, so the last known one counts. */
   const modeOf = ({ window, place }: Pick<StandingWindow, 'window' | 'place'>): WindowMode => {
     if (window.isMinimized()) return place.mode;
     return window.isFullScreen() ? 'fullscreen' : 'windowed';
@@ -59,12 +64,12 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     const bounds = window.normalBounds();
     const displayId = displayOf(present(), window.bounds())?.id ?? '';
     const isWhereItWasPut = Math.abs(bounds.x - place.bounds.x) + Math.abs(bounds.y - place.bounds.y) < NEAR;
-    // A place that the operator has not chosen is none to come back to, and one that was chosen is kept.
+    // The window was moved here automatically. That is not the operator's choice, so its home stays.
     if (home && isWhereItWasPut) return;
     if (home) Object.assign(entry, { home: undefined, warning: '' });
     entry.place = { displayId, bounds, mode: modeOf(entry), alwaysOnTop: place.alwaysOnTop };
     places.set(entry.placeKey, entry.place);
-    // The page still shows where the window had been moved to.
+    // The page still shows the automatic position.
     if (home) onChanged();
   };
   const moved = (entry: StandingWindow) => {
@@ -74,18 +79,18 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
   };
 
   const put = async (entry: StandingWindow, place: PlacedWindow) => {
-    // Where it stands on its way there is nobody's choice.
+    // Positions during the move are not the operator's choice.
     clearTimeout(entry.settling);
     entry.settling = undefined;
     entry.place = place;
-    // One that is minimised cannot be moved; it goes there when it comes back.
+    // A minimised window cannot be moved. It is moved when it is restored.
     entry.isDue = entry.isMinimized === true;
     if (entry.isDue) return;
     entry.isMoving = true;
     await moveWindow(entry.window, place);
     if (entry.place !== place) return;
     entry.isMoving = false;
-    // A hand may have taken it elsewhere meanwhile.
+    // The operator may have moved it meanwhile.
     moved(entry);
   };
 
@@ -105,7 +110,7 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
       if (home && known.some(({ id }) => id === home.displayId)) {
         setTimeout(bringHome, DISPLAY_SETTLES_AFTER_MS, entry);
       } else if (!home && primary && place.displayId && !known.some(({ id }) => id === place.displayId)) {
-        // The window manager may have moved it already, and over everything else if it filled its display.
+        // The window manager may already have moved it. If it filled its display, it may now cover everything else.
         Object.assign(entry, { home: place, warning: WARNINGS.unplugged });
         const bounds = keptInside(primary, place.bounds, request.minimumSize);
         put(entry, { ...place, displayId: primary.id, bounds, mode: 'windowed' });
@@ -119,7 +124,7 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     present,
     modeOf,
     moved,
-    /** The window or its state has changed by whatever hand. */
+    /** Call it after every change of the window, whatever caused it. */
     follow: (entry: StandingWindow) => {
       const { window, isMinimized, place } = entry;
       entry.isMinimized = window.isMinimized();
@@ -130,11 +135,11 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
       if (isMinimized && entry.isDue) put(entry, place);
       moved(entry);
     },
-    /** The window closes: where it was a moment ago is where it was left. */
+    /** Call it when the window closes, to remember its last position. */
     leave: (entry: StandingWindow) => {
       if (entry.settling) settle(entry);
     },
-    /** What the operator has chosen for a window that is open. */
+    /** Applies the operator's choice to an open window. */
     change: async (entry: StandingWindow, { displayId, bounds, mode, alwaysOnTop }: WindowPlacement) => {
       const { window, request } = entry;
       const now = window.normalBounds();
@@ -142,7 +147,7 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
       const found =
         displayId === undefined ? displayOf(known, window.bounds()) : known.find(({ id }) => id === displayId);
       const display = found ?? primaryOf(known);
-      // To be sent once more to the display that it fills must not show: others may be looking.
+      // If the window already fills this display, it is not moved again, because an audience may be watching.
       const isThere = modeOf(entry) === 'fullscreen' && display?.id === displayOf(known, window.bounds())?.id;
       const isMoved = bounds !== undefined || (displayId !== undefined && !(isThere && mode !== 'windowed'));
       const wanted = bounds || !display ? { ...now, ...bounds } : centredIn(display, now);

@@ -46,7 +46,7 @@ test.each([
   expect(Object.keys(resolveWindowPlan(state, [LAPTOP]).bounds)).toEqual(Object.keys(plan.bounds));
 });
 
-test('a display without a work area counts whole, and none at all shows nothing', () => {
+test('a display without a work area is used completely; without displays, nothing is visible', () => {
   const bounds = { x: 0, y: 0, width: 1920, height: 1080 };
   expect(resolveWindowPlan(saved, [{ bounds }]).bounds).toHaveProperty('x');
   expect(resolveWindowPlan(saved, []).bounds).not.toHaveProperty('x');

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 export const DEFAULT_BOUNDS = { width: 1672, height: 941 };
 export const STATE_FILE_NAME = 'varnelo-window-state.json';
-/** How much of a window must lie on a display, in each direction, for the operator to find it. */
+/** At least this much of a window must be visible in each direction, so that the operator can find it. */
 export const MIN_VISIBLE_PX = 80;
 
 type Rectangle = { x: number; y: number; width: number; height: number };
@@ -51,7 +51,7 @@ export const boundsVisibleOnDisplays = (bounds: Partial<Rectangle>, displays: re
   });
 };
 
-/** The first launch is maximized; later ones open as they were left, never where no display shows them. */
+/** The first launch is maximized. Later ones restore the last position, but always on a visible display. */
 export const resolveWindowPlan = (
   saved: SavedWindowState | undefined,
   displays: readonly DisplayArea[],

@@ -5,14 +5,14 @@ const isAudioService = (id: number): boolean => {
   try {
     return readFileSync(`/proc/${id}/cmdline`, 'utf8').includes('--utility-sub-type=audio.mojom.AudioService');
   } catch {
-    // It ended in the meantime.
+    // The process has already ended.
     return false;
   }
 };
 
 /**
- * The browser's audio service connects to the sound server once. When that has started again, the service lists no
- * device and opens none until it is started again itself, which the browser does as soon as it needs it.
+ * The browser's audio service connects to the sound server only once. After the sound server restarts, the service
+ * finds no devices until it is restarted, too. The browser starts it again as soon as it needs it.
  */
 export const endAudioService = (): void => {
   for (const id of ownProcesses().filter(isAudioService)) process.kill(id);

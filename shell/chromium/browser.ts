@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { createDeferred } from '../deferred';
+import { createQueue } from '../queue';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
@@ -25,12 +26,12 @@ type Given = BrowserSwitches & {
 };
 
 export type OpenedWindow = { devtools: Devtools; targetId: string; address: string; native: NativeWindow };
-/** A page of the running browser that opens the window itself. */
+/** A page of the running browser that opens the new window itself. */
 export type Opener = (address: string) => Promise<void>;
 export type Browser = {
   /**
-   * Opens a window without browser controls. It stays unseen until its native window is shown. Whoever opens it takes
-   * it over before the browser may be lost, or gets another one.
+   * Opens a window without browser controls. It stays invisible until its native window is shown. `take` receives the
+   * window before the browser can be lost; if it is lost earlier, the window is opened again.
    */
   openWindow: <Taken>(
     address: string,
@@ -39,7 +40,7 @@ export type Browser = {
   ) => Promise<Taken>;
   processId: () => number | undefined;
   version: () => Promise<string | undefined>;
-  /** The browser ended by itself; every window went with it. */
+  /** The browser ended by itself, and all its windows with it. */
   onLost: Listen;
   end: () => Promise<void>;
 };
@@ -47,19 +48,19 @@ export type Browser = {
 const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts', 'wakeLockScreen'];
 const PATIENCE_AT_END_MS = 1500;
 const OPENING_ATTEMPTS = 6;
-/** Below the time that a page has to get ready, which a browser that hangs would use up. */
+/** Shorter than the time that a page has to get ready, so that a hanging browser does not use all of it up. */
 const OPENED_WITHIN_MS = 40_000;
 
-/** Characters, enough for the reason that Chromium gives when it cannot start. */
+/** In characters. Enough for the reason that Chromium gives when it cannot start. */
 const KEPT_OUTPUT = 500;
 
 type Running = {
   process: ChildProcess;
   processId: number;
   devtools: Devtools;
-  /** Resolves with how it ended. */
+  /** Resolves with a description of how it ended. */
   ended: Promise<string>;
-  /** The end of what it wrote to the terminal. */
+  /** The last part of its terminal output. */
   lastOutput: () => string;
 };
 
@@ -67,11 +68,11 @@ export const createBrowser = (given: Given): Browser => {
   const lost = createSignal();
   let running: Running | undefined;
   let ending = false;
-  let lastOpening: Promise<unknown> = Promise.resolve();
+  const openings = createQueue();
 
   const commonSwitches = () => [
     `--user-data-dir=${given.profileFolder()}`,
-    // Without it a warning bar about the resolver rules takes the upper 56 pixels of the window that a start opens.
+    // Without it, a warning bar about the resolver rules covers the top 56 pixels of the first window.
     '--test-type',
     ...quietSwitches(),
   ];
@@ -93,10 +94,12 @@ export const createBrowser = (given: Given): Browser => {
         `--app=${address}`,
       ],
       {
-        // A group of its own, so that Ctrl+C in a terminal asks the host to quit and does not kill the pages first.
+        // A separate process group, so that Ctrl+C in a terminal asks the host to quit instead of killing the pages
+        // first.
         detached: true,
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-        // The system remembers where a program's streams were moved. Ours are not those of the operator's own browser.
+        // The system remembers to which device a program's streams were moved. Our streams must not be mixed up with
+        // those of the operator's own browser.
         env: { ...process.env, PULSE_PROP: 'application.id=varnelo-studio' },
       },
     );
@@ -128,7 +131,7 @@ export const createBrowser = (given: Given): Browser => {
     return started;
   };
 
-  /** Never, once it is over. */
+  /** Never resolves once `over` has settled. */
   const targetAt = (devtools: Devtools, address: string, over: Promise<unknown>) =>
     new Promise<string>((resolve) => {
       const stop = devtools.onEvent(({ method, params }) => {
@@ -151,7 +154,7 @@ export const createBrowser = (given: Given): Browser => {
     const timer = setTimeout(failed.resolve, OPENED_WITHIN_MS, 'opened no window');
     const over = Promise.race([ended, failed.promise]);
     const opened = Promise.all([targetAt(devtools, address, over), given.nativeWindows.holdNext(processId, over)]);
-    // A second start with the same profile only asks the running browser for the window.
+    // Starting Chromium again with the same profile only asks the running browser for a window.
     if (opener) opener(address).catch(({ message }: Error) => failed.resolve(`opened no window: ${message}`));
     else if (!first)
       spawn(findChromium(), [...commonSwitches(), `--app=${address}`], { stdio: 'ignore' }).on('error', () => {});
@@ -159,14 +162,14 @@ export const createBrowser = (given: Given): Browser => {
       const [targetId, native] = await Promise.race([
         opened,
         over.then(async (how) => {
-          // What it wrote last may arrive after the news of its end.
+          // The last output may arrive after the process has been reported as ended.
           await sleep(50);
           throw new Error(`Chromium ${how}. ${browser.lastOutput()}`.trim());
         }),
       ]);
       return { devtools, targetId, address, native };
     } catch (error) {
-      // It may show a box of its own, for which nobody waits.
+      // The browser may show an error dialog of its own. Do not wait for it to be closed.
       if (first) killGroup(processId);
       throw error;
     } finally {
@@ -181,7 +184,8 @@ export const createBrowser = (given: Given): Browser => {
       try {
         return await take(await openOnce(address, opener));
       } catch (error) {
-        // After a killed host its browser needs a moment to end, and takes the new one's window with it until then.
+        // After the host was killed, its old browser needs a moment to end. Until then it takes new windows, and closes
+        // them when it goes.
         if (ending || opener || attempt === OPENING_ATTEMPTS || Date.now() > until) throw error;
         await sleep(300);
       }
@@ -189,12 +193,8 @@ export const createBrowser = (given: Given): Browser => {
   };
 
   return {
-    openWindow: (address, take, opener) => {
-      // One at a time: the next native window belongs to the window that is being opened.
-      const opening = lastOpening.then(() => openWindow(address, take, opener));
-      lastOpening = opening.catch(() => {});
-      return opening;
-    },
+    // One at a time, because the next native window is taken for the window that is being opened.
+    openWindow: (address, take, opener) => openings.run(() => openWindow(address, take, opener)),
     processId: () => running?.processId,
     version: async () => {
       const answer = running?.devtools.send<{ product: string }>('Browser.getVersion');
@@ -212,12 +212,12 @@ export const createBrowser = (given: Given): Browser => {
   };
 };
 
-/** The browser and all its helpers, at once. */
+/** Kills the browser and all its helper processes immediately. */
 export const killGroup = (processId: number | undefined): void => {
   if (!processId) return;
   try {
     process.kill(-processId, 'SIGKILL');
   } catch {
-    // It has ended already.
+    // The group has already ended.
   }
 };

@@ -47,7 +47,7 @@ export const createDevtools = (output: Writable, input: Readable): Devtools => {
     waiting.clear();
   };
   input.on('close', close);
-  // A write after the browser's end is answered by `close`, not by an exception.
+  // Writing after the browser has ended must not throw: `close` handles it.
   output.on('error', close);
   input.on('error', close);
 

@@ -1,4 +1,4 @@
-/** Where Chromium lies. `npm start` asks here, too, before anything is installed or built: only Node.js itself is used. */
+/** Finds Chromium. `npm start` uses this before anything is installed or built, so it needs nothing but Node.js. */
 
 import { accessSync, constants, readFileSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
@@ -14,7 +14,7 @@ const isProgram = (file) => {
 };
 
 /**
- * Ubuntu's own Chromium. A snap may not write into hidden folders, where the browser's profile lies.
+ * True for Ubuntu's own Chromium. Snaps cannot write into hidden folders, and the browser's profile is in one.
  * @param {string} file
  */
 const isSnap = (file) =>
@@ -31,7 +31,7 @@ export const findChromium = () => {
   if (found) return found;
   throw new Error(
     installed.length === 0
-      ? 'Chromium is not installed. Install it, or name it in VARNELO_CHROMIUM.'
-      : 'The installed Chromium is a snap, which cannot open the Studio. Install another one, and name it in VARNELO_CHROMIUM.',
+      ? 'Chromium is not installed. Install it, or set VARNELO_CHROMIUM to its path.'
+      : 'The installed Chromium is a snap, which cannot open Studio. Install another one, and set VARNELO_CHROMIUM to its path.',
   );
 };

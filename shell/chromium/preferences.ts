@@ -1,13 +1,13 @@
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** The browser must not offer what browsers offer: to keep passwords and addresses, or to translate the page. */
+/** Turns off what browsers offer but the Studio must not: saving passwords and addresses, and translating the page. */
 const WANTED = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
-  // Of an earlier version, which could be zoomed by accident.
+  // Removes zoom levels that an earlier version could set by accident.
   partition: { per_host_zoom_levels: undefined },
 };
 
@@ -25,7 +25,7 @@ const merge = (known: Preferences, wanted: Preferences): Preferences => ({
   ),
 });
 
-/** Written before the browser starts: while it runs, the file is its own. */
+/** Call this before the browser starts. While it runs, it overwrites the file. */
 export const writeBrowserPreferences = (profileFolder: string): void => {
   const folder = join(profileFolder, 'Default');
   const file = join(folder, 'Preferences');
@@ -33,16 +33,16 @@ export const writeBrowserPreferences = (profileFolder: string): void => {
   try {
     known = JSON.parse(readFileSync(file, 'utf8')) as Preferences;
   } catch {
-    // The first start, or a file that the browser itself would throw away.
+    // This is the first start, or the browser would discard the file itself.
   }
   const temporary = `${file}.new`;
-  // With a folder that cannot be made the browser would take the one of the person's own browser.
+  // If this folder cannot be created, the browser would use the profile of the person's own browser.
   mkdirSync(folder, { recursive: true });
   try {
     writeFileSync(temporary, JSON.stringify(merge(known, WANTED)));
     renameSync(temporary, file);
   } catch {
-    // On a full disk the browser opens with what it has, and would lose even that to a file half written.
+    // On a full disk, the browser opens with the existing file. A half-written one would lose that, too.
     rmSync(temporary, { force: true });
   }
 };

@@ -5,7 +5,9 @@ import { join } from 'node:path';
 const MARK = 'SingletonLock';
 const BESIDE_IT = ['SingletonSocket', 'SingletonCookie'];
 
-/** Which browser uses the profile, as in "laptop.home-4711". One that was killed has left its mark there. */
+/**
+ * Reads which browser uses the profile, for example "laptop.home-4711". The mark of a killed browser is still there.
+ */
 const readMark = (profileFolder: string): { computer?: string; processId?: number } => {
   try {
     const [, computer, processId] = readlinkSync(join(profileFolder, MARK)).match(/^(.+)-(\d+)$/) ?? [];
@@ -16,8 +18,8 @@ const readMark = (profileFolder: string): { computer?: string; processId?: numbe
 };
 
 /**
- * The other computer on which the profile is in use, as far as its mark says. The browser would ask about it in words
- * of its own. It may be this computer, under the name that it had before it changed networks.
+ * The name of the other computer that uses the profile, according to its mark. The browser would ask about it in its
+ * own words. It may also be this computer, if its name changed with the network.
  */
 export const otherComputer = (profileFolder: string): string | undefined => {
   const { computer } = readMark(profileFolder);
@@ -28,7 +30,7 @@ export const removeMark = (profileFolder: string): void => {
   for (const name of [MARK, ...BESIDE_IT]) rmSync(join(profileFolder, name), { force: true });
 };
 
-/** A browser that has crashed did not remove its own, and the computer may have changed its name since it started. */
+/** A browser that crashed did not remove its mark, and the computer's name may have changed since it started. */
 export const removeMarkOf = (processId: number, profileFolder: string): void => {
   if (readMark(profileFolder).processId === processId) removeMark(profileFolder);
 };

@@ -1,4 +1,4 @@
-/** A browser that offers nothing, asks nothing and fetches nothing by itself. */
+/** Switches for a browser that offers nothing, asks nothing and downloads nothing by itself. */
 export const quietSwitches = (): string[] => [
   '--no-first-run',
   '--no-default-browser-check',
@@ -7,16 +7,17 @@ export const quietSwitches = (): string[] => [
   '--disable-sync',
   '--disable-quic',
   '--hide-crash-restore-bubble',
-  // On a full disk it opens a box for each file that it cannot write.
+  // Without it, a full disk makes the browser show an error dialog for each file that it cannot write.
   '--noerrdialogs',
-  // The host decides when a page is loaded again. The browser's own attempt would look like closing the window.
+  // The host decides when to reload a page. An automatic reload by the browser would look like closing the window.
   '--disable-auto-reload',
-  // The browser keeps no secrets for us. It would ask a locked keyring for its own, and open no page until it answers.
+  // The browser stores no secrets for us. Otherwise it would ask a locked keyring for its own, and open no page until
+  // that answers.
   '--password-store=basic',
-  // Chromium's own protection cannot start as root.
+  // Chromium's sandbox cannot start as root.
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
 ];
 
-/** For trying something by hand, and for tests. */
+/** Additional switches, for manual experiments and for tests. */
 export const switchesOfEnvironment = (): string[] =>
   (process.env.VARNELO_BROWSER_SWITCHES ?? '').split('\n').filter(Boolean);

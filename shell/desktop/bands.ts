@@ -1,7 +1,7 @@
 import type { Rectangle } from '../x11/displays';
 import type { Size } from './jobs';
 
-/** Each band costs a question to the X server; a few rows in between cost less. */
+/** Each band costs a request to the X server. Reading a few unchanged rows in between is cheaper. */
 const BRIDGED_ROWS = 32;
 
 const around = (one: Rectangle, other: Rectangle): Rectangle => {
@@ -12,7 +12,7 @@ const around = (one: Rectangle, other: Rectangle): Rectangle => {
   return { x, y, width: right - x, height: bottom - y };
 };
 
-/** The parts of a picture that these changes touch, one below the other: no row lies in two of them. */
+/** The parts of a picture that these changes touch, from top to bottom. No row is in two of them. */
 export const bandsOf = (changes: readonly Rectangle[], picture: Size): Rectangle[] => {
   const bands: Rectangle[] = [];
   for (const change of changes.toSorted((one, other) => one.y - other.y)) {

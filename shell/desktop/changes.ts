@@ -8,14 +8,14 @@ import { createPixelReader } from './pixels';
 import { drawPointer, isSamePointer, type Pointer } from './pointer';
 import type { Surface } from './surface';
 
-/** What is new since the last look. The pixels of a band must be used before those of the next are read. */
+/** The changes since the last call. Use the pixels of one band before you read the next. */
 export type Change = Size & { bands: Rectangle[]; read: (band: Rectangle) => Promise<Uint8Array> };
 
 const OPAQUE = 0xff << 24;
 
 /**
- * The browser reads red, green, blue and alpha by copying; any other order it would convert, the whole picture for each
- * change. Programs leave what they like in the fourth byte.
+ * The browser copies red, green, blue and alpha as they are. In any other order it would convert the whole picture for
+ * each change. Programs leave arbitrary values in the fourth byte.
  */
 const turnIntoRgba = ({ buffer, byteOffset, length }: Uint8Array) => {
   const words = new Int32Array(buffer, byteOffset, length / 4);
@@ -25,12 +25,12 @@ const turnIntoRgba = ({ buffer, byteOffset, length }: Uint8Array) => {
   }
 };
 
-/** Follows a surface. The function that it gives answers none once the source is gone. */
+/** Follows a surface. The returned function gives `undefined` once the source is gone. */
 export const watchChanges = async (connection: XConnection, surface: Surface) => {
   const fixes = await connection.extension<Fixes>('fixes');
   const [takeDamage, readPixels] = await Promise.all([watchDamage(connection, surface), createPixelReader(connection)]);
 
-  /** What the receiver holds. Without a place it needs the whole picture. */
+  /** The picture that the receiver has. Without a place, it needs the whole picture again. */
   let sent: Size & { place?: string; pointer?: Pointer | undefined } = { width: 0, height: 0 };
 
   const findPointer = async (): Promise<Pointer | undefined> => {

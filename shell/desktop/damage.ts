@@ -6,7 +6,7 @@ import type { Surface } from './surface';
 const ONLY_THAT_IT_CHANGED = 3;
 const ALL_OF_IT = 0;
 
-/** The function that it gives answers which parts of the surface were painted since it was last asked. */
+/** The returned function says which parts of the surface were painted since the previous call. */
 export const watchDamage = async ({ client, extension }: XConnection, surface: Surface) => {
   const fixes = await extension<Fixes>('fixes');
   const damage = await extension<Damage>('damage');

@@ -24,14 +24,14 @@ test.each([
   expect(bandsOf(changes, { width: 1920, height: 1080 })).toEqual(bands);
 });
 
-test('a pointer at the right edge of a band does not come in again on the left', () => {
+test('a pointer at the right edge of a band does not reappear on the left', () => {
   const halfWhite = new Uint8Array(2 * 2 * 4).fill(128);
   const rows = new Uint8Array(3 * 2 * 4).fill(100);
   drawPointer({ ...box(22, 9, 2, 2), shape: 1, pixels: halfWhite }, rows, box(20, 10, 3, 2));
   expect([...rows.filter((_value, at) => at % 4 === 0)]).toEqual([100, 100, 177, 100, 100, 100]);
 });
 
-test('a display keeps its id and name when another one comes before it', () => {
+test('a display keeps its id and name when another one is added before it', () => {
   const at = (id: string, x: number) => {
     const bounds = { x, y: 0, width: 1920, height: 1080 };
     return { id, bounds, workArea: bounds, isPrimary: false };
@@ -42,7 +42,7 @@ test('a display keeps its id and name when another one comes before it', () => {
   expect(after).toMatchObject({ id: before?.id, name: before?.name, target: { area: { x: 3840 } } });
 });
 
-test('a thumbnail has the mean colour of what it stands for, red first', () => {
+test('a pixel of a thumbnail is the mean of the original pixels, in RGBA order', () => {
   const red = [0, 0, 200, 0];
   const blue = [100, 0, 0, 0];
   const pixels = Uint8Array.from([red, blue, blue, red].flat());
@@ -52,7 +52,7 @@ test('a thumbnail has the mean colour of what it stands for, red first', () => {
   expect([...inflateSync(png.subarray(png.indexOf('IDAT') + 4))]).toEqual([0, 100, 0, 50, 255]);
 });
 
-test('an icon that claims more pixels than it brings is not read', () => {
+test('an incomplete icon is not read', () => {
   const offered = Buffer.from(Uint32Array.from([2, 1, 0, 0, 60_000, 60_000, 0]).buffer);
   expect(iconOf(offered)).toMatchObject({ width: 2, height: 1 });
 });

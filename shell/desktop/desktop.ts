@@ -12,7 +12,7 @@ export type DesktopSource = {
   id: string;
   name: string;
   target: Target;
-  /** Minimised, or on another workspace: there are no pixels to capture. */
+  /** The window is minimised or on another workspace, so there are no pixels to capture. */
   isHidden?: boolean;
   displayId?: string;
   processId?: number | undefined;
@@ -22,17 +22,17 @@ export type DesktopSource = {
 
 export type DesktopQuestion = {
   types: readonly ('screen' | 'window')[];
-  /** Of these types only the source with this id. */
+  /** Limits the answer to the source with this id. */
   onlyId?: string;
-  /** Without a size no pictures are taken, and the answer comes at once. */
+  /** Without a size, no thumbnails are taken, and the answer comes immediately. */
   thumbnailSize?: Size;
 };
 
-/** Pictures of the same sources, again and again. */
+/** Repeated thumbnails of the same sources. */
 export type Stills = {
-  /** One at a time. A source comes with its thumbnail only when that has changed, and with its icon once. */
+  /** Call it once at a time. A source has a thumbnail only when that has changed, and an icon only the first time. */
   list: (question: Omit<DesktopQuestion, 'thumbnailSize'>) => Promise<DesktopSource[]>;
-  /** A list that is under way comes without pictures. */
+  /** A list that is still being made then resolves without pictures. */
   close: () => void;
 };
 
@@ -41,25 +41,25 @@ export type Desktop = {
   list: (question: DesktopQuestion) => Promise<DesktopSource[]>;
   openStills: (size: Size) => Stills;
   /**
-   * Starts a capture and gives the address at which a page of `origin` collects it, once. The capture ends when that
-   * page stops reading. `failed` hears why one ended otherwise.
+   * Starts a capture and returns the address from which a page of `origin` can read it, once. The capture ends when the
+   * page stops reading. `failed` receives the reason if it ends in any other way.
    */
   capture: (source: DesktopSource, origin: string, failed: (reason: string) => void) => Promise<string>;
-  /** The page reads this capture no more. Its helper notices that by itself, unless it hangs. */
+  /** Call it when the page stops reading this capture. The helper notices that by itself, unless it hangs. */
   releaseCapture: (address: string) => void;
-  /** False when none ran. */
+  /** False when no capture was running. */
   endCaptures: () => boolean;
 };
 
-/** Beyond the deadlines of those who ask: a helper that hangs must not stay for good. */
+/** Longer than the callers' own deadlines. It only removes a helper that hangs. */
 const ANSWER_WITHIN_MS = 30_000;
 
 const RELEASED_ENDS_WITHIN_MS = 2000;
 
-/** In a Wayland session the X server has no picture of a display, only those of X11 programs. */
+/** In a Wayland session, the X server has no picture of a display, only those of X11 programs. */
 const hasDisplayPictures = (): boolean => process.env.XDG_SESSION_TYPE !== 'wayland';
 
-/** From left to right. An id stays with its connector, also when another display comes or goes. */
+/** From left to right. A display's id depends on its connector, so it stays when another display comes or goes. */
 export const screensOf = (displays: readonly Display[]): DesktopSource[] =>
   displays
     .toSorted(({ bounds: one }, { bounds: other }) => one.x - other.x || one.y - other.y)
@@ -162,7 +162,7 @@ export const createDesktop = (connection: XConnection, displays: Displays): Desk
     },
     releaseCapture: (address) => {
       const helper = captures.get(address);
-      // Not sooner: one that ends while it is read takes its layers along.
+      // Not immediately: if a capture ends while the page still reads it, the page removes its layers.
       if (helper) setTimeout(() => helper.kill('SIGKILL'), RELEASED_ENDS_WITHIN_MS).unref();
     },
     endCaptures: () => {

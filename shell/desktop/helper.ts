@@ -1,6 +1,6 @@
 /**
- * The capture helper, a process of its own for each capture and each series of stills: pictures of a few megabytes
- * never hold up the host's event loop, and whatever it asked of the X server is undone by its end.
+ * The capture helper. Each capture, and each series of thumbnails, has its own process: pictures of several megabytes
+ * then never block the host's event loop, and the X server undoes all its requests when the process ends.
  */
 
 import { once } from 'node:events';

@@ -2,7 +2,7 @@ import type { SharedMemory, SharedSegment } from 'x11';
 import { answerOf, type XConnection } from '../x11/connection';
 import type { Rectangle } from '../x11/displays';
 
-/** Blue, green, red and one unused byte for each pixel. They stay valid until the next reading. */
+/** Blue, green, red and one unused byte for each pixel. They are valid until the next call. */
 export type ReadPixels = (drawable: number, part: Rectangle) => Promise<Uint8Array>;
 
 const WHOLE_PIXELS = 2;
@@ -13,7 +13,10 @@ const checkDepth = (depth: number) => {
   if (!TRUE_COLOUR_DEPTHS.includes(depth)) throw new Error(`Pictures of ${depth} bits cannot be captured.`);
 };
 
-/** Through memory shared with the X server. One on another computer shares none, and sends them instead. */
+/**
+ * Reads pixels through memory shared with the X server. A server on another computer cannot share memory, and sends
+ * them instead.
+ */
 export const createPixelReader = async ({ client, extension }: XConnection): Promise<ReadPixels> => {
   const memory = await extension<SharedMemory>('shm').catch(() => undefined);
   if (!memory || !(await answerOf<boolean>(memory.usable)))

@@ -1,12 +1,12 @@
 import type { Rectangle } from '../x11/displays';
 
-/** The mouse pointer in a picture. Its pixels are blue, green, red and alpha, with the alpha multiplied in. */
+/** The mouse pointer in a picture. Its pixels are blue, green, red and alpha, with premultiplied alpha. */
 export type Pointer = Rectangle & { shape: number; pixels: Uint8Array };
 
 export const isSamePointer = (one: Pointer | undefined, other: Pointer | undefined): boolean =>
   one?.x === other?.x && one?.y === other?.y && one?.shape === other?.shape;
 
-/** The X server keeps the pointer out of every picture that it gives. `pixels` are those of `band`. */
+/** Draws the pointer, which the X server leaves out of every picture. `pixels` are those of `band`. */
 export const drawPointer = (pointer: Pointer, pixels: Uint8Array, band: Rectangle): void => {
   const right = Math.min(band.x + band.width, pointer.x + pointer.width);
   const bottom = Math.min(band.y + band.height, pointer.y + pointer.height);

@@ -1,27 +1,30 @@
 import { crc32, deflateSync } from 'node:zlib';
 import type { Size, Still } from './jobs';
 
-/** Blue, green, red and alpha for each pixel. In the picture of a window or display the fourth byte means nothing. */
+/** Blue, green, red and alpha for each pixel. In the picture of a window or display, the fourth byte has no meaning. */
 type Picture = Size & { pixels: Uint8Array; hasAlpha: boolean };
 
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const PNG_BITS_AND_COLOURS = [8, 6];
 const LARGEST_ICON = 64;
 
-/** The same shape, never larger than it is. */
+/** Scales down to fit, keeping the shape. Smaller pictures keep their size. */
 const fitInto = ({ width, height }: Size, room: Size): Size => {
   const scale = Math.min(1, room.width / width, room.height / height);
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 };
 
-/** The rows of a PNG. Each pixel is the mean of those that it stands for, so that small text stays grey, not ragged. */
+/**
+ * The rows of a PNG. Each pixel is the mean of the original pixels that it covers, so small text turns grey, not
+ * ragged.
+ */
 const scaledRows = ({ pixels, hasAlpha, ...from }: Picture, { width, height }: Size): Buffer => {
   const rows = Buffer.alloc(height * (1 + width * 4));
   let to = 0;
   for (let y = 0; y < height; y++) {
     const top = Math.floor((y * from.height) / height);
     const bottom = Math.floor(((y + 1) * from.height) / height);
-    // Each row begins with the number of its filter: none.
+    // Each row begins with its filter type: none.
     to += 1;
     for (let x = 0; x < width; x++) {
       const left = Math.floor((x * from.width) / width);
@@ -70,7 +73,7 @@ export const stillOf = (picture: Picture, room: Size): Still => {
   return { ...size, dataUrl: `data:image/png;base64,${png.toString('base64')}` };
 };
 
-/** An application offers its icon in several sizes, one behind the other: width, height, pixels. */
+/** Reads the best icon from those that an application offers. They follow each other as width, height and pixels. */
 export const iconOf = (offered: Buffer): Still | undefined => {
   let largest: Picture | undefined;
   for (let at = 0; at + 8 <= offered.length; ) {

@@ -9,10 +9,10 @@ const LONGEST_ICON_WORDS = 512 * 1024;
 
 type Look = (room: Size) => Promise<StillsAnswer[number]>;
 
-/** A source that gives no picture is listed without one. */
+/** A source that cannot be captured is listed without a thumbnail. */
 const without = () => undefined;
 
-/** Takes stills, job after job. A source that has not been painted since its last still is not read again. */
+/** Takes thumbnails, job after job. A source that has not been painted since its last one is not read again. */
 export const createStillTaker = async (connection: XConnection) => {
   const readPixels = await createPixelReader(connection);
   const looks = new Map<string, Look | undefined>();
@@ -51,7 +51,7 @@ export const createStillTaker = async (connection: XConnection) => {
 
   return async ({ targets, size }: StillsJob): Promise<StillsAnswer> => {
     const stills: StillsAnswer = [];
-    // New windows repaint side by side; their pixels are then read one after the other, through the same memory.
+    // New windows repaint in parallel. Their pixels are then read one after the other, through the same memory.
     for (const look of await Promise.all(targets.map(lookOf))) stills.push((await look?.(size)) ?? {});
     return stills;
   };

@@ -6,20 +6,20 @@ import type { StreamJob } from './jobs';
 import type { Surface } from './surface';
 
 /**
- * One capture, as the body of one answer to the page. It is a sequence of messages, each six words of 32 bits and the
- * pixels of a band: the picture's width and height, then the band's x, y, width and height. One without a band says that
- * the picture is complete, one without a picture that the source is gone. Only what has changed travels: a slide that
- * stands costs next to nothing.
+ * One capture, sent as the body of one response to the page. It is a sequence of messages. Each has six 32-bit words
+ * (the picture's width and height, then the band's x, y, width and height), followed by the pixels of the band. A
+ * message without a band says that the picture is complete; one without a picture says that the source is gone. Only
+ * changes are sent, so a still slide costs almost nothing.
  */
 
 const FIRST_RATE = 30;
 const HIGHEST_RATE = 60;
-/** Whoever begins to read a still source later must not wait for its next change. */
+/** A reader that joins while the source is still must not wait for its next change. */
 const REPEAT_MS = 1000;
-/** While no pictures are wanted, the page still hears that a window has closed. */
+/** While no pictures are wanted, the page is still told that a window has closed. */
 const RESTING_MS = 500;
 const COLLECTED_WITHIN_MS = 20_000;
-/** One reading fails when the window changes its size in that moment. */
+/** A single read fails when the window changes its size at that moment. */
 const FAILURES_IN_A_ROW = 30;
 
 const write = (response: ServerResponse, bytes: Uint8Array) =>
@@ -36,7 +36,7 @@ const send = async (response: ServerResponse, { width, height, bands, read }: Ch
   await write(response, words(width, height, 0, 0, 0, 0));
 };
 
-/** Serves the pictures once, to the page that knows the secret. `end` is called when there is nothing more to do. */
+/** Serves the pictures once, to the page that knows the secret. `end` is called when nothing is left to do. */
 export const serveStream = async (
   connection: XConnection,
   surface: Surface,
@@ -61,7 +61,7 @@ export const serveStream = async (
 
   const run = async (response: ServerResponse) => {
     let sentAtMs = Number.NEGATIVE_INFINITY;
-    /** A window that is minimised from the start would be shown as black. */
+    /** A window that is minimised from the start would appear black. */
     let hasPicture = false;
     let dueAtMs = performance.now();
     let failures = 0;
@@ -70,7 +70,7 @@ export const serveStream = async (
         if (!(await surface.view())) break;
         if (rate === 0) await rest(RESTING_MS);
         dueAtMs = performance.now();
-        // The page has forgotten what it had, and waits for a picture, also of a still source.
+        // The page has dropped its copy and waits for a picture, even if the source is still.
         sentAtMs = Number.NEGATIVE_INFINITY;
         continue;
       }
@@ -95,7 +95,7 @@ export const serveStream = async (
 
   const server = createServer(({ url = '', method, headers }, response) => {
     const [, given, wantedRate] = url.split('/');
-    // Every program and every web page on the computer can reach this port.
+    // Every program and every web page on this computer can reach the port.
     if (given !== secret || headers.origin !== origin || (method === 'GET' && isCollected)) {
       response.writeHead(403).end();
       return;

@@ -4,22 +4,22 @@ import { answerOf, type XConnection } from '../x11/connection';
 import type { Rectangle } from '../x11/displays';
 import type { Size, Target } from './jobs';
 
-/** Where the pixels of a source lie at this moment. A minimised window has a size, but no pixels. */
+/** Where the pixels of a source currently are. A minimised window has a size, but no pixels. */
 export type View = Size & { pixels?: { drawable: number; x: number; y: number } };
 
-/** A window or a display as something to take pictures of. */
+/** A window or a display that can be captured. */
 export type Surface = {
-  /** Whose changes count, and where the picture begins in it. */
+  /** The drawable whose changes count, and where the picture begins in it. */
   watched: () => { drawable: number; x: number; y: number };
-  /** None when the source is gone. */
+  /** `undefined` when the source is gone. */
   view: () => Promise<View | undefined>;
-  /** Where the mouse points in the picture; none while it is over something that covers the source. */
+  /** The position of the mouse in the picture; `undefined` while something covers the source there. */
   pointedAt: () => Promise<{ x: number; y: number } | undefined>;
 };
 
 const VIEWABLE = 2;
 const KEEP_SHOWING = 0;
-/** Until an application has painted them, the covered parts of its window hold the picture of what covers them. */
+/** Until the application has repainted its window, the covered parts still show what covers them. */
 const REPAINT_MS = 200;
 
 const pointerIn = ({ client }: XConnection, window: number) =>
@@ -41,8 +41,8 @@ export const displaySurface = (connection: XConnection, areaNow: () => Rectangle
 });
 
 /**
- * The X server keeps a window's own pixels only when asked to, and until the one who asked has ended. They are whole
- * even while the Studio covers the window or a part of it lies beside the display.
+ * The X server keeps a window's own pixels only on request, and until the requesting client ends. They are complete
+ * even where the Studio covers the window or where it extends beyond the display.
  */
 export const windowSurface = async (connection: XConnection, window: number): Promise<Surface> => {
   const { client } = connection;
@@ -54,7 +54,7 @@ export const windowSurface = async (connection: XConnection, window: number): Pr
   return {
     watched: () => ({ drawable: window, x: 0, y: 0 }),
     view: async () => {
-      // A window gets other pixels with every new size and after every minimising.
+      // A window gets new pixel memory with every change of size and after every minimising.
       client.FreePixmap(pixmap);
       composite.NameWindowPixmap(window, pixmap);
       const found = await Promise.all([

@@ -9,7 +9,7 @@ const SHARED_TYPES = ['_NET_WM_WINDOW_TYPE_NORMAL', '_NET_WM_WINDOW_TYPE_DIALOG'
 const wordsOf = (data: Buffer): number[] =>
   Array.from({ length: Math.floor(data.length / 4) }, (_word, index) => data.readUInt32LE(index * 4));
 
-/** The windows of applications, the frontmost first. Panels, menus and the desktop's background are none. */
+/** The windows of applications, frontmost first, without panels, menus and the desktop's background. */
 export const listWindows = async ({ client, root, atom, property }: XConnection): Promise<ListedWindow[]> => {
   const sharedTypes = await Promise.all(SHARED_TYPES.map(atom));
 
@@ -28,6 +28,6 @@ export const listWindows = async ({ client, root, atom, property }: XConnection)
   };
 
   const stacked = wordsOf((await property(root, '_NET_CLIENT_LIST_STACKING')).data).reverse();
-  // A window may close while it is asked.
+  // A window may close while it is being queried.
   return (await Promise.all(stacked.map((window) => describe(window).catch(() => [])))).flat();
 };

@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { text } from 'node:stream/consumers';
 import { findProgram, startChild } from '../processes/children';
 
-/** Every desktop brings one of these programs. Each takes arguments of its own. */
+/** Arguments for each of the dialog programs. Every desktop comes with one of them. */
 export type Dialogs = { zenity: string[]; kdialog: string[]; yad: string[] };
 
 const find = (dialogs: Dialogs): [program: string, given: string[]] | undefined => {
@@ -15,10 +15,10 @@ const find = (dialogs: Dialogs): [program: string, given: string[]] | undefined 
   return undefined;
 };
 
-/** The button, and for the last one also the window's own ways to close it. */
+/** Exit codes: the cancel button, and for yad also closing the window in other ways. */
 const CLOSED = [1, 252];
 
-/** Waits for the person. What they have chosen is in `output`; nothing when they have closed the dialog. */
+/** Waits for the answer, which is in `output`; `undefined` when the dialog was closed. */
 export const askInDialog = async (dialogs: Dialogs): Promise<{ output: string } | undefined> => {
   const [program, given] = find(dialogs) ?? [];
   if (!program || !given) throw new Error('This computer has no program that shows dialogs. Install "zenity".');
@@ -29,7 +29,7 @@ export const askInDialog = async (dialogs: Dialogs): Promise<{ output: string } 
   throw new Error('The dialog could not be opened.');
 };
 
-/** Waits for nobody: the dialog stays when this program ends. */
+/** Does not wait: the dialog stays open when this program ends. */
 export const leaveDialog = (dialogs: Dialogs): void => {
   const [program, given] = find(dialogs) ?? [];
   if (!program || !given) return;

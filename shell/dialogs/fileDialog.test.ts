@@ -26,14 +26,14 @@ test.each(['zenity', 'kdialog', 'yad'])('%s gives the file, whatever its name', 
   expect(readFileSync(join(folder, 'given'), 'utf8')).toMatch(/Choose.*Images.*\*\.png \*\.PNG/s);
 });
 
-test('closing the dialog chooses nothing, by its button or by its window', async () => {
+test('closing the dialog chooses nothing', async () => {
   install('yad', 'exit 1');
   expect(await choose()).toBeUndefined();
   install('yad', 'exit 252');
   expect(await choose()).toBeUndefined();
 });
 
-test('a dialog that cannot be shown is no choice', async () => {
+test('a dialog that cannot be shown fails', async () => {
   await expect(choose()).rejects.toThrow('no program that shows dialogs');
   install('zenity', 'exit 255');
   await expect(choose()).rejects.toThrow('could not be opened');

@@ -5,7 +5,7 @@ export type Question = Message & { yes: string; no: string };
 
 const YAD_WINDOW = ['--no-markup', '--width=480', '--fixed', '--center', '--borders=16'];
 
-/** An error that is still to be read when the program has ended. */
+/** Shows an error that stays readable after the program has ended. */
 export const showError = ({ title, text }: Message): void =>
   leaveDialog({
     zenity: ['--error', '--no-markup', `--title=${title}`, `--text=${text}`, '--width=480'],
@@ -13,7 +13,7 @@ export const showError = ({ title, text }: Message): void =>
     yad: [`--title=${title}`, `--text=${text}`, '--image=dialog-error', '--button=Close:0', ...YAD_WINDOW],
   });
 
-/** Closing the dialog means no. */
+/** Closing the dialog counts as "no". */
 export const askQuestion = async ({ title, text, yes, no }: Question): Promise<boolean> => {
   const labels = [`--ok-label=${yes}`, `--cancel-label=${no}`];
   const buttons = [`--button=${no}:1`, `--button=${yes}:0`];

@@ -1,5 +1,5 @@
 import type { PageConfiguration, PageTransport } from '../pages/messages';
-import { teachManners } from './browserManners';
+import { turnOffBrowserBehaviour } from './browserBehaviour';
 import { connectToHost } from './transport';
 
 type Navigation = EventTarget & {
@@ -7,7 +7,7 @@ type Navigation = EventTarget & {
 };
 type NavigateEvent = Event & { downloadRequest: string | null; destination: { sameDocument: boolean } };
 
-/** Every close of the window becomes a question that the host answers; leaving for another document does not. */
+/** Every close of the window becomes a question that the host answers. Navigating to another document does not. */
 const askBeforeClosing = () => {
   let leaving = false;
   (window as unknown as { navigation?: Navigation }).navigation?.addEventListener('navigate', (event) => {
@@ -28,6 +28,6 @@ export const start = (
   if (asksBeforeClosing) askBeforeClosing();
   if (location.origin !== origin) return;
   const socket = connectToHost(socketAddress);
-  teachManners(socket.askForWindow);
+  turnOffBrowserBehaviour(socket.askForWindow);
   installBridge?.(socket, bridge);
 };

@@ -22,14 +22,14 @@ const startHost = async (port = 0) => {
   return { port: (server.address() as AddressInfo).port, heard, end };
 };
 
-test('a page finds its host again: what was under way fails, and what comes later waits in order', async () => {
+test('a page reconnects to its host: calls under way fail, and later ones wait in order', async () => {
   vi.stubGlobal('WebSocket', WebSocket);
   const first = await startHost();
   const { call, send } = connectToHost(`ws://127.0.0.1:${first.port}`);
   expect(await call('early')).toBe('early');
-  // Files go beside the socket, which this host does not hear.
-  await expect(call('file', new Blob(['a']))).rejects.toThrow('The connection to the Studio was lost.');
-  const lost = expect(call('never')).rejects.toThrow('The connection to the Studio was lost.');
+  // Files are sent beside the socket, which this test host does not serve.
+  await expect(call('file', new Blob(['a']))).rejects.toThrow('The connection to Studio was lost.');
+  const lost = expect(call('never')).rejects.toThrow('The connection to Studio was lost.');
   await vi.waitFor(() => expect(first.heard).toEqual(['early', 'never']));
   await first.end();
   await lost;
@@ -39,7 +39,7 @@ test('a page finds its host again: what was under way fails, and what comes late
   const second = await startHost(first.port);
   expect(await late).toBe('two');
   expect(second.heard).toEqual(['one', 'two']);
-  // It would look for its host for as long as the test's process runs.
+  // It would keep looking for its host as long as the test process runs.
   vi.stubGlobal('WebSocket', EventTarget);
   await second.end();
 });

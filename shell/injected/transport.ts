@@ -3,18 +3,18 @@ import type { FromPage, PageTransport, ToPage } from '../pages/messages';
 
 const ROOM_BYTES = 2 ** 21;
 const RETRY_AFTER_MS = 200;
-/** The browser has a new network process within a second. Without one, nothing that waits would ever get an answer. */
+/** A new network process starts within a second. After this time, waiting calls fail instead of waiting forever. */
 const PATIENCE_MS = 10_000;
 
-const LOST = 'The connection to the Studio was lost.';
+const LOST = 'The connection to Studio was lost.';
 
 type Waiting = { resolve: (value: unknown) => void; reject: (error: Error) => void };
 
 export type PageSocket = PageTransport & { askForWindow: (address: string) => void };
 
 /**
- * One socket to the host for each document. The browser's network process can end while the page lives on, so a lost
- * socket is opened again. What is sent meanwhile waits in order; what was under way is lost, and its callers learn that.
+ * Connects one document to the host. The browser's network process can end while the page lives on, so a lost socket is
+ * opened again. New messages wait in order; calls that were under way fail.
  */
 export const connectToHost = (address: string): PageSocket => {
   const waiting = new Map<number, Waiting>();
@@ -23,7 +23,8 @@ export const connectToHost = (address: string): PageSocket => {
   let unsent: (string | Uint8Array<ArrayBuffer>)[] | undefined = [];
   let lostAt = performance.now();
   let lastId = 0;
-  // The socket copies what it is given. A buffer for each of the monitor's frames made the page pause to collect them.
+  // The socket copies its data, so this buffer can be reused. A new buffer for each monitor frame caused pauses for
+  // garbage collection.
   const room = new ArrayBuffer(ROOM_BYTES);
 
   const post = (message: FromPage) => {
@@ -48,7 +49,7 @@ export const connectToHost = (address: string): PageSocket => {
     else asked?.reject(new Error(message.message));
   };
 
-  /** The browser reads files itself. On the page's thread, 20 MB of them would hold everything up. */
+  /** Lets the browser read the files itself. On the page's thread, 20 MB of them would block everything. */
   const upload = async (written: Blob, message: FromPage) => {
     const sent = fetch(address.replace('ws', 'http'), { method: 'POST', body: written });
     const isHeard = await sent.then(({ ok }) => ok).catch(() => false);

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { decode, encode } from './codec';
 
-test('bytes arrive as bytes, wherever they stand in a message', () => {
+test('bytes arrive as bytes, anywhere in a message', () => {
   const chunk = new Uint8Array(3_000_000).fill(7);
   const frame = encode({ channel: 'a', payload: { chunk, more: [{ small: Buffer.from([1, 2]) }], text: 'ü' } });
   expect(frame).toBeInstanceOf(Uint8Array);
   expect((frame as Uint8Array).byteLength).toBeLessThan(3_000_200);
-  // A frame that arrives inside a larger buffer must not be read from that buffer's start.
+  // A frame that arrives inside a larger buffer must not be read from the start of that buffer.
   const received = new Uint8Array((frame as Uint8Array).byteLength + 5);
   received.set(frame as Uint8Array, 5);
   const message = decode(received.subarray(5)) as { payload: { chunk: Uint8Array; more: unknown[]; text: string } };
@@ -15,7 +15,7 @@ test('bytes arrive as bytes, wherever they stand in a message', () => {
   expect(message.payload.text).toBe('ü');
 });
 
-test('a message that holds files is one itself, and arrives with their bytes', async () => {
+test('a message with files is sent as a file, and arrives with their bytes', async () => {
   const shots = [1, 2].map((value) => ({ name: `${value}.png`, bytes: new File([Uint8Array.of(value, 9)], 'shot') }));
   const written = encode({ payload: { shots } }, new ArrayBuffer(1000)) as Blob;
   expect(written).toBeInstanceOf(Blob);

@@ -1,8 +1,8 @@
 /**
- * How messages between host and page are written. A message without bytes is its JSON text. Bytes travel behind the
- * text, so that a recording chunk of several megabytes is never turned into text:
+ * The format of messages between host and page. A message without bytes is plain JSON. Bytes follow the JSON text, so
+ * that a recording chunk of several megabytes is never turned into text:
  * [length of the text, 4 bytes][{ message, lengths }][bytes]…
- * A message that holds files is one itself: nobody has read them yet. They arrive as bytes.
+ * A message with files is sent as a file, so that the page does not have to read them. They arrive as bytes.
  */
 
 type Marked = { $bytes: number };
@@ -29,14 +29,15 @@ const join = (parts: readonly Uint8Array[], room?: ArrayBuffer): Uint8Array<Arra
   return frame;
 };
 
-/** Bytes are written into `room` where they fit, and are then valid until its next use. */
+/** Writes bytes into `room` if they fit. They are then valid until its next use. */
 export const encode = (message: object, room?: ArrayBuffer): string | Uint8Array<ArrayBuffer> | Blob => {
   const blocks: Block[] = [];
   const mark = (value: unknown) => {
     const block = asBlock(value);
     return block ? { $bytes: blocks.push(block) - 1 } : value;
   };
-  // While their holder is written: when a Buffer's own turn comes, it has already made a list of numbers of itself.
+  // Marks the values when their parent is written. When a Buffer's own turn comes, it has already been turned into a
+  // list of numbers.
   const text = JSON.stringify(message, (_key, value: unknown) => {
     if (Array.isArray(value)) return value.map(mark);
     if (typeof value !== 'object' || value === null || !Object.values(value).some(asBlock)) return value;
@@ -52,7 +53,7 @@ export const encode = (message: object, room?: ArrayBuffer): string | Uint8Array
   return parts.some(isFile) ? new Blob(parts as (Uint8Array<ArrayBuffer> | Blob)[]) : join(parts as Uint8Array[], room);
 };
 
-/** Bytes are views on what was received. */
+/** The decoded bytes are views of `received`. */
 export const decode = (received: string | Uint8Array): unknown => {
   if (typeof received === 'string') return JSON.parse(received);
   const headLength = new DataView(received.buffer, received.byteOffset).getUint32(0);

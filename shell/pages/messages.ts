@@ -1,4 +1,4 @@
-/** What travels between the host and one page. */
+/** The messages between the host and one page. */
 export type FromPage =
   | { kind: 'call'; id: number; channel: string; payload?: unknown }
   | { kind: 'message'; channel: string; payload?: unknown }
@@ -9,10 +9,10 @@ export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown }
   | { kind: 'refusal'; id: number; message: string }
   | { kind: 'event'; channel: string; payload?: unknown }
-  /** Answered at once. What the page has sent before has then arrived as well. */
+  /** The page answers immediately. By then, everything that it sent earlier has arrived, too. */
   | { kind: 'catch-up' };
 
-/** What a bridge script gets to build its object from; the page itself never sees it. */
+/** The connection from which a bridge script builds its object. The page itself never sees it. */
 export type PageTransport = {
   call: (channel: string, payload?: unknown) => Promise<unknown>;
   send: (channel: string, payload?: unknown) => void;
@@ -23,7 +23,7 @@ export type PageConfiguration = {
   /** Pages of any other origin get no bridge. */
   origin: string;
   socketAddress: string;
-  /** A page that shares its process with others asks nothing: the question would stop them all. */
+  /** A page that shares its process with others does not ask, because the question would block them all. */
   asksBeforeClosing: boolean;
   bridge: unknown;
 };

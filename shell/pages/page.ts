@@ -9,7 +9,7 @@ import type { PageServer } from './pageServer';
 import { createPageSocket } from './pageSocket';
 
 export type PageBridge = {
-  /** The script that builds the page's object, run before any code of the page. */
+  /** The script that builds the page's bridge object. It runs before any code of the page. */
   script: string;
   configuration: () => unknown;
   call: (channel: string, payload: unknown, sender: Page) => unknown;
@@ -19,34 +19,39 @@ export type PageBridge = {
 export type LoadFailure = { code: number; description: string; address: string };
 
 export type Page = {
-  /** Fails when the main document could not be loaded. */
+  /** Rejects when the main document could not be loaded. */
   load: (address: string) => Promise<void>;
   reload: () => Promise<void>;
-  /** Dropped when no document with a bridge is there to hear it; one that has just lost its connection hears it later. */
+  /**
+   * Dropped when no document with a bridge is listening. A page that has just lost its connection receives it later.
+   */
   push: (channel: string, payload?: unknown) => void;
-  /** Until the page has heard all that was pushed, and what it has sent is here. One that hangs is not waited for. */
+  /**
+   * Resolves when the page has received everything that was pushed, and its own messages have arrived. Does not wait
+   * long for a page that hangs.
+   */
   catchUp: () => Promise<void>;
-  /** Asks whether the page still runs, and says how often it has been asked since it last said anything. */
-  askForLife: () => number;
-  /** Ends the page's process, also when it hangs. */
+  /** Asks whether the page is still running. Returns how often it has been asked since its last message. */
+  ping: () => number;
+  /** Ends the page's process, even if it hangs. */
   crash: () => void;
   isLoading: () => boolean;
   isGone: () => boolean;
-  /** It has lost its connection to the host, and has not found it again in time. */
-  isDeaf: () => boolean;
-  /** The document is complete and hears what is pushed. */
+  /** True when the page lost its connection to the host and did not reconnect in time. */
+  isCutOff: () => boolean;
+  /** The document is complete and listens for events. */
   onLoaded: Listen;
   onLoadFailed: Listen<[failure: LoadFailure]>;
-  /** The page shows another document, a reload included. */
+  /** The page shows another document, or the same one after a reload. */
   onNavigated: Listen;
   onGone: Listen<[gone: { reason: string; exitCode: number }]>;
   onWindowRequested: Listen<[address: string]>;
 };
 
 export const ABORTED = -3;
-/** Why a page is gone whose browser has ended, and with it every window. */
+/** The reason for `onGone` when the browser has ended, and with it every window. */
 export const BROWSER_ENDED = 'browser ended';
-/** The browser names its network errors; callers that know the numbers get them for those that matter here. */
+/** The numbers of those network errors that callers know by number. The browser gives only their names. */
 const ERROR_CODES: Record<string, number> = {
   ERR_ABORTED: ABORTED,
   ERR_TIMED_OUT: -7,
@@ -61,11 +66,11 @@ type Given = {
   server: PageServer;
   origin: string;
   bridge?: PageBridge;
-  /** Whether a navigation that the page itself starts may go on. */
+  /** Decides about navigations that the page itself starts. */
   mayNavigate: (address: string) => boolean;
   backgroundColor: string;
   asksBeforeClosing: boolean;
-  /** Opens the window in the browser when it is not there, as after the browser has died, and attaches the page. */
+  /** Attaches the page. If the window is missing, for example after the browser has died, it is opened first. */
   needBrowser: () => Promise<unknown>;
 };
 type Session = { devtools: Devtools; id: string; targetId: string };
@@ -90,7 +95,7 @@ export type ControlledPage = Page & {
   attach: (opened: Pick<OpenedWindow, 'devtools' | 'targetId' | 'address'>) => Promise<void>;
   /** Opens a window that runs in the same process as this page, and can reach it. */
   openWindow: (address: string, size: { width: number; height: number }) => Promise<void>;
-  /** How many pixels of the display one of the page takes: 2 where the desktop is scaled to 200 %. */
+  /** How many display pixels one page pixel takes: 2 when the desktop is scaled to 200 %. */
   readScale: () => Promise<number>;
   /** The window or the whole browser is gone. */
   lose: (reason: string) => void;
@@ -120,14 +125,14 @@ export const createPage = ({
   let documentComplete = false;
   let loading = true;
   let alive = false;
-  /** Set while a navigation that the host wants is under way: its question about leaving is answered with yes. */
+  /** True during a navigation that the host started. The question about leaving the page is then answered with yes. */
   let hostNavigates = false;
   let address = '';
-  /** What a window shows before anything has been loaded into it: none of the page's own documents. */
+  /** The address that a window shows before anything has been loaded. It is none of the page's own documents. */
   let placeholder = '';
-  /** What a reload shows again in a browser that has just been started anew. */
+  /** The address that a reload opens, also in a browser that has just been restarted. */
   let wanted: { address: string; inThisBrowser: boolean } | undefined;
-  /** The address that the shown error page stands for. */
+  /** The address that could not be loaded, while the browser shows its error page for it. */
   let unreachable: string | undefined;
 
   const completeLoading = () => {
@@ -220,7 +225,7 @@ export const createPage = ({
   };
 
   const attach: ControlledPage['attach'] = async ({ devtools, targetId, address: firstAddress }) => {
-    // The browser of an earlier attempt may have ended after this point.
+    // An earlier attempt may have got this far before its browser ended.
     detach();
     alive = false;
     loading = true;
@@ -242,7 +247,7 @@ export const createPage = ({
       if (method === 'Page.frameNavigated') showsDocument(params);
       if (method === 'Page.loadEventFired') {
         documentComplete = true;
-        // A page may object to its closing only after a gesture; this evaluation counts as one.
+        // A page can object to being closed only after a user gesture. This evaluation counts as one.
         tell('Runtime.evaluate', { expression: '0', userGesture: true });
         completeLoading();
       }
@@ -259,7 +264,7 @@ export const createPage = ({
 
   const navigate = async (start: () => Promise<void>) => {
     await needBrowser();
-    // The browser's error page aborts a navigation that begins while it is still loading.
+    // The browser's error page aborts a navigation that begins while the error page is still loading.
     if (unreachable && alive && loading) await Promise.race([new Promise<void>(loaded.once), new Promise(gone.once)]);
     hostNavigates = true;
     try {
@@ -280,7 +285,7 @@ export const createPage = ({
 
   const openWindow: ControlledPage['openWindow'] = async (opened, { width, height }) => {
     const { targetId: frameId } = await attached.promise;
-    // In a world of its own, where nobody has replaced `open`: the page itself must not open windows.
+    // Runs in an isolated world, where `open` has not been replaced. The page itself must not open windows.
     const { executionContextId } = await send<{ executionContextId: number }>('Page.createIsolatedWorld', {
       frameId,
       worldName: 'shell',
@@ -314,11 +319,11 @@ export const createPage = ({
     },
     push: (channel, payload) => socket.post({ kind: 'event', channel, payload }),
     catchUp: socket.catchUp,
-    askForLife: socket.askForLife,
+    ping: socket.ping,
     crash: () => tell('Page.crash'),
     isLoading: () => loading,
     isGone: () => !alive,
-    isDeaf: socket.isDeaf,
+    isCutOff: socket.isCutOff,
     onLoaded: loaded.listen,
     onLoadFailed: loadFailed.listen,
     onNavigated: navigated.listen,

@@ -18,7 +18,7 @@ const ask = () =>
     () => {},
   );
 
-test('a page that stops asking leaves no file open, also when it stops before the file is', async () => {
+test('no file stays open when a page stops reading', async () => {
   const film = new PassThrough();
   const asked = createDeferred();
   const found = createDeferred();
@@ -30,7 +30,7 @@ test('a page that stops asking leaves no file open, also when it stops before th
   const early = ask();
   await asked.promise;
   early.destroy();
-  // The server hears of it a moment later.
+  // The server notices it a moment later.
   setTimeout(found.resolve, 50);
   await vi.waitFor(() => expect(film.destroyed).toBe(true));
 
@@ -49,7 +49,7 @@ test.each([
   { of: 'a page without the secret', origin: 'http://studio.localhost', path: 'x', status: 404, heard: [] },
   { of: 'another website', origin: 'http://elsewhere.example', path: '', status: 403, heard: [] },
   { of: 'a program', origin: undefined, path: '', status: 404, heard: [] },
-])('a message beside the socket of $of is answered with $status', async ({ origin, path, status, heard }) => {
+])('a message sent beside the socket of $of is answered with $status', async ({ origin, path, status, heard }) => {
   const received: string[] = [];
   const line = server.openSocketPath({
     connected: () => {},

@@ -18,7 +18,7 @@ export type RawHandler = {
 
 type SocketLine = {
   connected: (socket: WebSocket) => void;
-  /** A message that holds files comes beside the socket, as the body of a request to the same path. */
+  /** A message with files is sent beside the socket, as the body of a request to the same path. */
   received: (message: Uint8Array) => void;
 };
 
@@ -26,11 +26,11 @@ export type PageServer = {
   port: () => number;
   start: () => Promise<void>;
   stop: () => void;
-  /** Serves every address below a path of its own. */
+  /** Serves every address below this path. */
   serve: (path: string, handler: PageHandler) => void;
-  /** Serves what nothing else does: the pages, from files or from a development server. */
+  /** Serves all other addresses: the pages, from files or from a development server. */
   serveRest: (handler: PageHandler | RawHandler) => void;
-  /** The path of a socket that only a page holding it can open, for as long as it is not closed. */
+  /** Opens a secret path for a socket. Only a page that knows it can connect, until it is closed. */
   openSocketPath: (line: SocketLine) => { path: string; close: () => void };
 };
 
@@ -39,7 +39,7 @@ const LONGEST_MESSAGE = 256 * 1024 * 1024;
 
 export const newSecret = (): string => randomBytes(24).toString('base64url');
 
-/** Filled as it comes: to put 20 MB together at their end would hold the host up. */
+/** Copies each part as it arrives. Joining 20 MB at the end would block the host. */
 const readBody = async (request: IncomingMessage): Promise<Uint8Array> => {
   const length = Number(request.headers['content-length']);
   if (!(length <= LONGEST_MESSAGE)) throw new Error(`A message of ${length} bytes is too long.`);
@@ -55,15 +55,15 @@ const send = async (response: ServerResponse, { status, headers = {}, body }: Pa
     response.end(body);
     return;
   }
-  // A page that stops asking, as a media element does with every seek, must not leave a file open. It may have stopped
-  // before the file was found.
+  // `pipeline` closes the file when the page stops reading, as a media element does with every seek. The page may have
+  // stopped even before the file was found.
   pipeline(body, response, () => {});
 };
 
 /**
- * One server on the loopback interface for pages, local media and the sockets of the bridges. Every program and every
- * web page on the computer can reach its port, so it answers only requests that name its host as the Studio's own
- * browser does and that come from one of its own pages.
+ * The one server on the loopback interface, for pages, local media and the sockets of the bridges. Every program and
+ * every web page on this computer can reach its port. So it answers only requests with the right `Host` header that
+ * come from the Studio's own pages.
  */
 export const createPageServer = (hosts: readonly string[]): PageServer => {
   const lines = new Map<string, SocketLine>();
@@ -74,7 +74,7 @@ export const createPageServer = (hosts: readonly string[]): PageServer => {
   const isOurs = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
     hosts.includes(host) && (origin === undefined || origin === `http://${host}`);
 
-  /** A browser names the origin of whatever a page sends; a program that does not is no page of ours. */
+  /** A browser always sends the origin of a page. Without one, the request comes from another program. */
   const isOfPage = (request: IncomingMessage): boolean => isOurs(request) && request.headers.origin !== undefined;
   const lineTo = (path: string): SocketLine | undefined =>
     path.startsWith(SOCKET_FOLDER) ? lines.get(path.slice(SOCKET_FOLDER.length)) : undefined;

@@ -5,8 +5,8 @@ import { decode, encode } from './codec';
 import type { FromPage, ToPage } from './messages';
 import type { PageServer } from './pageServer';
 
-/** A page connects again within a second after the browser's network process has ended. */
-const DEAF_AFTER_MS = 3000;
+/** After the browser's network process has ended, a page reconnects within a second. */
+const CUT_OFF_AFTER_MS = 3000;
 const CATCHES_UP_WITHIN_MS = 500;
 
 type Called = Extract<FromPage, { kind: 'call' }>;
@@ -17,18 +17,18 @@ type Given = {
   receive: (message: Exclude<FromPage, Called | { kind: 'caught-up' }>) => void;
 };
 
-/** The line between the host and the page's bridge. What is said while a page finds its host again arrives later. */
+/** The host's end of the connection to a page's bridge. Messages sent while a page is reconnecting arrive later. */
 export const createPageSocket = ({ server, onConnected, call, receive }: Given) => {
   const caughtUp = createSignal();
   let socket: WebSocket | undefined;
   let lostSocketAt: number | undefined;
   const unheard: ToPage[] = [];
-  let asksWithoutWord = 0;
+  let unansweredPings = 0;
 
-  const isDeaf = () => lostSocketAt !== undefined && performance.now() - lostSocketAt > DEAF_AFTER_MS;
+  const isCutOff = () => lostSocketAt !== undefined && performance.now() - lostSocketAt > CUT_OFF_AFTER_MS;
   const post = (message: ToPage) => {
     if (socket?.readyState === 1) socket.send(encode(message));
-    else if (lostSocketAt !== undefined && !isDeaf()) unheard.push(message);
+    else if (lostSocketAt !== undefined && !isCutOff()) unheard.push(message);
   };
   const hearAgain = () => {
     lostSocketAt = undefined;
@@ -43,11 +43,11 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
         (value): ToPage => ({ kind: 'answer', id, value }),
         (error): ToPage => ({ kind: 'refusal', id, message: error instanceof Error ? error.message : String(error) }),
       );
-    // The document that asked may have been replaced; its successor has questions of its own.
+    // The document that asked may have been replaced. The new one must not get its answers.
     if (from === socket) post(said);
   };
   const hear = (message: FromPage, from: WebSocket) => {
-    asksWithoutWord = 0;
+    unansweredPings = 0;
     if (message.kind === 'caught-up') caughtUp.emit();
     else if (message.kind === 'call') answer(message, from);
     else receive(message);
@@ -77,7 +77,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
   const socketPath = server.openSocketPath({
     connected: connect,
     received: (message) => {
-      // There would be no way back for the answer. The page learns of it and says so.
+      // The answer could not be returned. The page sees the failed request and rejects the call.
       if (!socket) throw new Error('The page has lost its connection.');
       hear(decode(message) as FromPage, socket);
     },
@@ -86,13 +86,13 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
   return {
     path: socketPath.path,
     post,
-    isDeaf,
+    isCutOff,
     isConnected: () => socket !== undefined,
-    askForLife: () => {
+    ping: () => {
       if (!socket) return 0;
-      asksWithoutWord += 1;
+      unansweredPings += 1;
       post({ kind: 'catch-up' });
-      return asksWithoutWord;
+      return unansweredPings;
     },
     catchUp: async () => {
       if (!socket) return;
@@ -100,7 +100,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
       post({ kind: 'catch-up' });
       await Promise.race([heard, sleep(CATCHES_UP_WITHIN_MS, undefined, { ref: false })]);
     },
-    /** The document is gone; nobody waits for it to come back. */
+    /** The document is gone, so nobody waits for it to reconnect. */
     drop: () => {
       socket?.terminate();
       socket = undefined;

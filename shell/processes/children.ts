@@ -23,7 +23,7 @@ export const findProgram = (...names: string[]): string | undefined => {
     });
 };
 
-/** Starts a program that ends with the host, even when the host is killed and cannot say so. */
+/** Starts a program that ends with the host, even if the host is killed. */
 export const startChild = (program: string, given: string[], options: SpawnOptions = {}): ChildProcess => {
   const setpriv = process.platform === 'linux' ? findProgram('setpriv') : undefined;
   const child = setpriv

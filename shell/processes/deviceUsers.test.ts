@@ -12,7 +12,7 @@ const recording = (index: number, source: number, properties: Record<string, str
     ...Object.entries(properties).map(([name, value]) => `\t\t${name} = "${value}"`),
   ].join('\n');
 
-test('of all that record, the other programs at a microphone are named, each once', () => {
+test('other programs that record from a microphone are listed once each', () => {
   const listed = [
     'Source #0\n\tName: speakers.monitor\n\tMonitor of Sink: speakers',
     'Source #1\n\tName: desk\n\tMonitor of Sink: n/a',
@@ -26,7 +26,7 @@ test('of all that record, the other programs at a microphone are named, each onc
   expect(namesOfOthers(parseRecorders(listed), [7])).toEqual(['Video Call', 'dictate']);
 });
 
-test('a program that has the device open is found, by the name of its file', async () => {
+test('a program that has the device open is found by its file name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'device-'));
   const device = openSync(join(folder, 'video0'), 'w');
   const holder = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: ['ignore', device] });

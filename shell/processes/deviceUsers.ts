@@ -8,12 +8,15 @@ const CAMERA_FILE = /^\/dev\/video\d+$/;
 
 export type DeviceUser = { name: string; processId: number };
 
-/** The Studio itself is no other program, and one program is named once however often it has the device open. */
+/** The names of other programs that use a device. The Studio itself is left out, and each program is named once. */
 export const namesOfOthers = (users: readonly DeviceUser[], own: readonly number[]): string[] => [
   ...new Set(users.filter(({ name, processId }) => name && !own.includes(processId)).map(({ name }) => name)),
 ];
 
-/** Who records, from what the sound server lists. A recorder of an output's monitor holds no microphone. */
+/**
+ * The programs that record from a microphone, according to the sound server. Recording an output's monitor does not
+ * count.
+ */
 export const parseRecorders = (listed: string): DeviceUser[] => {
   const served = parseServed(listed);
   const microphones = served.filter((device) => device.kind === 'Source' && !isMonitor(device));
@@ -25,7 +28,7 @@ export const parseRecorders = (listed: string): DeviceUser[] => {
   });
 };
 
-/** The processes that have such a file open. Those of other users cannot be looked into. */
+/** The processes that have a matching file open. Processes of other users cannot be inspected. */
 export const holdersOf = async (file: RegExp): Promise<DeviceUser[]> => {
   const holderIn = async (id: string): Promise<DeviceUser[]> => {
     const descriptors = await readdir(`/proc/${id}/fd`);
@@ -38,7 +41,7 @@ export const holdersOf = async (file: RegExp): Promise<DeviceUser[]> => {
   return (await Promise.all(ids.map((id) => holderIn(id).catch(() => [])))).flat();
 };
 
-/** The other programs that hold a device of this kind now. Empty where the system cannot tell. */
+/** The other programs that are using such a device now. Also empty when this cannot be found out. */
 export const listDeviceUsers = async (kind: 'camera' | 'microphone'): Promise<string[]> => {
   try {
     return namesOfOthers(

@@ -13,7 +13,7 @@ afterEach(() => rmSync(profile, { recursive: true }));
 
 const given = ['program', 'varnelo-studio://production/join?code=ABC123'];
 
-test('of two starts with one profile, the second hands its arguments to the first, however early it comes', async () => {
+test('a second start with the same profile passes its arguments to the first', async () => {
   const first = createInstanceLock();
   expect(await first.take(profile, [])).toBe(true);
   const second = createInstanceLock().take(profile, given);
@@ -25,7 +25,7 @@ test('of two starts with one profile, the second hands its arguments to the firs
   expect(await createInstanceLock().take(join(profile, 'another'), [])).toBe(true);
 });
 
-test('a start that nobody answers fails', async () => {
+test('a start fails when the running Studio does not answer', async () => {
   await createInstanceLock().take(profile, []);
   await expect(createInstanceLock({ answerWithinMs: 100 }).take(profile, given)).rejects.toThrow('is not responding');
 });

@@ -4,22 +4,22 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { takeName } from './takeName';
 
-/** Whether this Studio takes the start over. One that is ending does not: the other start then opens its own. */
+/** True when this Studio takes over the new start. A Studio that is ending refuses, and the new start opens its own. */
 type TakeOver = (given: string[]) => boolean;
 
 export type InstanceLock = {
   /**
-   * False when another Studio runs with this profile and has taken over this start's arguments. Waits for one that is
-   * ending, and fails when one does neither.
+   * False when another Studio with this profile has taken over this start's arguments. If that Studio is ending, this
+   * waits for it. Rejects when the other Studio does neither.
    */
   take: (profileFolder: string, given: readonly string[]) => Promise<boolean>;
-  /** Decides about later starts. Those that came before it was called have waited for it. */
+  /** Sets who decides about later starts. Starts that came earlier have been waiting for this. */
   answerStarts: (takeOver: TakeOver) => void;
 };
 
 const LONGEST_HAND_OVER = 64 * 1024;
 const TAKEN_OVER = 'taken over';
-/** Longer than a quit may take whose every stage hangs. */
+/** Longer than the slowest possible quit. */
 const ENDED_WITHIN_MS = 20_000;
 
 const listenAt = (server: Server, path: string): Promise<boolean> =>
@@ -47,8 +47,8 @@ const handOver = (path: string, given: readonly string[], withinMs: number): Pro
   });
 
 /**
- * One Studio for each profile. The lock is a name that the system gives back when its process ends, however it ends;
- * the arguments go through a socket inside the profile, which only its owner can open.
+ * Allows one Studio for each profile. The lock is a name that the system releases when the process ends, for whatever
+ * reason. The arguments are passed through a socket in the profile folder, which only its owner can open.
  */
 export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLock => {
   let takeOver: TakeOver | undefined;
@@ -73,7 +73,7 @@ export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLo
         const given: unknown = JSON.parse(text);
         if (Array.isArray(given)) return answer(socket, given.map(String));
       } catch {
-        // Whoever wrote this is no Studio.
+        // The sender was not a Studio.
       }
       socket.destroy();
     });

@@ -2,17 +2,17 @@ import { readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { ownProcesses } from './processes';
 
-/** In which the kernel counts a process's time and its memory, on every computer that browsers run on. */
+/** The kernel's units for processor time and memory on all supported computers. */
 const TICKS_PER_SECOND = 100;
 const PAGE_KB = 4;
 
 const KINDS = { browser: 'browser', renderer: 'renderer', 'gpu-process': 'gpu', ffmpeg: 'ffmpeg' } as const;
 export type ProcessKind = (typeof KINDS)[keyof typeof KINDS] | 'utility';
 
-/** In percent of the whole computer. Memory is what no other process shares. */
+/** `cpuPercent` is of the whole computer. `memoryMb` is the memory that no other process shares. */
 export type ProcessLoad = { id: number; kind: ProcessKind; cpuPercent: number; memoryMb: number };
 
-/** By its command line. Whatever helps the others is a utility. */
+/** Recognises a process by its command line. All other helper processes are utilities. */
 export const kindOfProcess = (command: string): ProcessKind => {
   const [program = ''] = command.split('\0');
   const [, type = ''] = /--type=([\w-]+)/.exec(command) ?? [];
@@ -33,12 +33,12 @@ const readProcess = (id: number) => {
     const seconds = (Number(fields[11]) + Number(fields[12])) / TICKS_PER_SECOND;
     return { id, kind, seconds, memoryMb: ((resident - shared) * PAGE_KB) / 1024 };
   } catch {
-    // It ended in the meantime.
+    // The process has ended meanwhile.
     return undefined;
   }
 };
 
-/** What the host, the browser and everything that they have started take of the computer, since the last call. */
+/** Measures the load of the host, the browser and all their child processes since the previous call. */
 export const createProcessLoad = () => {
   let before = { atMs: performance.now(), seconds: new Map<number, number>() };
   return (): ProcessLoad[] => {

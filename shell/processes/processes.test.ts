@@ -7,7 +7,7 @@ import { setOwnPriority } from './processes';
 
 const mayRaise = spawnSync('nice', ['-n', '-1', 'nice'], { encoding: 'utf8' }).stdout.trim() === '-1';
 
-/** Starts a program with several threads, and gives what tells their priorities. */
+/** Starts a program with several threads, and returns a function that reads their priorities. */
 const startAt = async (priority: number) => {
   const script = 'console.log(); process.stdin.resume()';
   const child = spawn('nice', ['-n', String(priority - getPriority()), process.execPath, '-e', script]);

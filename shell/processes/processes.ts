@@ -8,25 +8,25 @@ const RAISES_EVERY_MS = 5000;
 
 const parentOf = (id: number): number => {
   try {
-    // The program's name stands in brackets and may itself hold brackets and blanks.
+    // The program's name is in brackets, and may itself contain brackets and spaces.
     const afterName = readFileSync(`/proc/${id}/stat`, 'utf8').replace(/^.*\) /s, '');
     return Number(afterName.split(' ')[1]);
   } catch {
-    // It ended in the meantime.
+    // The process has ended meanwhile.
     return 0;
   }
 };
 
-/** Whether a process is this one, or was started by it, through however many others. */
+/** True when the process is `ancestor` itself or one of its descendants. */
 export const descendsFrom = (id: number, ancestor: number): boolean =>
   id === ancestor || (id > 1 && descendsFrom(parentOf(id), ancestor));
 
-/** Of those that ran when they were last listed. Who has started a process never changes. */
+/** The processes of the previous listing, with whether they are ours. A process never changes its ancestors. */
 let known: ReadonlyMap<number, boolean> = new Map();
 
-/** The host, the browser and everything that they have started. */
+/** The host, the browser and all their child processes. */
 export const ownProcesses = (): number[] => {
-  // Asked every few seconds on air, and a computer has hundreds: only those that are new are read.
+  // This runs every few seconds on air, and a computer has hundreds of processes. So only new ones are read.
   const next = new Map([[process.pid, true]]);
   const isOwn = (id: number): boolean => {
     const answer = next.get(id) ?? known.get(id) ?? (id > 1 && isOwn(parentOf(id)));
@@ -46,14 +46,14 @@ const tryEach = (ids: number[], act: (id: number) => void): void => {
     try {
       act(id);
     } catch {
-      // It has gone, or the system lets only an administrator raise a priority.
+      // The process has ended, or only an administrator may raise priorities.
     }
   }
 };
 
 /**
- * On Linux each thread has a priority of its own, and a process's number names only its first. A thread that has chosen
- * another one than `from` keeps it: the browser raises those that sound and display wait for, we lower work on files.
+ * On Linux, each thread has its own priority, and a process id stands only for the first thread. Threads with another
+ * priority than `from` keep it: the browser raises those for sound and display, and we lower work on files.
  */
 const moveThreads = (from: number, to: number): void =>
   tryEach(ownProcesses(), (id) =>
@@ -64,7 +64,7 @@ const moveThreads = (from: number, to: number): void =>
 
 let raising: NodeJS.Timeout | undefined;
 
-/** The browser starts each thread at the normal priority, so those of a source that is added on air are raised later. */
+/** The browser starts new threads at the normal priority. The timer raises those of a source that is added on air. */
 export const setOwnPriority = (isRaised: boolean): void => {
   clearInterval(raising);
   if (isRaised) moveThreads(NORMAL, RAISED);
@@ -74,10 +74,10 @@ export const setOwnPriority = (isRaised: boolean): void => {
 
 export type PowerSaveBlocker = { isStarted: () => boolean; stop: () => void };
 
-/** Keeps the computer awake for as long as it runs. */
+/** Keeps the computer awake until it is stopped. */
 export const blockPowerSaving = (reason: string): PowerSaveBlocker => {
   const inhibit = findProgram('systemd-inhibit');
-  const given = ['--what=idle:sleep', '--who=VarNelo Vero', `--why=${reason}`, '--mode=block', 'sleep', 'infinity'];
+  const given = ['--what=idle:sleep', '--who=VarNelo Studio', `--why=${reason}`, '--mode=block', 'sleep', 'infinity'];
   const child: ChildProcess | undefined = inhibit ? startChild(inhibit, given, { stdio: 'ignore' }) : undefined;
   return {
     isStarted: () => child?.exitCode === null && !child.killed,

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { createServer } from 'node:net';
 
 /**
- * Takes a folder's name for this process, until the system gives it back when the process ends, however it ends. False
- * while another process of this user has it.
+ * Reserves a name for this folder. The system releases it when the process ends, for whatever reason. False while
+ * another process of this user has it.
  */
 export const takeName = (folder: string): Promise<boolean> =>
   new Promise((resolve) => {

@@ -4,12 +4,12 @@ import { parseServed, processOf } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
 
 const AGAIN_AFTER_MS = 1000;
-/** Two sides of 32 bits. */
+/** Two channels of 32 bits. */
 const FRAME_BYTES = 8;
 
 type PlayingStream = { index: number; processId: number };
 
-/** A stream of no program is the server's own plumbing, which only hands on what a program has played already. */
+/** Streams without a process belong to the server itself. They only pass on sound that a program has already played. */
 export const parsePlayingStreams = (listed: string): PlayingStream[] =>
   parseServed(listed)
     .filter((served) => served.kind === 'Sink Input' && processOf(served) > 0)
@@ -25,15 +25,15 @@ type Listener = {
 };
 
 /**
- * Hears what programs play, each stream by itself and on whichever output, until this process ends. The monitor of an
- * output would be simpler, but it also holds what must be left out.
+ * Captures the sound of programs until this process ends. Each stream is recorded separately, on whatever output it
+ * plays. The monitor of an output would be simpler, but would include sound that must be left out.
  */
 export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerLost }: Listener) => {
   const recorders = new Map<number, ChildProcess>();
 
   const record = (index: number) => {
     const format = ['--format=float32le', '--channels=2', `--rate=${rate}`, '--latency-msec=10'];
-    const recorder = startChild('parec', [`--monitor-stream=${index}`, '--client-name=VarNelo Vero', ...format], {
+    const recorder = startChild('parec', [`--monitor-stream=${index}`, '--client-name=VarNelo Studio', ...format], {
       stdio: ['ignore', 'pipe', 'ignore'],
     });
     recorders.set(index, recorder);
@@ -47,7 +47,7 @@ export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerL
     recorder.on('close', () => {
       recorders.delete(index);
       onEnded(index);
-      // The server also ends a recorder whose stream has only moved to another output.
+      // The server also ends a recorder when its stream has only moved to another output.
       setTimeout(look, AGAIN_AFTER_MS / 10);
     });
   };
@@ -62,8 +62,8 @@ export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerL
 
   followSoundServer({ news: /'(new|remove)' on sink-input #/, heard: look, lost: onServerLost });
   void look();
-  // What began to play before the subscription held is in no news.
+  // Streams that began before the subscription was active are not reported.
   setTimeout(look, AGAIN_AFTER_MS);
-  /** For whoever has come to want other programs. */
+  /** Call it after `isWanted` has changed. */
   return { lookAgain: () => void look() };
 };

@@ -1,10 +1,10 @@
-/** What the sound server lists: its devices, and the streams that programs play and record. */
+/** An entry in the sound server's list: a device, or a stream that a program plays or records. */
 export type Served = {
   kind: string;
   index: number;
-  /** A line of its own, as the name of a device. */
+  /** A field on a line of its own, such as the name of a device. */
   field: (name: string) => string | undefined;
-  /** Something that a program says about itself. */
+  /** A property that a program sets for its stream. */
   property: (name: string) => string | undefined;
 };
 
@@ -20,8 +20,8 @@ export const parseServed = (listed: string): Served[] =>
     };
   });
 
-/** The process that plays or records a stream. One of no program is the server's own plumbing. */
+/** The process that plays or records a stream. It is 0 for the server's own streams. */
 export const processOf = ({ property }: Served): number => Number(property('application.process.id') ?? 0);
 
-/** A monitor gives what an output plays, and is no microphone. */
+/** A monitor returns the sound that an output plays. It is not a microphone. */
 export const isMonitor = ({ field }: Served): boolean => !['n/a', undefined].includes(field('Monitor of Sink'));

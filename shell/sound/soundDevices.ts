@@ -4,7 +4,7 @@ import { isMonitor, parseServed, processOf, type Served } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
 import { createStrayFinder } from './strayStreams';
 
-/** A device as a browser lists it: by its name for people, and its place among those of the same name. */
+/** A device as a browser lists it: by its label, and its position among devices with the same label. */
 export type NamedDevice = { kind: 'audioinput' | 'audiooutput'; label: string; place: number };
 
 const KINDS = new Map([
@@ -12,7 +12,7 @@ const KINDS = new Map([
   ['Sink', 'audiooutput'],
 ] as const);
 
-/** A browser lists no monitors. */
+/** Leaves out monitors, because browsers do not list them. */
 const nameDevices = (served: readonly Served[]): (NamedDevice & { device: Served })[] =>
   [...KINDS].flatMap(([listedAs, kind]) => {
     const devices = served.filter((device) => device.kind === listedAs && !isMonitor(device));
@@ -25,25 +25,25 @@ const nameDevices = (served: readonly Served[]): (NamedDevice & { device: Served
 
 const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, label, place });
 
-/** Streams are followed from their first moment on, to know where they began. */
+/** Streams are followed from the start, to know on which device they began. */
 const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on server/;
 const OF_DEVICES = /'(new|remove)' on (source|sink) #|'change' on server/;
 const PULLED = /'remove' on (source|sink) #(\d+)/g;
 
 type Given = {
   browserProcessId: () => number | undefined;
-  /** These are gone. Whoever has one of them open goes on with another one, without being told. */
+  /** These devices have been unplugged. Programs that used them are moved to another device without being told. */
   pulled: (devices: NamedDevice[]) => void;
   changed: () => void;
 };
 
 /**
- * Follows the computer's sound devices for the browser, which itself notices only cards that come and go: no wireless
- * headset, no virtual device, and no sound server that has started again.
+ * Follows the computer's sound devices. The browser itself only notices sound cards: it misses wireless headsets,
+ * virtual devices and a restarted sound server.
  */
 export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) => {
   let findStrays = createStrayFinder();
-  /** Empty when none answered. */
+  /** Empty when no server answered. */
   let knownServer: string | undefined;
   let known: ReturnType<typeof nameDevices> = [];
 
@@ -85,7 +85,7 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
     if (known.some(isGone)) pulled(known.filter(isGone).map(plain));
     latest = look();
     await latest;
-    // No news is a server that has just come.
+    // Empty news mean that the server has just started.
     if (news === '' || OF_DEVICES.test(news)) changed();
   };
   followSoundServer({ news: NEWS, heard });

@@ -1,15 +1,17 @@
-/** The computer's sound server, PulseAudio or whatever speaks its protocol, through its own tools. */
+/**
+ * Talks to the computer's sound server (PulseAudio, or another one with its protocol) through its command-line tools.
+ */
 
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { startChild } from '../processes/children';
 
 const ANSWER_WITHIN_MS = 3000;
-/** One that is started again is back within a second. One that is not there may come at any time. */
+/** A restarted server is back within a second. A missing one may start at any time. */
 const FIRST_TRY_MS = 100;
 const LAST_TRY_MS = 5000;
 
-/** What it prints is translated. */
+/** Without this, the tools print translated texts. */
 const untranslated = () => ({ ...process.env, LC_ALL: 'C.UTF-8' });
 
 export const askSoundServer = async (...what: string[]): Promise<string> =>
@@ -23,13 +25,13 @@ export const hasSoundServer = (): Promise<boolean> =>
 
 type Follower = {
   news: RegExp;
-  /** With no lines when it listens to a server that has just come. */
+  /** Called with an empty text when the server has just started. */
   heard: (lines: string) => void;
   /** No server answers any more. */
   lost?: () => void;
 };
 
-/** Calls back until this process ends. A server that starts later, or anew, is followed too. */
+/** Reports news until this process ends. It also follows a server that starts later or restarts. */
 export const followSoundServer = (follower: Follower, tryAgainMs = FIRST_TRY_MS): void => {
   const { news, heard, lost } = follower;
   const startedAt = performance.now();
@@ -49,7 +51,7 @@ export const followSoundServer = (follower: Follower, tryAgainMs = FIRST_TRY_MS)
   });
 };
 
-/** Runs once at a time. Who asks during a run gets the next one, which sees what has changed meanwhile. */
+/** Runs once at a time. A call during a run gets the result of the next run, which includes the latest changes. */
 export const oneAtATime = <Result>(run: () => Promise<Result>): (() => Promise<Result>) => {
   let last: Promise<unknown> = Promise.resolve();
   let next: Promise<Result> | undefined;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { parseServed } from './served';
 import { createStrayFinder } from './strayStreams';
 
-/** The devices by their numbers, and the one that our stream records from. */
+/** The devices by number, and the device from which our stream records. */
 const listed = (devices: Record<number, string>, recordsFrom: number) =>
   parseServed(
     [

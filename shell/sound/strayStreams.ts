@@ -1,7 +1,7 @@
 import type { Served } from './served';
 
 type Device = { name: string; index: number };
-/** Where a stream belongs: the device on which it began. `elsewhere`: where it was the last time, if not there. */
+/** The device on which a stream began. `elsewhere` is the other device on which it was last seen. */
 type Home = Device & { elsewhere?: string };
 
 const DIRECTIONS = [
@@ -10,9 +10,10 @@ const DIRECTIONS = [
 ] as const;
 
 /**
- * The sound server hands a stream to another device when its own is pulled, and leaves it there; or when another device
- * becomes the default, as a headset may by being plugged in. The program that opened the device hears nothing of it.
- * Gives the orders that bring such streams back. What a hand has moved in the system's mixer belongs where it is.
+ * Finds streams that the sound server has moved to another device: because theirs was unplugged, or because a new
+ * device became the default, as a headset may when it is plugged in. The program that opened the device is not told.
+ * Returns the commands that move these streams back. A stream that the operator moved in the system's mixer stays
+ * there.
  */
 export const createStrayFinder = () => {
   const homes = new Map<string, Home>();
@@ -28,10 +29,11 @@ export const createStrayFinder = () => {
         const key = `${streams} ${stream.index}`;
         const home: Home = homes.get(key) ?? current;
         const own = present.find(({ name }) => name === home.name);
-        // While its device is away, a stream waits wherever the server has put it.
+        // While its device is unplugged, a stream stays where the server has put it.
         if (!own) return [];
         const isStray = own !== current && (own.index !== home.index || defaults.includes(current.name));
-        // The default may have changed since it was asked for, so a hand is believed at the second look.
+        // The default device may have changed after it was read. So a move counts as the operator's only when it is
+        // seen twice.
         const isMoved = own !== current && !isStray && home.elsewhere === current.name;
         homes.set(key, isMoved ? current : { ...own, ...(own !== current && !isStray && { elsewhere: current.name }) });
         return isStray ? [[command, String(stream.index), home.name]] : [];

@@ -4,19 +4,19 @@ import { text } from 'node:stream/consumers';
 import { findProgram, startChild } from '../processes/children';
 
 export type Clipboard = {
-  /** False where no program can reach the clipboard. */
+  /** False when no program can access the clipboard. */
   isAvailable: () => boolean;
   write: (content: string) => Promise<void>;
   read: () => Promise<string>;
 };
 
-/** The program asks whoever holds the clipboard, and waits for ever for one that hangs. */
+/** `xclip` asks the program that owns the clipboard, and would wait forever if that hangs. */
 const ANSWERS_WITHIN_MS = 3000;
 
 const reach = async (direction: '-in' | '-out', content = ''): Promise<string> => {
   const program = findProgram('xclip');
   if (!program) throw new Error('Clipboard is not available. Install "xclip".');
-  // Nobody reads what the writing one says: the copy that it leaves behind would keep the pipe open.
+  // Output is ignored when writing: `xclip` leaves a copy of itself running, which would keep the pipe open.
   const output = direction === '-out' ? 'pipe' : 'ignore';
   const child = startChild(program, ['-selection', 'clipboard', direction], {
     cwd: homedir(),
@@ -27,7 +27,7 @@ const reach = async (direction: '-in' | '-out', content = ''): Promise<string> =
   child.stdin?.end(content);
   try {
     const [read, [code]] = await Promise.all([child.stdout ? text(child.stdout) : '', once(child, 'exit')]);
-    if (code === null) throw new Error('The clipboard does not answer.');
+    if (code === null) throw new Error('The clipboard is not responding.');
     return read;
   } finally {
     clearTimeout(tooLate);
@@ -35,8 +35,8 @@ const reach = async (direction: '-in' | '-out', content = ''): Promise<string> =
 };
 
 /**
- * Under X11 a copied text lives in the program that offers it. So `xclip` leaves one of its kind behind, which ends when
- * something else is copied, and may outlive the Studio.
+ * Under X11, a copied text stays in the program that offers it. So `xclip` leaves a copy of itself running until
+ * something else is copied. It may outlive the Studio.
  */
 export const systemClipboard: Clipboard = {
   isAvailable: () => findProgram('xclip') !== undefined,

@@ -11,7 +11,7 @@ const ANSWER_WITHIN_MS = 5000;
 const selectInFileManager = async (file: string): Promise<boolean> => {
   const send = findProgram('dbus-send');
   if (!send) return false;
-  // A comma would begin the next entry of the list.
+  // A comma would start the next item of the list.
   const address = pathToFileURL(file).href.replaceAll(',', '%2C');
   const call = [
     ...['--session', '--print-reply', `--reply-timeout=${ANSWER_WITHIN_MS}`, `--dest=${FILE_MANAGER}`],
@@ -21,7 +21,7 @@ const selectInFileManager = async (file: string): Promise<boolean> => {
   return code === 0;
 };
 
-/** Shows a file selected in the desktop's file manager. Where none can select, its folder is opened. */
+/** Selects a file in the desktop's file manager. If that is not possible, its folder is opened. */
 export const showItemInFolder = async (file: string): Promise<void> => {
   if (!(await selectInFileManager(file))) await openInDefaultBrowser(pathToFileURL(dirname(file)).href);
 };

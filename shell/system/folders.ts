@@ -4,14 +4,14 @@ import { join } from 'node:path';
 
 export type SystemFolders = { home: string; applicationData: string; documents: string; videos: string };
 
-/** The desktop's own list of folders, in which a Spanish computer calls its documents "Documentos". */
+/** Reads a folder from the desktop's own list. On a Spanish computer, the documents folder is called "Documentos". */
 export const userFolder = (list: string, name: string, home: string): string | undefined => {
   const path = list.match(new RegExp(`^XDG_${name}_DIR="(.+)"$`, 'm'))?.[1]?.replace(/^\$HOME/, home);
-  // A folder that is switched off is listed as the home folder itself.
+  // A folder that is turned off is listed as the home folder itself.
   return path?.startsWith('/') && path.replace(/\/+$/, '') !== home ? path : undefined;
 };
 
-/** Where the operating system puts things for this user. */
+/** The standard folders of this user. */
 export const systemFolders = (): SystemFolders => {
   const home = homedir();
   const applicationData = process.env.XDG_CONFIG_HOME || join(home, '.config');
@@ -19,7 +19,7 @@ export const systemFolders = (): SystemFolders => {
   try {
     list = readFileSync(join(applicationData, 'user-dirs.dirs'), 'utf8');
   } catch {
-    // Not every desktop keeps one.
+    // Not every desktop has such a list.
   }
   return {
     home,

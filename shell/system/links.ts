@@ -4,10 +4,15 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { findProgram } from '../processes/children';
 
-/** Where the opener starts the browser itself, it runs as long as that. One that cannot open anything ends sooner. */
+/**
+ * If `xdg-open` starts the browser itself, it runs as long as the browser. If it cannot open anything, it ends sooner.
+ */
 const OPENED_AFTER_MS = 3000;
 
-/** Hands an address to the default browser as one argument, never through a command line. Fails when none has opened. */
+/**
+ * Opens an address in the default browser. It is passed as one argument, never through a shell. Rejects when no browser
+ * opened.
+ */
 export const openInDefaultBrowser = (address: string): Promise<void> =>
   new Promise((resolve, reject) => {
     const opener = findProgram('xdg-open');
@@ -26,22 +31,23 @@ export const openInDefaultBrowser = (address: string): Promise<void> =>
     });
   });
 
-/** Desktop environments open links themselves, and read a command with its quotes. */
+/** Desktop environments open links themselves, and understand quotes in a command. */
 const hasDesktopEnvironment = ({ XDG_CURRENT_DESKTOP, DESKTOP_SESSION, KDE_FULL_SESSION }: NodeJS.ProcessEnv) =>
   /gnome|kde|plasma|xfce|mate|cinnamon|lxde|lxqt|deepin|enlightenment/i.test(
     `${XDG_CURRENT_DESKTOP} ${DESKTOP_SESSION}`,
   ) || Boolean(KDE_FULL_SESSION);
 
-/** The desktop shows the program's name and icon beside its windows, too. */
+/** The desktop also shows this name and icon for the program's windows. */
 type LinkScheme = { name: string; scheme: string; icon: string };
 
-/** Inside a desktop entry's command, quotes, backslashes, "$" and "`" need a backslash and "%" stands twice. */
+/** In the command of a desktop entry, quotes, backslashes, "$" and "`" need a backslash, and "%" is doubled. */
 const quoted = (argument: string) =>
   `"${argument.replace(/[\\"$`]/g, '\\$&').replace(/%/g, '%%')}"`.replace(/\\/g, '\\\\');
 
 /**
- * Without a desktop environment, links are opened by a script that takes the first word of the command with its quotes.
- * So the command is one word, where the folder allows it, and the words behind it stand in a file.
+ * The script that a link starts. Without a desktop environment, links are opened by a tool that splits the command at
+ * spaces and keeps its quotes. So the command in the desktop entry is only the path of this script, which contains the
+ * arguments.
  */
 export const linkStarter = (command: readonly string[]): string =>
   `#!/bin/sh\nexec ${command.map((word) => `'${word.replaceAll("'", "'\\''")}'`).join(' ')} "$@"\n`;
@@ -61,10 +67,12 @@ export const desktopEntry = ({ name, scheme, icon }: LinkScheme, program: string
     '',
   ].join('\n');
 
-/** `blocked`: whatever opens links here would not find the program in its folder. */
+/**
+ * `blocked`: the folder's path has special characters, so the system could not find the program when it opens a link.
+ */
 export type LinkState = 'ready' | 'blocked' | 'failed';
 
-/** Makes this program the one that opens links of a scheme. The system starts it again with the link. */
+/** Registers this program for links with a scheme. The system starts it again for each link. */
 export const registerLinkScheme = (asked: LinkScheme, command: readonly string[]): LinkState => {
   const { scheme } = asked;
   try {

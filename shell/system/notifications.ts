@@ -1,3 +1,4 @@
+import { createQueue } from '../queue';
 import { connectToSessionBus, type SessionBus } from './sessionBus';
 
 const SERVICE = {
@@ -5,49 +6,55 @@ const SERVICE = {
   path: '/org/freedesktop/Notifications',
   interface: 'org.freedesktop.Notifications',
 };
-/** The press on the notification itself. */
+/** The action for a click on the notification itself. */
 const CLICK = 'default';
-/** How long it stays is the desktop's own affair. */
+/** The desktop decides how long the notification stays. */
 const USUAL_TIME = -1;
 
 export type Notification = {
   title: string;
   body: string;
   buttons: readonly string[];
-  /** All of it, where the system takes a document and answers by links. Here buttons answer by themselves. */
+  /**
+   * The whole notification as a document, for systems that need one and answer with links. Here, `onButton` is called
+   * instead.
+   */
   document: () => string;
   onButton: (index: number) => void;
   onClick: () => void;
 };
 export type Notifications = {
-  /** In the place of the one that is shown. Fails where the desktop shows none. */
+  /** Replaces the current notification. Rejects when the desktop shows none. */
   show: (notification: Notification) => Promise<void>;
   clear: () => Promise<void>;
   end: () => void;
 };
 
-/** A name may look like markup, and the body is read as such. The title never is. */
+/** The body is read as markup, and a name in it may look like that. The title is always plain text. */
 const escapeMarkup = (text: string): string => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
 type Given = {
-  /** Under which the desktop shows them. */
+  /** The name under which the desktop shows them. */
   name: string;
   /** An absolute path. */
   icon: string;
 };
 
-/** The desktop's notifications, one at a time. Their buttons answer here, wherever the program's window is. */
+/**
+ * Shows the desktop's notifications, one at a time. Their buttons work here even when the program's window is not
+ * visible.
+ */
 export const createNotifications = ({ name, icon }: Given): Notifications => {
   let bus: SessionBus | undefined;
   let shownId = 0;
-  /** By their ids: a press may arrive while the notification is being replaced. */
+  /** By id: a button may be pressed while its notification is being replaced. */
   let pressable = new Map<unknown, Notification>();
-  /** Showing and clearing keep their order, or a notice that nobody needs any more would stay. */
-  let last: Promise<unknown> = Promise.resolve();
+  /** Keeps showing and clearing in order. Otherwise an outdated notification could stay. */
+  const queue = createQueue();
 
   const press = async ([id, key]: unknown[]) => {
-    // The id of one that is being shown is on its way, too.
-    await last;
+    // A notification that is being shown gets its id only afterwards.
+    await queue.settled();
     const notification = pressable.get(id);
     if (key === CLICK) notification?.onClick();
     else notification?.onButton(Number(key));
@@ -62,18 +69,12 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
     const id = shownId;
     shownId = 0;
     if (!id || !bus?.isOpen()) return;
-    // It may have gone by itself.
+    // The notification may have disappeared by itself.
     await bus.call({ ...SERVICE, member: 'CloseNotification', signature: 'u', body: [id] }).catch(() => undefined);
   };
-  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const done = last.then(work);
-    last = done.catch(() => undefined);
-    return done;
-  };
-
   return {
     show: (notification) =>
-      inTurn(async () => {
+      queue.run(async () => {
         await close();
         const { title, body, buttons } = notification;
         const service = connected();
@@ -91,9 +92,10 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
         shownId = Number(given);
         pressable = new Map([...pressable].slice(-1)).set(shownId, notification);
       }),
-    clear: () => inTurn(close),
+    clear: () => queue.run(close),
     end: () => {
-      // Without waiting: the program is on its way out, and its last words are sent in order.
+      // Not awaited, because the program is ending. Messages are sent in order, so this one still goes out before the
+      // connection closes.
       void close();
       bus?.end();
     },

@@ -1,8 +1,7 @@
 /**
- * Prints the random key that the system's secret service holds for one program, and makes one the first time.
- *
- * A process of its own: asking may open a dialog of the system that waits for a person, and a program that has a
- * question open there can neither work on nor end (measured: `process.exit` waited until the dialog was gone).
+ * Prints the random key that the system's secret service stores for one program, and creates it the first time. This is
+ * a separate process, because the request may open a system dialog that waits for the operator. A program with such a
+ * request open can neither continue nor end (measured: `process.exit` waited until the dialog was closed).
  */
 
 import { randomBytes } from 'node:crypto';
@@ -10,7 +9,8 @@ import { AsyncEntry } from '@napi-rs/keyring';
 
 const [, , service = ''] = process.argv;
 try {
-  // Pinned: without it the kernel's keyring would serve, which forgets everything when the computer is switched off.
+  // Selects the store explicitly. The default would be the kernel's keyring, which is lost when the computer is turned
+  // off.
   const entry = new AsyncEntry(service, 'encryption key', { linux: { store: 'secret-service' } });
   if (!(await entry.getSecret())) await entry.setSecret(randomBytes(32));
   const key = await entry.getSecret();

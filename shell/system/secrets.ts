@@ -7,11 +7,14 @@ const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
 export type Secrets = {
-  /** Settles when the secret service has answered: true when it keeps secrets. A locked one may wait for a person. */
+  /**
+   * Resolves when the secret service has answered: true when it can store secrets. A locked one may wait for the
+   * operator.
+   */
   opened: Promise<boolean>;
   isAvailable: () => boolean;
   encrypt: (text: string) => Buffer;
-  /** Fails for what was encrypted elsewhere or has been changed. */
+  /** Throws for data that was encrypted elsewhere or has been changed. */
   decrypt: (bytes: Uint8Array) => string;
 };
 
@@ -30,8 +33,8 @@ export const decryptWith = (key: Uint8Array, bytes: Uint8Array): string => {
 };
 
 /**
- * The operating system's encryption of small secrets. Its secret service keeps one random key for the program, which is
- * asked for once; without the service nothing can be encrypted, and callers keep their secrets in memory.
+ * Encrypts small secrets with a random key that the system's secret service stores. The key is requested once. Without
+ * the service, nothing can be encrypted, and callers keep their secrets in memory.
  */
 export const createSecrets = ({ service, log }: { service: string; log: (line: string) => void }): Secrets => {
   let key: Buffer | undefined;
@@ -52,7 +55,7 @@ export const createSecrets = ({ service, log }: { service: string; log: (line: s
     child.on('close', (code) => resolve(code === 0 ? '' : complaint.trim() || `its helper ended with ${code}`));
   });
   const opened = problem.then((found) => {
-    if (found) log(`the system keeps no secrets, so a sign-in lasts until the Studio is closed: ${found}`);
+    if (found) log(`the system cannot store secrets, so a sign-in lasts only until Studio is closed: ${found}`);
     else key = Buffer.from(output, 'base64');
     return !found;
   });

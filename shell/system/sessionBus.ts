@@ -3,13 +3,13 @@ import dbus from '@homebridge/dbus-native';
 
 const ANSWER_WITHIN_MS = 5000;
 
-/** Who is called, with which arguments. */
+/** The receiver of a call, and its arguments. */
 type BusCall = {
   destination: string;
   path: string;
   interface: string;
   member: string;
-  /** The types of `body`, as the protocol writes them. */
+  /** The types of `body`, in the notation of the protocol. */
   signature?: string;
   body?: unknown[];
 };
@@ -20,18 +20,21 @@ type BusClient = {
   invoke: (call: BusCall, answered: (error: { message?: string } | null, ...answer: unknown[]) => void) => void;
   addMatch: (rule: string, done: () => void) => void;
 };
-/** The library declares less than it has. */
+/** The library's types are incomplete. */
 const { sessionBus } = dbus as unknown as { sessionBus: (options: { busAddress: string }) => BusClient };
 
 export type SessionBus = {
-  /** The first value of the answer. */
+  /** Resolves with the first value of the answer. */
   call: (call: BusCall) => Promise<unknown>;
   listen: (from: Omit<BusCall, 'signature' | 'body'>, listener: (body: unknown[]) => void) => void;
   isOpen: () => boolean;
   end: () => void;
 };
 
-/** Where the programs of one desktop session talk to each other. A connection that fails fails every call. */
+/**
+ * Connects to the bus over which the programs of a desktop session communicate. When the connection fails, so does
+ * every call.
+ */
 export const connectToSessionBus = (address = process.env.DBUS_SESSION_BUS_ADDRESS): SessionBus => {
   const folder = process.env.XDG_RUNTIME_DIR ?? `/run/user/${process.getuid?.()}`;
   const client = sessionBus({ busAddress: address || `unix:path=${folder}/bus` });

@@ -1,6 +1,6 @@
 /**
- * The helper that steers the second browser, in a process of its own: pictures never hold up the host's event loop. It
- * ends with its browser, with the host, or when the host has no page left.
+ * The helper that controls the second browser. It is a separate process, so that pictures never block the host's event
+ * loop. It ends with its browser, with the host, or when no page is left.
  */
 
 import { once } from 'node:events';
@@ -14,7 +14,7 @@ const tell = (news: HelperNews) => process.send?.(news);
 const keepForLater = (order: PageOrder) => early.push(order);
 
 const isOrphaned = once(process, 'disconnect');
-/** What the host orders while the browser starts. */
+/** Orders that arrive while the browser is starting. */
 const early: PageOrder[] = [];
 const start = await new Promise<HelperStart>((started) => {
   process.once('message', (first: HelperStart) => {

@@ -10,9 +10,9 @@ import { findChromium } from '../chromium/findChromium.mjs';
 import { quietSwitches, switchesOfEnvironment } from '../chromium/program';
 import type { PageSize } from './messages';
 
-/** A page of the browser, steered alone. */
+/** One page of the browser. */
 export type Tab = {
-  /** The browser names the page's main frame so, too. */
+  /** Also the id of the page's main frame. */
   id: string;
   send: <Answer = unknown>(method: string, params?: object) => Promise<Answer>;
   close: () => void;
@@ -31,25 +31,30 @@ const SWITCHES = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  // Each window would open two more pages, for what drops down from an address bar.
+  // Without this, each window would open two more pages for the address bar's suggestions.
   '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
 ];
 /**
- * The system's own shell outlives the browser, and so removes its folder also after this process was killed. The
- * browser's helpers may write there for another moment.
+ * The shell process outlives the browser, so it removes the folder even after this process was killed. The browser's
+ * helpers may still write there for a moment.
  */
 const CLEANED_UP = '"$@"; rm -rf "$0" || { sleep 1; rm -rf "$0"; }';
-/** Only one that hangs needs so long. It is killed then, and the shell that would have cleaned up with it. */
+/**
+ * Only a hanging browser needs this long. It is then killed, together with the shell that would have removed the
+ * folder.
+ */
 const PATIENCE_AT_END_MS = 10_000;
 
-/** A second Chromium without a window. Its pages share one context that keeps nothing and allows nothing. */
+/**
+ * Starts a second Chromium without a window. Its pages share one context that stores nothing and has no permissions.
+ */
 export const startHiddenBrowser = async (ended: () => void) => {
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-web-pages-'));
   const given = [findChromium(), `--user-data-dir=${folder}`, ...quietSwitches(), ...SWITCHES];
   const child = spawn('/bin/sh', ['-c', CLEANED_UP, folder, ...given, ...switchesOfEnvironment()], {
     detached: true,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // What the pages play is sound of another program, for the system's mixer and for the Studio.
+    // Marks the sound of web pages as that of another program, for the system's mixer and for the Studio.
     env: { ...process.env, TMPDIR: folder, PULSE_PROP: 'application.id=varnelo-web-pages' },
   });
   const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable);
@@ -85,7 +90,7 @@ export const startHiddenBrowser = async (ended: () => void) => {
   });
 
   const openTab = async ({ width, height }: PageSize, listener: TabListener): Promise<Tab> => {
-    // In a window of its own: of the pages in one window only the front one is painted.
+    // In a new window, because only the front page of a window is painted.
     const { targetId } = await devtools.send<{ targetId: string }>('Target.createTarget', {
       url: 'about:blank',
       browserContextId,

@@ -14,7 +14,7 @@ const BUTTONS: Record<string, number> = { left: 1, right: 2, middle: 4 };
 const MODIFIERS: Record<string, number> = { alt: 1, control: 2, meta: 4, shift: 8 };
 const OUTSIDE = { x: -1, y: -1 };
 
-/** The names under which pages know the keys, where those are others, and the numbers that old pages still ask for. */
+/** The web names of keys, where they differ, and the key codes that older pages still read. */
 const KEYS: Record<string, { key?: string; number: number }> = {
   Backspace: { number: 8 },
   Tab: { number: 9 },
@@ -36,12 +36,12 @@ const KEYS: Record<string, { key?: string; number: number }> = {
   Delete: { number: 46 },
 };
 
-/** Only letters and figures have the number of their character: that of a full stop is the Delete key's. */
+/** Only letters and digits have their character's code. The code of a full stop would be that of the Delete key. */
 const numberOf = (name: string): number => (/^[a-z\d]$/i.test(name) ? name.toUpperCase().charCodeAt(0) : 0);
 
 const keyEvent = (type: string, name: string, modifiers: number): Sent => {
   const { key = name, number = numberOf(name) } = KEYS[name] ?? {};
-  // The one key that writes without being a character.
+  // Enter is the only key that produces text without being a character.
   const text = type === 'keyDown' && name === 'Enter' ? { text: '\r' } : {};
   const kind = type === 'keyDown' && name !== 'Enter' ? 'rawKeyDown' : type;
   return {
@@ -50,7 +50,7 @@ const keyEvent = (type: string, name: string, modifiers: number): Sent => {
   };
 };
 
-/** Turns what a hand does into the browser's own events. It knows which button is held, and can let go of it. */
+/** Turns the operator's input into browser events. It remembers which mouse button is held, and can release it. */
 export const createInput = (send: (method: string, params: object) => void) => {
   let held: { button: string; x: number; y: number } | undefined;
 
@@ -76,7 +76,7 @@ export const createInput = (send: (method: string, params: object) => void) => {
         button: shown,
         buttons: held ? (BUTTONS[held.button] ?? 0) : 0,
         ...(clickCount !== undefined && { clickCount }),
-        // The records count upwards, the browser downwards.
+        // `deltaX` and `deltaY` have the opposite sign in the browser.
         ...(type === 'mouseWheel' && { deltaX: -deltaX, deltaY: -deltaY }),
       },
     };
@@ -87,7 +87,7 @@ export const createInput = (send: (method: string, params: object) => void) => {
   };
   return {
     enter,
-    /** For a hand that has gone before it let go. */
+    /** Releases the mouse button when the operator has left without doing so. */
     letGo: () => {
       if (held) enter([{ type: 'mouseUp', clickCount: 1, ...held }]);
     },

@@ -1,4 +1,4 @@
-/** What the browser says of a document that a page is about to show: before it is asked for, and when the answer came. */
+/** A document that the browser has paused, either before it is requested or when its response has arrived. */
 export type PausedDocument = {
   requestId: string;
   frameId: string;
@@ -18,8 +18,9 @@ const REASONS: Record<string, string> = {
 const isSecure = (address: string): boolean => URL.canParse(address) && new URL(address).protocol === 'https:';
 
 /**
- * Why a page may not go there. `hasPage`: it shows something already, which is better on air than the words in which a
- * server says that there is nothing. Some pages come with such a status, so a first one is shown all the same.
+ * Why a page must not load this document; `undefined` when it may. `hasPage`: something is already shown, which is
+ * better on air than a server's error page. Some working pages come with an error status, so a first page is accepted
+ * with status 4xx.
  */
 export const refusalOf = (
   { request, responseStatusCode: status = 0, responseErrorReason: error }: PausedDocument,

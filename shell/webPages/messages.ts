@@ -1,8 +1,8 @@
-/** What the host and the helper that steers the second browser say to each other. No picture is among it. */
+/** The messages between the host and the helper that controls the second browser. Pictures are not sent this way. */
 
 export type PageSize = { width: number; height: number };
 
-/** What a hand does, with places in the page's own pixels. */
+/** A mouse or keyboard event. Positions are in the page's own pixels. */
 export type PageInput = {
   type: string;
   x?: number;
@@ -11,7 +11,7 @@ export type PageInput = {
   clickCount?: number;
   deltaX?: number;
   deltaY?: number;
-  /** The name of a key, as "Enter" or "Left"; of a "char" the character itself. */
+  /** The name of a key, such as "Enter" or "Left". For a "char" event, the character itself. */
   keyCode?: string;
   modifiers?: readonly string[];
 };
@@ -26,7 +26,9 @@ export type PageOrder =
   | { kind: 'let-go'; id: string }
   | { kind: 'close'; id: string };
 
-/** `unloaded`: the address could not be loaded, and what the page has shown goes on. `crashed`: its process has gone. */
+/**
+ * `unloaded`: the address could not be loaded, and the previous page stays. `crashed`: the page's process has ended.
+ */
 export type PageFailure = { kind: 'unloaded' | 'crashed'; reason: string };
 
 export type HelperNews =

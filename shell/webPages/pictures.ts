@@ -6,8 +6,8 @@ import type { View } from './screencast';
 type Picture = { png: Buffer; left: () => void };
 
 /**
- * One picture is under way at a time, until the reader says "taken". The next one that leaves is the newest by then: a
- * reader that falls behind gets fewer pictures, not older ones. The system's own buffers would hold seconds of them.
+ * Sends one picture at a time, and waits until the reader says "taken". Then the newest picture follows, so a slow
+ * reader gets fewer pictures, not older ones. Without this, the system's buffers would hold several seconds of them.
  */
 export const createPictureGate = (send: (png: Buffer) => void) => {
   let underWay: Picture | undefined;
@@ -17,7 +17,7 @@ export const createPictureGate = (send: (png: Buffer) => void) => {
     if (picture) send(picture.png);
   };
   return {
-    /** Settles when there is room for another one. */
+    /** Resolves when there is room for another picture. */
     offer: (png: Buffer) =>
       new Promise<void>((left) => {
         if (!underWay) return start({ png, left });
@@ -37,20 +37,20 @@ export const createPictureGate = (send: (png: Buffer) => void) => {
   };
 };
 
-/** "1920x1080x30": width, height and frames a second. Anything else is nobody's view. */
+/** Reads "1920x1080x30": width, height and frames per second. `undefined` for any other text. */
 const viewOf = (text: string): View | undefined => {
   const [, width, height, fps] = (/^(\d{1,4})x(\d{1,4})x(\d{1,2})$/.exec(text) ?? []).map(Number);
   return width && height && fps ? { width, height, fps } : undefined;
 };
 
 /**
- * A socket for each page, on which the Studio's page says how it wants to see it, and gets the pictures: a byte
- * that is 1 for exact colours, and a PNG. One that was loaded anew connects again, and takes the place of the one before.
+ * Serves a socket for each page. The Studio's page sends the size that it wants, and receives the pictures: one byte
+ * that is 1 for exact colours, then a PNG. A page that was reloaded connects again and replaces the earlier connection.
  */
 export const servePictures = async ({ origin, secret }: HelperStart, look: (id: string, view?: View) => void) => {
   const readers = new Map<string, { gate: ReturnType<typeof createPictureGate>; close: () => void }>();
   const partsOf = (url = '') => url.split('/').slice(1);
-  // Every program and every web page on the computer can reach the port.
+  // Every program and every web page on this computer can reach the port.
   const verifyClient = (client: { origin: string; req: { url?: string } }) =>
     client.origin === origin && partsOf(client.req.url)[0] === secret;
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0, perMessageDeflate: false, verifyClient });

@@ -1,28 +1,28 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { PageSize } from './messages';
 
-/** The size in which the pictures are wanted, and how many of them a second. */
+/** The wanted size of the pictures, and how many of them per second. */
 export type View = PageSize & { fps: number };
 
 type Frame = { data: string; sessionId: number };
 type Given = {
   send: <Answer>(method: string, params?: object) => Promise<Answer>;
-  /** Settles when there is room for another one. */
+  /** Resolves when there is room for another picture. */
   deliver: (png: Buffer, isExact: boolean) => Promise<void>;
 };
 
 const SETTLED_AFTER_MS = 250;
 
 /**
- * The pictures of one page, for as long as somebody wants them. The browser's screencast sends one for each change, fast
- * but rough: soft edges lose some of their colour on the way, and the last step of a movement may be dropped. So a page
- * that has come to rest is photographed once, which is exact. One that stands still sends nothing.
+ * Sends the pictures of one page while somebody needs them. The browser's screencast sends one for each change. It is
+ * fast but inexact: soft edges lose some colour, and the last step of a movement may be missing. So once the page stops
+ * changing, one exact screenshot follows. A still page sends nothing.
  */
 export const createScreencast = ({ send, deliver }: Given) => {
   let view: View | undefined;
   let isHeld = true;
   let isRunning = false;
-  /** The browser counts its screencasts from 1. Frames of an earlier one may still be under way. */
+  /** The browser numbers its screencasts from 1. Frames of an earlier one may still arrive. */
   let cast = 0;
   let lastData = '';
   let changes = 0;
@@ -35,7 +35,7 @@ export const createScreencast = ({ send, deliver }: Given) => {
 
   const photograph = async () => {
     const before = changes;
-    // The page may have gone meanwhile.
+    // The page may have been closed meanwhile.
     const shot = await send<{ data: string }>('Page.captureScreenshot', {
       format: 'png',
       optimizeForSpeed: true,
@@ -59,12 +59,12 @@ export const createScreencast = ({ send, deliver }: Given) => {
   };
 
   return {
-    /** Nobody looks without a view. */
+    /** Without a view, no pictures are sent. */
     look: (wanted: View | undefined) => {
       view = wanted;
       start();
     },
-    /** Between two pages the last picture stays. */
+    /** Keeps the last picture while the next page is loading. */
     hold: () => {
       isHeld = true;
       stop();
@@ -75,7 +75,7 @@ export const createScreencast = ({ send, deliver }: Given) => {
     },
     receive: async ({ data, sessionId }: Frame) => {
       if (!isRunning || !view || sessionId !== cast) return;
-      // A photograph makes the page paint once more.
+      // Taking a screenshot makes the page paint the same picture again.
       if (data === lastData) return tell('Page.screencastFrameAck', { sessionId });
       lastData = data;
       const now = performance.now();

@@ -6,9 +6,9 @@ import type { PageFailure, PageSize } from './messages';
 import { createScreencast, type View } from './screencast';
 
 const AGAIN_AFTER_MS = 5000;
-/** The browser would wait for minutes, and longer on a connection that nobody holds any more. */
+/** The browser itself would wait for minutes, and even longer on a dead connection. */
 const ANSWERS_WITHIN_MS = 20_000;
-/** A page that has loaded and painted nothing is meant to be empty, as one that waits for an alert. */
+/** A page that has loaded but painted nothing is meant to be empty, for example while it waits for an alert. */
 const EMPTY_AFTER_MS = 2000;
 
 type ShownFrame = { parentId?: string; url: string; unreachableUrl?: string };
@@ -23,18 +23,18 @@ type Given = {
 };
 
 /**
- * One page of the web. Whoever looks sees no loading: the last picture stays until the next page has painted. When that
- * cannot be loaded, the page before it runs on, and when there is none, it is tried again and again.
+ * One web page. Loading is never visible: the last picture stays until the next page has painted. If the next page
+ * cannot be loaded, the previous one keeps running. Without a previous page, loading is retried.
  */
 export const createWebPage = ({ browser, address, size, deliver, painted, failed }: Given) => {
   let tab: Tab | undefined;
   let screencast: ReturnType<typeof createScreencast> | undefined;
   let view: View | undefined;
   let isClosed = false;
-  /** A navigation that the host wants is under way. What the page tries by itself may fail in silence. */
+  /** True during a navigation that the host started. Navigations by the page itself may fail silently. */
   let isAwaited = false;
   let hasPage = false;
-  /** How far the page has come since it began. */
+  /** The stages of loading that the current page has reached. */
   const stages = new Set<string>();
   let timer: NodeJS.Timeout | undefined;
   let patience: NodeJS.Timeout | undefined;
@@ -70,7 +70,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     const { requestId, frameId } = asked;
     const refusal = frameId === tab?.id ? refusalOf(asked, hasPage) : undefined;
     if (!refusal) return tell('Fetch.continueRequest', { requestId });
-    // An aborted navigation leaves the page that is there untouched, where a failed one would show an error.
+    // Aborting the navigation keeps the current page. Failing it would show an error page.
     tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     if (isAwaited && asked.responseErrorReason !== 'Aborted') fail({ kind: 'unloaded', reason: refusal });
   };
@@ -81,7 +81,10 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     painted();
   };
 
-  /** Words or pictures are there, or all that there is: a plain surface may be meant, or be only the ground for more. */
+  /**
+   * Shows the page once it has text or images, or has finished loading. A plain background may be all there is, or only
+   * the beginning.
+   */
   const noteStage = (stage: string) => {
     if (!hasPage) return;
     stages.add(stage);
@@ -101,7 +104,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
       case 'Page.frameNavigated': {
         const { parentId, url, unreachableUrl } = params.frame as ShownFrame;
         if (parentId || url === 'about:blank') return;
-        // Another page has begun, and is still blank.
+        // The next page has begun, and is still blank.
         screencast?.hold();
         stages.clear();
         hasPage = !unreachableUrl;
@@ -112,7 +115,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
       case 'Page.lifecycleEvent':
         return params.frameId === tab?.id ? noteStage(String(params.name)) : undefined;
       case 'Page.javascriptDialogOpening':
-        // Nobody sees the box, and the page stands still until it is answered.
+        // Nobody can see the dialog, and it blocks the page until it is answered.
         return tell('Page.handleJavaScriptDialog', { accept: params.type === 'beforeunload' });
       case 'Page.screencastFrame':
         void screencast?.receive(params as { data: string; sessionId: number });
@@ -147,23 +150,23 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
       opened.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false }),
       opened.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } }),
       opened.send('Emulation.setScrollbarsHidden', { hidden: true }),
-      // Otherwise a page that is clicked shows no cursor in its fields.
+      // Without it, text fields show no cursor after a click.
       opened.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
       opened.send('Fetch.enable', { patterns: moments.map((moment) => ({ ...moment, resourceType: 'Document' })) }),
     ]);
   };
 
   const load = async () => {
-    // It is on its way already. A second tab would run beside the first one, with the same sound.
+    // The page is already loading. A second tab would play the same sound twice.
     if (isAwaited) return;
     clearTimeout(timer);
     awaitPage();
     try {
       if (!tab) await openTab();
       const { errorText } = (await tab?.send<{ errorText?: string }>('Page.navigate', { url: address })) ?? {};
-      if (errorText && isAwaited) fail({ kind: 'unloaded', reason: 'it is no page' });
+      if (errorText && isAwaited) fail({ kind: 'unloaded', reason: 'it is not a web page' });
     } catch {
-      // The page was closed meanwhile, or the browser has ended, which its owner hears.
+      // The page was closed meanwhile, or the browser has ended. Its owner is told about that separately.
     }
   };
   void load();

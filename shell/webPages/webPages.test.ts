@@ -14,7 +14,7 @@ test.each([
   { url: 'https://a.test/', status: 404, hasPage: true, refusal: '404' },
   { url: 'https://a.test/', status: 404, hasPage: false, refusal: undefined },
   { url: 'https://a.test/', error: 'ConnectionRefused', hasPage: true, refusal: 'down' },
-])('a page may go to $url with $status $error: $refusal', ({ url, status, error, hasPage, refusal }) => {
+])('$url with $status $error is refused because: $refusal', ({ url, status, error, hasPage, refusal }) => {
   const asked = { requestId: '1', frameId: 'main', request: { url }, responseStatusCode: status };
   const told = refusalOf({ ...asked, responseErrorReason: error }, hasPage);
   if (refusal) expect(told).toContain(refusal);
@@ -27,7 +27,7 @@ const inputOf = () => {
   return { ...input, sent, typed: (...events: PageInput[]) => input.enter(events) };
 };
 
-test('a drag holds its button until the hand lets go, also when that is missing', () => {
+test('a drag holds its button until it is released, even if that event is missing', () => {
   const { typed, letGo, sent } = inputOf();
   typed({ type: 'mouseDown', x: 5, y: 5, button: 'right', clickCount: 1 }, { type: 'mouseMove', x: 9, y: 5 });
   letGo();
@@ -41,7 +41,7 @@ test('a drag holds its button until the hand lets go, also when that is missing'
   ]);
 });
 
-test('keys arrive under the names and numbers that pages know', () => {
+test('keys have the names and codes that pages expect', () => {
   const { typed, sent } = inputOf();
   typed(
     ...['Left', 'Enter', 'a', '.'].map((keyCode) => ({ type: 'keyDown', keyCode, modifiers: ['shift', 'control'] })),
@@ -54,7 +54,7 @@ test('keys arrive under the names and numbers that pages know', () => {
   ]);
 });
 
-test('a reader that falls behind gets the newest picture next, and holds nobody up for the others', async () => {
+test('a slow reader gets the newest picture next, without delaying others', async () => {
   const sent: string[] = [];
   const left: string[] = [];
   const gate = createPictureGate((png) => sent.push(png.toString()));
@@ -68,7 +68,7 @@ test('a reader that falls behind gets the newest picture next, and holds nobody 
   expect(sent).toEqual(['one', 'three']);
 });
 
-test('nobody gets a picture of an earlier page, or of one that has not painted', async () => {
+test('pictures of an earlier or unpainted page are not sent', async () => {
   const delivered: string[] = [];
   const casts: string[] = [];
   const screencast = createScreencast({
@@ -91,7 +91,7 @@ test('nobody gets a picture of an earlier page, or of one that has not painted',
   expect(delivered).toEqual(['first', 'second']);
 });
 
-test('a server that never answers is named, and asked again until it does', async () => {
+test('a server that does not answer is reported, and tried again', async () => {
   vi.useFakeTimers();
   const sent: string[] = [];
   const failures: string[] = [];
@@ -116,7 +116,7 @@ test('a server that never answers is named, and asked again until it does', asyn
     failed: ({ reason }) => failures.push(reason),
   });
   const asked = () => sent.filter((method) => method === 'Page.navigate').length;
-  // Before there is a tab: the page must not be opened twice.
+  // This comes before there is a tab. The page must not be opened twice.
   page.reload();
   await vi.advanceTimersByTimeAsync(26_000);
   expect([failures, asked()]).toEqual([['the server does not answer'], 2]);

@@ -5,30 +5,33 @@ import { startChild } from '../processes/children';
 import type { HelperNews, HelperStart, PageFailure, PageInput, PageOrder, PageSize } from './messages';
 
 export type WebPages = {
-  /** Gives the address at which a page of the Studio collects the pictures, again and again. */
+  /** Returns the address from which a page of the Studio reads the pictures. It can connect there repeatedly. */
   open: (id: string, address: string, size: PageSize) => Promise<string>;
   reload: (id: string) => void;
   input: (id: string, events: PageInput[]) => void;
-  /** Releases the button that a hand has left pressed. */
+  /** Releases the mouse button if the operator left it pressed. */
   letGo: (id: string) => void;
   close: (id: string) => void;
-  /** At once; what was written is cleared away after that. */
+  /** Ends immediately. Temporary files are removed afterwards. */
   end: () => void;
 };
 
 type Given = {
-  /** Whose pages may collect pictures. */
+  /** The origin whose pages may read the pictures. */
   origin: string;
   painted: (id: string) => void;
   failed: (id: string, failure: PageFailure) => void;
-  /** The browser has ended by itself, and with it every page. */
+  /** The browser has ended by itself, and all pages with it. */
   lost: () => void;
 };
 
-/** A page that is opened right after the last one has gone finds the browser running. */
+/** Keeps the browser running for a page that is opened right after the last one was closed. */
 const LINGERS_MS = 3000;
 
-/** Pages of the web that nobody sees but as pictures, in a second browser. It runs while there is one. */
+/**
+ * Runs web pages in a second, invisible browser, and delivers their pictures. The browser runs only while a page is
+ * open.
+ */
 export const createWebPages = ({ origin, painted, failed, lost }: Given): WebPages => {
   const open = new Set<string>();
   let helper: { child: ChildProcess; address: Promise<string> } | undefined;
@@ -36,7 +39,8 @@ export const createWebPages = ({ origin, painted, failed, lost }: Given): WebPag
 
   const start = () => {
     const child = startChild(process.execPath, [join(import.meta.dirname, 'webPagesHelper.js')], {
-      // A group of its own, so that Ctrl+C in a terminal asks the host to quit and does not kill the pages first.
+      // A separate process group, so that Ctrl+C in a terminal asks the host to quit instead of killing the pages
+      // first.
       detached: true,
       stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
     });
@@ -70,7 +74,7 @@ export const createWebPages = ({ origin, painted, failed, lost }: Given): WebPag
     const { child } = helper ?? {};
     helper = undefined;
     open.clear();
-    // It ends its browser then, which takes a moment.
+    // The helper then ends its browser, which takes a moment.
     if (child?.connected) child.disconnect();
   };
 

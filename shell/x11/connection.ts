@@ -1,14 +1,14 @@
 import x11, { type Display, type Property, type XClient, type XEvent } from 'x11';
 import { createSignal, type Listen } from '../signal';
 
-/** The connection to the X server, with answers as promises. */
+/** The connection to the X server. Its answers are promises. */
 export type XConnection = {
   client: XClient;
   root: number;
   atom: (name: string) => Promise<number>;
   property: (window: number, name: string, longestWords?: number) => Promise<Property>;
   extension: <Extension>(name: string) => Promise<Extension>;
-  /** Asks the window manager for something, in its own words. */
+  /** Sends a message to the window manager. */
   tellWindowManager: (window: number, message: string, values: number[]) => Promise<void>;
   onEvent: Listen<[event: XEvent]>;
   close: () => void;
@@ -32,20 +32,20 @@ const clientMessage = (window: number, type: number, values: number[]): Buffer =
   return event;
 };
 
-const NO_DISPLAY = 'The Studio needs an X11 display (DISPLAY).';
+const NO_DISPLAY = 'Studio needs an X11 display (DISPLAY).';
 
 export const connectToDisplay = async (): Promise<XConnection> => {
-  // Otherwise the first display of the computer would do, which may be somebody else's.
+  // Without this check, the client would use the computer's first display, which may belong to somebody else.
   if (!process.env.DISPLAY) throw new Error(`There is no display. ${NO_DISPLAY}`);
   const { client, screen } = await answerOf<Display>((answer) => x11.createClient({}, answer)).catch((error) => {
-    throw new Error(`The display does not answer: ${error.message}. ${NO_DISPLAY}`);
+    throw new Error(`The display is not responding: ${error.message}. ${NO_DISPLAY}`);
   });
   const root = screen[0]?.root ?? 0;
   const events = createSignal<[XEvent]>();
   client.on('event', events.emit);
   const { SubstructureNotify, PropertyChange } = x11.eventMask;
   client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify | PropertyChange });
-  // A window may be gone before a request about it arrives; that is no fault.
+  // A window may be gone before a request about it arrives. That is not an error.
   client.on('error', () => {});
 
   const atom = async (name: string) =>

@@ -3,7 +3,7 @@ import { createSignal, type Listen } from '../signal';
 import { answerOf, type XConnection } from './connection';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
-/** One of several is the primary one: there the desktop has its panels, and opens windows. */
+/** The primary display has the desktop's panels, and new windows open there. */
 export type Display = { id: string; bounds: Rectangle; workArea: Rectangle; isPrimary: boolean };
 export type Displays = { list: () => Display[]; onChanged: Listen };
 
@@ -18,7 +18,7 @@ export const intersection = (one: Rectangle, other: Rectangle): Rectangle => {
   };
 };
 
-/** Where the system names none that is switched on, it is the one at the desktop's origin. */
+/** If the system names no primary display, it is the one at the desktop's origin. */
 const withPrimary = (displays: Display[]): Display[] => {
   const primary =
     displays.find(({ isPrimary }) => isPrimary) ??
@@ -27,7 +27,7 @@ const withPrimary = (displays: Display[]): Display[] => {
   return displays.map((display) => ({ ...display, isPrimary: display === primary }));
 };
 
-/** The displays that are switched on, kept up to date so that a window can be placed without waiting. */
+/** The active displays. The list is kept up to date, so a window can be placed without waiting. */
 export const watchDisplays = async (connection: XConnection): Promise<Displays> => {
   const { client, root } = connection;
   const randr = await connection.extension<RandR>('randr');

@@ -8,47 +8,49 @@ export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 export type Appearance = {
   isMaximized?: boolean;
   isOnTop?: boolean;
-  /** Without taking the focus from another window. */
+  /** Leaves the focus on the other window. */
   isQuiet?: boolean;
 };
 
-/** What the X server knows of one window of the browser, and what the browser cannot be asked for. */
+/** Controls one of the browser's windows through the X server, where the browser offers no way. */
 export type NativeWindow = {
   id: number;
-  /** Hands the window over to the window manager; until then nobody sees it. */
+  /** Hands the window over to the window manager. Until then it is invisible. */
   show: (bounds: Rectangle, appearance: Appearance) => Promise<void>;
   setMinimumSize: (size: { width: number; height: number }) => void;
-  /** In pixels of the display. The browser would count in larger ones where the desktop is scaled. */
+  /** In display pixels. The browser would use larger ones on a scaled desktop. */
   setBounds: (bounds: Rectangle) => Promise<void>;
-  /** For what others draw: the window before its page does, which would be white, and the frame around it. */
+  /** Sets the colour of the window until its page draws (it would be white), and a dark frame. */
   setDark: (background: string) => void;
   setAlwaysOnTop: (above: boolean) => Promise<void>;
-  /** By the window manager: the browser would lay a hint about its keys over the picture. */
+  /** Through the window manager. The browser would show a hint about its keys over the picture. */
   setFullScreen: (full: boolean) => Promise<void>;
   focus: () => Promise<void>;
-  /** Where the page stands on the desktop. A busy browser would tell where it stood before. */
+  /** The position of the page on the desktop. A busy browser would return an outdated one. */
   place: () => Promise<{ bounds: Rectangle; state: WindowState }>;
   /** Moved, resized, maximized, restored or minimised. */
   onChanged: Listen;
   forget: () => void;
 };
 export type NativeWindows = {
-  /** The next window that this process creates, held back before it appears; never, once the waiting is over. */
+  /**
+   * Resolves with the next window that this process creates, before it appears. Never resolves once `over` has settled.
+   */
   holdNext: (processId: number, over: Promise<unknown>) => Promise<NativeWindow>;
 };
 
-/** The browser makes small windows for its own purposes beside those with a page. */
+/** The browser also creates small windows for its own purposes. */
 const SMALLEST_PAGE_WINDOW = 100;
 const LOCAL_PROCESS_ID = 2;
 const FROM_A_PAGER = 2;
-/** Some displays have windows that can be seen through. */
+/** Some displays support transparent windows. */
 const OPAQUE = 0xff000000;
 
 const NORMAL_HINTS = { words: 18, flags: 0, x: 1, y: 2, minWidth: 5, minHeight: 6, gravity: 17 };
 const USER_POSITION = 1;
 const MINIMUM_SIZE = 16;
 const GRAVITY = 512;
-/** The position names the page's corner, not the frame's, as the browser's own bounds do. */
+/** Positions refer to the page's corner, not the frame's, like the browser's own bounds. */
 const STATIC_GRAVITY = 10;
 
 const ALL_FOUR_BOUNDS = 0xf00;
@@ -56,7 +58,7 @@ const ALL_FOUR_BOUNDS = 0xf00;
 const ACTIVE = '_NET_ACTIVE_WINDOW';
 const FULL_SCREEN = '_NET_WM_STATE_FULLSCREEN';
 const MAXIMIZED = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'];
-/** The first one whose marks are all there. */
+/** A window is in the first state whose marks are all present. */
 const STATES: [state: WindowState, marks: string[]][] = [
   ['minimized', ['_NET_WM_STATE_HIDDEN']],
   ['fullscreen', [FULL_SCREEN]],
@@ -76,7 +78,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
   const frameVariant = await connection.atom('_GTK_THEME_VARIANT');
   const text = await connection.atom('UTF8_STRING');
 
-  // A window inside one that is never mapped is invisible, yet its page runs at full rate.
+  // A window inside an unmapped window is invisible, but its page still runs at full rate.
   const dark = client.AllocID();
   client.CreateWindow(dark, root, 0, 0, 4000, 4000, 0, 0, 1, 0, {
     overrideRedirect: true,
@@ -95,7 +97,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
     const changed = createSignal();
     let smallest: { width: number; height: number } | undefined;
 
-    // The browser writes these hints anew with every change of size, so the minimum is put back each time.
+    // The browser rewrites these hints with every change of size, so the minimum is set again each time.
     const keepMinimumSize = () =>
       changeHints(id, (words) => {
         if (!smallest) return false;
@@ -140,7 +142,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
         const states = [...(isMaximized ? MAXIMIZED : []), ...(isOnTop ? ['_NET_WM_STATE_ABOVE'] : [])];
         const atoms = await Promise.all(states.map(connection.atom));
         if (atoms.length > 0) client.ChangeProperty(0, id, stateAtom, atomType, 32, atoms);
-        // Nobody has done anything in it yet: the window manager then leaves the focus where it is.
+        // A user time of 0 makes the window manager leave the focus where it is.
         if (isQuiet) client.ChangeProperty(0, id, userTime, cardinal, 32, [0]);
         client.ConfigureWindow(id, { width, height });
         client.ReparentWindow(id, root, x, y);
@@ -163,7 +165,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
         const active = (await connection.property(root, ACTIVE)).data;
         await changeState(full, FULL_SCREEN);
         const before = active.length >= 4 ? active.readUInt32LE(0) : 0;
-        // Some window managers give the focus to whatever fills a display.
+        // Some window managers give the focus to a window that fills the display.
         if (full && before && before !== id) await connection.tellWindowManager(before, ACTIVE, [FROM_A_PAGER]);
       },
       focus: () => connection.tellWindowManager(id, ACTIVE, [FROM_A_PAGER]),
@@ -207,7 +209,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
           if (!(await belongsTo(event, processId)) || isOver) return;
           held.add(event.wid);
           client.ReparentWindow(event.wid, dark, 0, 0);
-          // A window that a page opens is a dot at first, and gets its size before it would be shown.
+          // A window that a page opens starts tiny, and gets its size before it would be shown.
           answerOf<Geometry>((answer) => client.GetGeometry(event.wid, answer)).then(
             (geometry) => take(event.wid, geometry),
             () => {},

@@ -5,7 +5,7 @@ declare module 'x11' {
   export type XEvent = {
     name: string;
     wid: number;
-    /** Of a change: the window that has changed, where `wid` is the one that reports it. */
+    /** For a change: the window that has changed. `wid` is the window that reports it. */
     wid1: number;
     parent: number;
     atom: number;
@@ -45,7 +45,7 @@ declare module 'x11' {
       answer: Answer<Property>,
     ) => void;
     GetGeometry: (drawable: number, answer: Answer<Geometry>) => void;
-    /** Where a point of one window lies in another. */
+    /** Converts a position in one window to a position in another. */
     TranslateCoordinates: (
       ...given: [source: number, target: number, x: number, y: number, Answer<{ destX: number; destY: number }>]
     ) => void;
@@ -75,7 +75,7 @@ declare module 'x11' {
       time: number,
       answer: Answer<{ crtc: number; connection: number; name: string }>,
     ) => void;
-    /** 0 when none is named. */
+    /** 0 when there is no primary display. */
     GetOutputPrimary: (window: number, answer: Answer<number>) => void;
     GetCrtcInfo: (
       crtc: number,

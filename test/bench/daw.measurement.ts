@@ -142,7 +142,8 @@ test(`daw tracks, ${TRACKS} at ${RATE / 1000} kHz`, { timeout: (minutes + 5) * 6
   await eventually(countDaws, (count) => count === TRACKS + 1);
   await runtime.evaluate(addAll, ADDED_AFTER_MS);
 
-  const helper = () => computer.processes().flatMap(({ id, command }) => (command.includes('dawAudioHost') ? id : []));
+  const helper = () =>
+    computer.processes().flatMap(({ id, command }) => (command.includes('dawAudioHelper') ? id : []));
   const usedBefore = processorSeconds(helper());
   const atMs = performance.now();
   const withTracks = await measure(studio, clicks.clickedAtMs);

@@ -3,7 +3,7 @@ import { filmTest } from './testArguments';
 import { makeFilm } from './testEncoder';
 import { lastNumber, type RunTest, type TestRun } from './testRun';
 
-/** What a hardware encoder must save to be worth its risks. */
+/** A hardware encoder must save this much processor time to be worth its risks. */
 const WANTED_PERCENT = 50;
 const SOFTWARE_PIXEL: HwPixel = { preInput: [], filter: [], pixFmt: 'yuv420p' };
 
@@ -12,7 +12,7 @@ const processorSeconds = ({ stderr }: TestRun): number | undefined => {
   return user === undefined ? undefined : Number(user) + Number(system);
 };
 
-/** For developers: how much processor time the encoder saves beside x264, with the same film. */
+/** For developers: measures how much processor time the encoder saves compared with x264, on the same film. */
 export const compareWithSoftware = async (run: RunTest, film: string, encoder: string, pixel: HwPixel) => {
   await makeFilm(run, film);
   const measure = (name: string, taken: HwPixel) => run(['-benchmark', ...filmTest(name, taken, film)]);

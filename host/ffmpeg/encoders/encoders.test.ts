@@ -23,7 +23,7 @@ afterEach(() => {
   rmSync(profileFolder, { recursive: true });
 });
 
-/** An FFmpeg in whose computer only what `answer` lets pass works. */
+/** An FFmpeg with which only those tests pass that `answer` allows. */
 const start = (answer: (given: string) => ReturnType<RunTest> | typeof FINE, env: NodeJS.ProcessEnv = {}) => {
   const host = { isBusy: false, isSlow: false, tests: [] as string[], lines: [] as string[], told: 0 };
   const encoders = createEncoders({
@@ -53,7 +53,7 @@ const start = (answer: (given: string) => ReturnType<RunTest> | typeof FINE, env
 };
 const onlyNvenc = (given: string) => (given.includes('h264_qsv') ? BROKEN : FINE);
 
-test('what has passed is offered and not tested again; what has failed is, and nobody waits for it', async () => {
+test('encoders that passed are not tested again; those that failed are, in the background', async () => {
   const first = start(onlyNvenc);
   expect(await first.encoders.prepare()).toMatchObject({ encoder: 'h264_nvenc', hardware: true, timedOut: false });
   expect(first.encoders.status()).toEqual({ ready: true, verifiedEncoders: ['libx264', 'h264_nvenc'] });
@@ -71,7 +71,7 @@ test('what has passed is offered and not tested again; what has failed is, and n
   expect(second.encoders.choose(small)).toEqual({ encoder: 'libx264' });
 });
 
-test('an FFmpeg that lists its encoders too late is asked again, and a verdict that cannot be kept counts', async () => {
+test('a slow FFmpeg is asked again, and a verdict is used even if it cannot be stored', async () => {
   const { host, encoders } = start(onlyNvenc);
   host.isSlow = true;
   mkdirSync(join(profileFolder, 'hwEncoderCache.json'));
@@ -80,7 +80,7 @@ test('an FFmpeg that lists its encoders too late is asked again, and a verdict t
   expect(encoders.status().verifiedEncoders).toEqual(['libx264', 'h264_nvenc']);
 });
 
-test('the first form that works is taken', async () => {
+test('the first pixel format that works is used', async () => {
   const { encoders } = start((given) => (given.includes('format=nv12') || given.includes('lavfi') ? FINE : BROKEN));
   await encoders.prepare();
   expect(encoders.choose({})).toMatchObject({ pixel: { label: 'nv12-filter', filter: ['-vf', 'format=nv12'] } });
@@ -88,7 +88,7 @@ test('the first form that works is taken', async () => {
   expect(Object.keys(entries)[0]).toMatch(/^h264_nvenc\|gpu=.*\|ff=7\.1_\/usr\/bin\/ffmpeg\|vc=3\|mjpeg$/);
 });
 
-test('a show ends the tests, and they are made up for after it', async () => {
+test('a show stops the tests, and they are repeated after it', async () => {
   const held = createDeferred<typeof FINE>();
   const { host, encoders } = start(() => held.promise);
   const prepared = encoders.prepare();
@@ -104,7 +104,7 @@ test('a show ends the tests, and they are made up for after it', async () => {
   expect(encoders.status().verifiedEncoders).toEqual(['libx264', 'h264_nvenc', 'h264_qsv']);
 });
 
-test('long tests are told after a second and end after ten, without a verdict', async () => {
+test('long tests are announced after one second, and end after ten without a verdict', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   const { host, encoders } = start(() => new Promise(() => {}));
   const prepared = encoders.prepare();
@@ -117,14 +117,14 @@ test('long tests are told after a second and end after ten, without a verdict', 
   expect(encoders.status().ready).toBe(false);
 });
 
-test('a forced encoder is taken as it is, and nothing is tested', async () => {
+test('a forced encoder is used without any tests', async () => {
   const { host, encoders } = start(() => FINE, { VARNELO_FORCE_ENCODER: ' h264_qsv ' });
   await encoders.prepare();
   expect(host.tests).toEqual([]);
   expect(encoders.choose({})).toMatchObject({ encoder: 'h264_qsv', pixel: { pixFmt: 'nv12' } });
 });
 
-test('developers read what the encoder saves beside x264, and how fast it is', async () => {
+test('the log compares the encoder with x264', async () => {
   const bench = (seconds: string) => ({
     ...FINE,
     stderr: `${FINE.stderr}\nbench: utime=${seconds}s stime=0.400s rtime=1s`,
@@ -150,7 +150,7 @@ test.each([
   expect(judgeRun(run)).toMatchObject({ reason, isGood: reason === 'verified' });
 });
 
-test("an old driver is named with the version that NVIDIA's encoder needs", () => {
+test("an outdated driver is reported with the version that NVIDIA's encoder needs", () => {
   const said =
     'Driver does not support the required nvenc API version. Required: 13.0 Found: 12.2\nThe minimum required Nvidia driver for nvenc is 570.0 or newer';
   expect(driverHint(said)).toContain('minDriver=570.0 requiredApi=13.0 foundApi=12.2 action="Update the NVIDIA driver');

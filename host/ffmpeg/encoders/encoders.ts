@@ -14,16 +14,16 @@ import { linesOf, testEncoder } from './testEncoder';
 import { createTestRuns, type RunTest } from './testRun';
 import { candidatesLine, passedOf, type Selection, type Verdict } from './verdicts';
 
-/** A test that is over sooner is not worth a screen of its own. */
+/** Shorter tests do not need a screen of their own. */
 const WORTH_TELLING_MS = 1000;
 const LONGEST_PREPARATION_MS = 10_000;
-/** A disk that has just woken up may keep FFmpeg from answering in time. */
+/** FFmpeg may not answer in time while a disk is waking up. */
 const MOST_ATTEMPTS = 3;
 
 type Given = Pick<Shared, 'findMediaTools' | 'profileFolder' | 'env'> & {
   isBusy: () => boolean;
   tell: (line: string) => void;
-  /** Somebody waits, and the tests take their time. */
+  /** The page is waiting, and the tests take long. */
   onPreparing: () => void;
   runsOf?: (ffmpegPath: string, stop: AbortSignal) => RunTest;
 };
@@ -31,11 +31,11 @@ type Given = Pick<Shared, 'findMediaTools' | 'profileFolder' | 'env'> & {
 const forcedBy = ({ VARNELO_FORCE_ENCODER = '' }: NodeJS.ProcessEnv): string | undefined =>
   [SOFTWARE_ENCODER, ...HARDWARE_ENCODERS].find((encoder) => encoder === VARNELO_FORCE_ENCODER.trim());
 
-/** Those that an FFmpeg was built with, the preferred first. Whether the computer has them is another question. */
+/** The encoders in FFmpeg's list, the preferred one first. The computer may not have all of them. */
 export const listedEncoders = (listing: string): string[] =>
   [...HARDWARE_ENCODERS].filter((encoder) => new RegExp(`\\b${encoder}\\b`, 'i').test(listing));
 
-/** Which encoders this computer really has. They are tested once for each FFmpeg and each card. */
+/** Finds out which encoders this computer really has. They are tested once for each FFmpeg and each graphics card. */
 export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => {
   const { env, tell, isBusy } = given;
   const film = join(given.profileFolder, 'hw-mjpeg-fixture.mjpeg');
@@ -44,7 +44,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
   const verdicts = new Map<string, Verdict>();
   const takesLong = createDeferred();
   const allKnown = createDeferred();
-  /** Every encoder has its verdict, be it that of an earlier launch. */
+  /** Every encoder has a verdict, possibly from an earlier launch. */
   let isComplete = forced !== undefined;
   let isGivenUp = false;
   let failures = 0;
@@ -80,7 +80,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
   const testAll = async (ffmpegPath: string, stop: AbortSignal) => {
     const run = runsOf(ffmpegPath, stop);
     const { listed, version } = await list(run);
-    // Two programs of one version may have been built with different drivers.
+    // Two builds of the same version may support different drivers.
     const identity = { ffmpegVersion: `${version} ${ffmpegPath}`, ...readCards() };
     const test = async (encoder: string, isNew: boolean) => {
       const report = await testEncoder(encoder, film, run);
@@ -115,7 +115,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     if (pixel && env.VARNELO_HW_ACCEPTANCE) tell(await compareWithSoftware(run, film, encoder, pixel));
   };
 
-  /** Never beside a show: an encoder that is tested takes whole cores. */
+  /** Never runs during a show, because a test can use whole processor cores. */
   const start = () => {
     if (isComplete || isGivenUp || running || isBusy()) return;
     const ffmpegPath = given.findMediaTools()?.ffmpegPath;
@@ -136,7 +136,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     running = { stop, done };
   };
 
-  /** The next start goes on where this one has ended. */
+  /** The next start continues where this one stopped. */
   const giveUp = () => {
     isGivenUp = true;
     running?.stop.abort();
@@ -159,7 +159,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     }, LONGEST_PREPARATION_MS);
     const done = Promise.resolve(running?.done);
     void done.then(() => clearTimeout(timer));
-    // What has failed before is tested again, but nobody waits for it.
+    // Encoders that failed before are tested again, but nobody waits for that.
     const known = Promise.race([done, allKnown.promise]).then(() => false);
     const timedOut = await Promise.race([limit.promise, known]);
     isOver = true;
@@ -178,12 +178,12 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
 
   return {
     start,
-    /** For a page that is about to open the Studio. Every call of a launch gets the same answer. */
+    /** For a page that is about to open the Studio. Every call during a launch gets the same answer. */
     prepare: () => {
       preparation ??= prepare();
       return preparation;
     },
-    /** The Studio has begun or ended its work. What was cut short is made up for. */
+    /** Call it when the Studio has begun or ended its work. Interrupted tests are then repeated. */
     followWork: () => {
       if (isBusy()) running?.stop.abort();
       else start();
@@ -192,7 +192,10 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
       ready: isComplete,
       verifiedEncoders: [SOFTWARE_ENCODER, ...passedOf(verdicts).map(({ encoder }) => encoder)],
     }),
-    /** The wanted one if it is there. x264 is what is wanted when nobody has chosen, so a card takes its work over. */
+    /**
+     * Takes the configured encoder if it works, otherwise the best one. The default setting is x264, which a working
+     * hardware encoder therefore replaces.
+     */
     choose: ({ inputMode, quality = {} }: StreamStartConfig): ChosenEncoder => {
       const { width, height } = parseResolution(quality);
       const isCaptured = inputMode === 'preview-mjpeg';

@@ -6,11 +6,11 @@ import { writeFileAtomically } from '../../files/writing';
 import { PIXEL_VARIANTS, type PixelVariant } from './testArguments';
 import type { EncoderReport } from './testEncoder';
 
-/** Grows when the tests ask for more than before: what has passed the old ones is tested again. */
+/** Increase it when the tests become stricter. Encoders that passed earlier are then tested again. */
 const TESTS_EDITION = 3;
 const CARDS = '/sys/class/drm';
 
-/** A verdict holds for as long as none of this changes. */
+/** A verdict is valid as long as none of these change. */
 export type Identity = { ffmpegVersion: string; gpu: string; driverVersion: string };
 
 const read = (file: string): string | undefined => {
@@ -28,7 +28,7 @@ const cardsIn = (folder: string): string[] => {
   }
 };
 
-/** Most drivers come with the kernel and have its version; NVIDIA's has one of its own. */
+/** Most drivers come with the kernel and have its version. NVIDIA's driver has its own. */
 export const readCards = (folder = CARDS): Omit<Identity, 'ffmpegVersion'> => {
   const cards = cardsIn(folder).map((card) => {
     const device = join(folder, card, 'device');
@@ -36,7 +36,7 @@ export const readCards = (folder = CARDS): Omit<Identity, 'ffmpegVersion'> => {
     try {
       driver = basename(readlinkSync(join(device, 'driver')));
     } catch {
-      // A card that no driver has taken.
+      // This card has no driver.
     }
     const version = driver && read(`/sys/module/${driver}/version`);
     return {
@@ -54,7 +54,10 @@ const clean = (value: string): string => value.trim().replace(/\s+/g, '_').repla
 const keyOf = (encoder: string, { gpu, driverVersion, ffmpegVersion }: Identity): string =>
   `${encoder}|gpu=${clean(gpu)}|drv=${clean(driverVersion)}|ff=${clean(ffmpegVersion)}|vc=${TESTS_EDITION}|mjpeg`;
 
-/** What has passed is not tested again. What has failed is, quietly: its driver may have come in the meantime. */
+/**
+ * Stores the verdicts. Encoders that passed are not tested again. Those that failed are, in the background, because
+ * their driver may have been installed since.
+ */
 export const createKeptVerdicts = (file: string) => {
   const readAll = () => {
     try {

@@ -8,7 +8,7 @@ type Given = Pick<Shared, 'bridge' | 'findMediaTools' | 'profileFolder' | 'env' 
 };
 
 export const registerEncoders = ({ bridge, mainWindow, sessionState, tellPage, ...given }: Given) => {
-  /** The event log opens with the Studio, after the tests. */
+  /** Lines from before the event log opens. It opens with the Studio, after the tests. */
   let untold: string[] | undefined = [];
   const encoders = createEncoders({
     ...given,

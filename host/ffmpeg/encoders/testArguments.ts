@@ -1,6 +1,6 @@
 import { encoderArguments, type HwPixel } from '../stream/encoderArguments';
 
-/** What a broadcast asks of an encoder. */
+/** The requirements of a typical broadcast. */
 const PICTURE = { size: '1920x1080', fps: 30, bitrateKbps: 4500 };
 const SYNTHETIC = ['-f', 'lavfi', '-i', `testsrc2=size=${PICTURE.size}:rate=${PICTURE.fps}`];
 const NOWHERE = ['-f', 'null', '-'];
@@ -16,7 +16,7 @@ const variant = (label: string, pixel: Partial<HwPixel>): PixelVariant => ({
   ...pixel,
 });
 
-/** The forms in which each encoder may take its pictures, the lightest first. */
+/** The pixel formats to try with each encoder, the fastest first. */
 export const PIXEL_VARIANTS: Readonly<Record<string, readonly PixelVariant[]>> = {
   h264_nvenc: [variant('yuv420p', { pixFmt: 'yuv420p' }), variant('nv12-filter', { filter: IN_NV12, pixFmt: 'nv12' })],
   h264_qsv: [
@@ -34,7 +34,7 @@ export const PIXEL_VARIANTS: Readonly<Record<string, readonly PixelVariant[]>> =
 
 const encoding = (encoder: string): string[] => encoderArguments({ encoder, quality: {}, ...PICTURE });
 
-/** Whether the encoder opens at all, and keeps up. */
+/** Tests whether the encoder works at all, and is fast enough. */
 export const plainTest = (encoder: string): string[] => [
   ...['-hide_banner', '-nostdin', ...SYNTHETIC, '-t', '4', ...encoding(encoder), ...NOWHERE],
 ];
@@ -43,7 +43,7 @@ export const filmMaking = (file: string): string[] => [
   ...['-hide_banner', '-nostdin', '-y', ...SYNTHETIC, '-t', '3', '-c:v', 'mjpeg', '-q:v', '3', '-f', 'mjpeg', file],
 ];
 
-/** The way that the pictures of a page take: JPEGs are read, converted and encoded. */
+/** Tests the encoder with a page's kind of pictures: JPEGs that are read, converted and encoded. */
 export const filmTest = (encoder: string, { preInput, filter, pixFmt }: HwPixel, film: string): string[] => [
   ...['-hide_banner', '-nostdin', ...preInput, '-f', 'mjpeg', '-framerate', `${PICTURE.fps}`, '-i', film],
   ...['-map', '0:v:0', ...filter, ...encoding(encoder), ...(pixFmt ? ['-pix_fmt', pixFmt] : []), ...NOWHERE],

@@ -6,7 +6,7 @@ import { driverHint, judgeRun, type RunTest, tailOf, type Verdict } from './test
 export type EncoderReport = {
   encoder: string;
   durationMs: number;
-  /** What it takes, when it has passed. */
+  /** The working pixel format, if the encoder has passed. */
   variant?: PixelVariant;
   speed: number;
   reason: string;
@@ -19,7 +19,10 @@ export type EncoderReport = {
   };
 };
 
-/** Made once, and kept for every encoder and every launch. It gets its name when it is whole: half a film would pass. */
+/**
+ * Creates the test film once, for all encoders and launches. It gets its final name only when complete, because half a
+ * film would pass, too.
+ */
 export const makeFilm = async (run: RunTest, film: string): Promise<void> => {
   if (existsSync(film)) return;
   const unfinished = `${film}.part`;
@@ -53,7 +56,7 @@ const testEach = async (encoder: string, film: string, run: RunTest): Promise<Te
   return last;
 };
 
-/** Whether this computer really has an encoder that FFmpeg lists, and in which form it takes its pictures. */
+/** Tests whether this computer has an encoder that FFmpeg lists, and which pixel format it needs. */
 export const testEncoder = async (encoder: string, film: string, run: RunTest): Promise<EncoderReport> => {
   const beganAt = performance.now();
   const tested = await testEach(encoder, film, run);

@@ -2,18 +2,18 @@ import { messageOf } from '../../../bridge/reading';
 import { runProcess } from '../runProcess';
 
 const LONGEST_MS = 6000;
-/** An encoder that only just keeps up falls behind as soon as anything else runs. */
+/** An encoder that is only just fast enough falls behind as soon as another program is busy. */
 const LEAST_SPEED = 1.1;
 const TAIL_LENGTH = 240;
 
 const FAILURE =
   /Cannot load|Error loading|No (?:capable )?device|Cannot init|Init(?:ialize|ializing)? ?Encoder|OpenEncodeSession|Error initializing|not supported|Provided device|Function not implemented|Generic error|Operation not permitted|failed/i;
 
-/** `error` says why it has no exit code of its own. */
+/** `error`: why there is no exit code from FFmpeg. */
 export type TestRun = { exitCode: number; stdout?: string; stderr: string; error?: string };
 export type RunTest = (given: string[]) => Promise<TestRun>;
 
-/** Fails only when it is stopped: then nothing is known about the encoder. */
+/** Runs FFmpeg for a test. Rejects only when the tests are stopped, because then nothing is known about the encoder. */
 export const createTestRuns =
   (ffmpegPath: string, stop: AbortSignal): RunTest =>
   async (given) => {
@@ -30,7 +30,7 @@ export const createTestRuns =
     }
   };
 
-/** FFmpeg says again and again how far it is; the last time counts. */
+/** FFmpeg repeats its progress. The last value counts. */
 export const lastNumber = (text: string, name: string): number =>
   Number([...text.matchAll(new RegExp(`\\b${name}=\\s*([\\d.]+)`, 'g'))].at(-1)?.[1] ?? 0);
 
@@ -53,7 +53,7 @@ export const judgeRun = ({ exitCode, stderr, error }: TestRun): Verdict => {
 
 export const tailOf = (stderr: string): string => stderr.replace(/\s+/g, ' ').trim().slice(-TAIL_LENGTH);
 
-/** FFmpeg says it when NVIDIA's driver is older than itself. */
+/** Explains FFmpeg's message that NVIDIA's driver is too old for it. */
 export const driverHint = (stderr: string): string | undefined => {
   const versions =
     /Driver does not support the required nvenc API version\.?\s*Required:\s*([\d.]*\d)\s*Found:\s*([\d.]*\d)/i;

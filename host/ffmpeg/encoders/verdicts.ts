@@ -2,10 +2,10 @@ import { HARDWARE_ENCODERS } from '../stream/encoderArguments';
 import type { ChosenEncoder } from '../stream/prepare';
 import type { PixelVariant } from './testArguments';
 
-/** What is known of an encoder that FFmpeg lists. Without a variant it has failed. */
+/** The result of testing an encoder. Without a variant, the encoder has failed. */
 export type Verdict = {
   variant?: PixelVariant | undefined;
-  /** It works by itself, though perhaps not with the pictures of a page. */
+  /** It works by itself, but perhaps not with a page's pictures. */
   isCapable: boolean;
   source: 'override' | 'cache' | 'verified';
 };
@@ -16,7 +16,7 @@ const reasonFor = (encoder: string, label: string, source: Verdict['source']): s
   return source === 'cache' ? `cached ${label}` : `mjpeg-path via ${label}`;
 };
 
-/** Those that work, the preferred first. */
+/** The encoders that passed, the preferred one first. */
 export const passedOf = (verdicts: ReadonlyMap<string, Verdict>): Selection[] =>
   [...HARDWARE_ENCODERS].flatMap((encoder) => {
     const { variant, source = 'cache' } = verdicts.get(encoder) ?? {};

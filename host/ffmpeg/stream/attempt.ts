@@ -8,13 +8,13 @@ import { type Exit, startRun } from './run';
 import { startLines } from './startLines';
 import { watchStartUp } from './startUp';
 
-/** FFmpeg explains an end in its last lines. Behind them x264 and AAC sum up their work in a dozen more. */
+/** FFmpeg gives the reason for its end in the last lines, followed by a dozen with statistics of x264 and AAC. */
 const KEPT_LINES = 30;
-/** An FFmpeg that waits for the network says nothing, and that is when the figures matter. */
+/** While FFmpeg waits for the network, it writes nothing. That is when these figures matter most. */
 const REPORT_EVERY_MS = 1000;
 const NOTHING_LEFT = 'FFmpeg did not encode a video frame during startup.';
 
-/** `failure`: why the host has ended it. */
+/** `failure`: why the host ended it. */
 export type AttemptEnd = Exit & { lastLines: readonly string[]; hasSentPicture: boolean; failure?: string | undefined };
 
 type Given = {
@@ -27,7 +27,7 @@ type Given = {
   now: () => number;
 };
 
-/** One FFmpeg from its start to its end, and what it says in between. What follows from its end is not decided here. */
+/** Runs FFmpeg once, and reports its progress. The caller decides what happens after its end. */
 export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onState, onMetrics, now }: Given) => {
   const { address, capturePath, request, mode, args, appliedAvSyncCorrectionMs } = prepared;
   const startedAt = Date.now();

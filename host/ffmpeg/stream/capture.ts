@@ -5,10 +5,13 @@ import { join } from 'node:path';
 const PRE_RTMP_KEEP_FILES = 3;
 const PRE_RTMP_KEEP_BYTES = 4 * 1024 ** 3;
 const CAPTURE = /^pre-rtmp-\d+\.flv$/;
-/** A disk that is slower than the stream must not fill the memory. */
+/** If the disk is slower than the stream, the copy is abandoned instead of filling the memory. */
 const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 
-/** Makes room for one more. A large one that does not fit leaves the older, smaller ones alone. */
+/**
+ * Deletes old captures to make room for one more. A large capture that exceeds the limit does not displace older,
+ * smaller ones.
+ */
 export const prunePreRtmpCaptures = (folder: string): void => {
   const captures = readdirSync(folder)
     .filter((name) => CAPTURE.test(name))
@@ -24,7 +27,7 @@ export const prunePreRtmpCaptures = (folder: string): void => {
   }
 };
 
-/** Nothing when the folder cannot be used: the stream goes out all the same. */
+/** `undefined` when the folder cannot be used. The stream is then sent without a capture. */
 export const preRtmpMuxPath = (profileFolder: string): string | undefined => {
   const folder = join(profileFolder, 'diagnostics');
   try {
@@ -39,8 +42,8 @@ export const preRtmpMuxPath = (profileFolder: string): string | undefined => {
 type Given = { from: ChildProcess; to: ChildProcess; path: string; tell: (line: string) => void };
 
 /**
- * Keeps what one FFmpeg makes and another sends. One that did both would go on writing its file, and say nothing, when
- * the server is lost.
+ * Stores a copy of the stream between the FFmpeg that encodes it and the one that sends it. A single FFmpeg would
+ * continue to write its file, without any message, after the server is lost.
  */
 export const keepCapture = ({ from, to, path, tell }: Given): void => {
   const { stdout } = from;
@@ -55,7 +58,7 @@ export const keepCapture = ({ from, to, path, tell }: Given): void => {
   file.on('error', ({ message }) => giveUp(message));
   stdout.pipe(stdin);
   stdin.on('error', () => {
-    // The sender has ended, and says why.
+    // The sender has ended, and reports the reason itself.
   });
   stdout.on('data', (bytes: Buffer) => {
     if (file.destroyed) return;

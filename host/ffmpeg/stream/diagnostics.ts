@@ -18,7 +18,7 @@ const modeOf = (encoder: string) => {
   return isHardwareEncoder(encoder) ? 'hardware' : 'software';
 };
 
-/** From FFmpeg's list of what it makes of what, or from what the encoder says itself. */
+/** Finds the encoder in FFmpeg's list of streams, or in the encoder's own messages. */
 const activeEncoderIn = (lines: readonly string[]): string => {
   const text = lines.join('\n');
   const [, mapped] = /->\s*h264\s*\((\w+)\)/i.exec(text) ?? [];
@@ -28,7 +28,7 @@ const activeEncoderIn = (lines: readonly string[]): string => {
 
 export const firstPictureLines = (known: StreamDiagnostics): string[] => {
   const { selectedEncoder, activeEncoder, encoderMode, hardware, encoderFallbackCount } = known;
-  // A copied picture has no encoder that could name itself.
+  // For a copied picture there is no encoder in the log.
   const active = activeEncoder || selectedEncoder;
   return [
     `[ffmpeg:diag] encoder=${selectedEncoder} mode=${encoderMode} spawnMs=${known.spawnDurationMs} ` +
@@ -41,7 +41,7 @@ export const firstPictureLines = (known: StreamDiagnostics): string[] => {
 
 type Moment = 'spawnDurationMs' | 'timeToFirstInputMs' | 'timeToFirstEncodedFrameMs';
 
-/** How the newest start went, and how many there were. */
+/** Records how the latest start went, and how many starts there were. */
 export const createDiagnostics = (now: () => number) => {
   let beganAt = 0;
   let known: StreamDiagnostics = { ...OF_ONE_START, totalSpawns: 0, encoderFallbackCount: 0 };

@@ -1,15 +1,15 @@
 import type { EncoderQuality } from '../../../bridge/broadcast/ffmpegStream';
 
-/** The form in which a hardware encoder takes its pictures. Which one works is found out by trying. */
+/** The pixel format for a hardware encoder. Tests find out which one works. */
 export type HwPixel = { preInput: string[]; filter: string[]; pixFmt?: string };
 
-/** Works on every computer. Whoever asks for nothing else gets it. */
+/** Works on every computer, and is the default. */
 export const SOFTWARE_ENCODER = 'libx264';
 /** The preferred one first. */
 export const HARDWARE_ENCODERS: ReadonlySet<string> = new Set(['h264_nvenc', 'h264_qsv', 'h264_amf']);
 export const isHardwareEncoder = (encoder: string): boolean => HARDWARE_ENCODERS.has(encoder);
 
-/** A viewer can begin to watch at a key picture, so there is one every two seconds, and none in between. */
+/** Viewers can join at a key frame, so there is one every two seconds, and none in between. */
 const KEY_PICTURE_SECONDS = 2;
 
 type Given = {
@@ -17,11 +17,13 @@ type Given = {
   quality: EncoderQuality;
   bitrateKbps: number;
   fps: number;
-  /** Several pictures at once: slower by a picture, and the only way to encode a large one in time. */
+  /**
+   * Encodes several frames in parallel. This adds a frame of delay, but only then are large pictures encoded in time.
+   */
   frameThreads?: boolean;
 };
 
-/** What FFmpeg is told of an encoder, on air as well as when it is only tried. */
+/** The arguments for an encoder. Broadcasts and tests use the same ones. */
 export const encoderArguments = ({ encoder, quality, bitrateKbps, fps, frameThreads = false }: Given): string[] => {
   const isFast = quality.lowLatency === true || quality.outputMode === 'Performance';
   const rate = `${bitrateKbps}k`;

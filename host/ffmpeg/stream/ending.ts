@@ -4,15 +4,15 @@ const ENCODER_FAILURE =
   /Cannot load|Error loading|No device|device type|InitializeEncoder|OpenEncodeSession|encoder.*failed|Error initializing/i;
 const CAPTURE_FAILURE =
   /Error opening input|No such file or directory|Could not (find|open) (video|audio) device|Device not found|Cannot open (video|audio) device|Permission denied|Invalid data found/i;
-/** Of what FFmpeg says last, the line that tells a person something. */
+/** Finds the line in FFmpeg's last output that explains the failure. */
 const TELLING = /error|failed|refused|timed out|broken pipe|reset|unreachable|resolve|invalid|denied|not found/i;
-/** What follows from the failure. */
+/** These lines only report a consequence of the failure. */
 const NOT_TELLING = /^(Conversion failed|Error closing file)/;
 const LONGEST_REASON = 180;
 
 export type Ending = {
   encoder: string;
-  /** The last lines that FFmpeg has written. */
+  /** The last lines of FFmpeg's output. */
   lastLines: readonly string[];
   hasSentPicture: boolean;
   isWanted: boolean;
@@ -27,12 +27,14 @@ type EndingKind =
   | 'exit-after-live'
   | 'clean-stop';
 
-/** FFmpeg's input could not be opened. An "Input/output error" is none of these: it says the same of a lost server. */
+/**
+ * FFmpeg could not open its input. "Input/output error" is not included, because a lost server causes the same message.
+ */
 const isCaptureStartupFailure = (text: string): boolean => CAPTURE_FAILURE.test(text);
 
 /**
- * A hardware encoder fails before its first picture or not at all: later its name still stands in the log of a stream
- * that the server has ended, which must not begin again by itself.
+ * A hardware encoder fails before its first picture, or not at all. Later, its name is still in the log when the server
+ * ends the stream. Such a stream must not restart by itself.
  */
 export const classifyEnding = (ending: Ending): EndingKind => {
   const { encoder, hasSentPicture, isWanted, code, signal } = ending;
@@ -43,7 +45,7 @@ export const classifyEnding = (ending: Ending): EndingKind => {
   return isCaptureStartupFailure(text) ? 'capture-startup-failure' : 'exit-during-startup';
 };
 
-/** What FFmpeg has to say about it, in one line. */
+/** FFmpeg's own explanation, in one line. */
 const detailOf = ({ lastLines, code, signal }: Ending): string =>
   lastLines.findLast((line) => TELLING.test(line) && !NOT_TELLING.test(line)) ??
   `FFmpeg exited unexpectedly. code=${code} signal=${signal ?? 'none'}`;

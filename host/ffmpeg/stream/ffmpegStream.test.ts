@@ -54,7 +54,7 @@ const freeAddress = async () => {
   server.close();
   return address;
 };
-/** Takes one connection. */
+/** Accepts one connection. */
 const receive = async () => {
   const address = await freeAddress();
   const file = join(folder, 'received.flv');
@@ -74,14 +74,14 @@ const marksIn = (file: string) => {
   const graph = ['-vf', "select='gt(scene,0.4)',showinfo", '-af', 'silencedetect=n=-30dB:d=0.3', '-f', 'null', '-'];
   const told = spawnSync('ffmpeg', ['-i', file, ...graph]).stderr.toString();
   const times = (pattern: RegExp) => [...told.matchAll(pattern)].map(([, time]) => Number(time));
-  // Every other change is that back to black.
+  // Every second change is the one back to black.
   return {
     flashes: times(/pts_time:([\d.]+)/g).filter((time) => time % 1 > 0.9 || time % 1 < 0.08),
     beeps: times(/silence_end: ([\d.]+)/g),
   };
 };
 
-/** They are written in real time, which a busy computer may miss for a moment. */
+/** These streams are written in real time. A busy computer may be too slow for a moment. */
 const inRealTime = { retry: 2 };
 
 test(
@@ -103,7 +103,7 @@ test(
     for (let ms = 0; ms < 5500; ms = performance.now() - beganAt) {
       for (; pictures * pictureMs <= ms; pictures += 1)
         stream.inputs()?.writePicture(isMarked(pictures * pictureMs) ? white : black);
-      // Each twelfth piece of the sound is lost.
+      // Every twelfth piece of sound is lost.
       for (; (sounds + 1) * soundMs <= ms; sounds += 1)
         if (sounds % 12 > 0) stream.inputs()?.writeSound(isMarked(sounds * soundMs) ? beep : silence);
       await sleep(5);
@@ -163,14 +163,14 @@ test.each<[string, () => Promise<StreamStartConfig>, string]>([
   ['without a server', async () => ({ ingestUrl: await freeAddress() }), 'Connection refused'],
   ['to a file', async () => ({ ingestUrl: join(folder, 'mine.flv') }), 'rtmp://'],
   ['of raw pictures', async () => ({ inputMode: 'preview-raw' }), 'not a supported capture path'],
-])('a start %s says why it fails, and the next one works', async (_name, config, reason) => {
+])('a start %s reports the reason, and the next one works', async (_name, config, reason) => {
   const answer = await stream.start({ config: { quality: SMALL, ...(await config()) } });
   expect(answer).toMatchObject({ ok: false, message: expect.stringContaining(reason) });
   expect(readdirSync(folder)).toEqual([]);
   expect(await stream.start({ config: { quality: SMALL } })).toMatchObject({ ok: true });
 });
 
-test('a server that takes the connection and says nothing is given up', async () => {
+test('a server that accepts the connection but does not respond is given up', async () => {
   const { server, address } = await listen();
   const connected = once(server, 'connection');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -182,13 +182,13 @@ test('a server that takes the connection and says nothing is given up', async ()
   server.close();
 });
 
-test('a hardware encoder that this computer does not have gives way to x264', async () => {
+test('x264 replaces a hardware encoder that this computer does not have', async () => {
   const config = { quality: { ...SMALL, encoder: 'h264_nvenc' } };
   expect(await stream.start({ config })).toMatchObject({ ok: true, message: expect.stringContaining('because') });
   expect(stream.status().diagnostics).toMatchObject({ activeEncoder: 'libx264', encoderFallbackCount: 1 });
 });
 
-test('the last wish wins', async () => {
+test('the latest start or stop wins', async () => {
   const first = stream.start({ config: { quality: SMALL } });
   const second = stream.start({ config: { quality: SMALL } });
   expect(await first).toMatchObject({ ok: false });

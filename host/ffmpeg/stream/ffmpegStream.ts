@@ -6,7 +6,7 @@ import type {
   StreamStateEvent,
 } from '../../../bridge/broadcast/ffmpegStream';
 import { messageOf } from '../../../bridge/reading';
-import type { ProductionLog } from '../../logging/productionLog';
+import type { HostLog } from '../../hostLog/hostLog';
 import type { MediaTools } from '../search';
 import { type Attempt, type AttemptEnd, beginAttempt } from './attempt';
 import { createDiagnostics } from './diagnostics';
@@ -23,27 +23,27 @@ type Answer = StartedStream | { ok: false; message: string };
 
 type Given = {
   findMediaTools: () => MediaTools | undefined;
-  /** A picture that the page has encoded is copied, whatever is chosen. */
+  /** Has no effect on a picture that the page has already encoded. That is copied. */
   chooseEncoder: (config: StreamStartConfig) => ChosenEncoder;
   profileFolder: string;
   env: NodeJS.ProcessEnv;
-  log: Pick<ProductionLog, 'info' | 'error'>;
+  log: Pick<HostLog, 'info' | 'error'>;
   tellPage: (line: string) => void;
   onState: (state: StreamStateEvent) => void;
   onMetrics: (metrics: FfmpegMetrics) => void;
-  /** It has ended, and nobody has asked for that. */
+  /** The stream has ended, and nobody asked for that. */
   onLost: () => void;
   now?: () => number;
 };
 
-/** The one stream that FFmpeg sends from this computer. */
+/** Sends at most one stream with FFmpeg from this computer. */
 export const createFfmpegStream = ({ now = () => performance.now(), ...given }: Given) => {
   const { log, onState } = given;
   const diagnostics = createDiagnostics(now);
   let metrics = NO_METRICS;
   let current: Attempt | undefined;
   let stopping: Promise<unknown> = Promise.resolve();
-  /** Grows with each start and each stop: whoever has waited sees whether somebody has decided otherwise. */
+  /** Rises with each start and stop. After a wait, a changed value means that the operator has decided otherwise. */
   let wish = 0;
 
   const onMetrics = (next: FfmpegMetrics) => {
@@ -122,7 +122,7 @@ export const createFfmpegStream = ({ now = () => performance.now(), ...given }: 
     },
     stop,
     isRunning: () => current !== undefined,
-    /** What the page hands over; nothing while no FFmpeg takes it. */
+    /** Accepts the page's picture and sound; `undefined` while no FFmpeg is running. */
     inputs: () => current?.inputs,
     status: (): FfmpegStatus => ({
       running: current !== undefined,

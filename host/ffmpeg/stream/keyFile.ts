@@ -4,10 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { OutputAddress } from './outputAddress';
 
-/** Files here never reach a disk. */
+/** Files here stay in memory. */
 const IN_MEMORY = '/dev/shm';
 
-/** A file without a name: only the process that inherits it can read the stream key, and it ends with that process. */
+/**
+ * Opens a file without a name. Only the process that inherits it can read the stream key, and the file ends with that
+ * process.
+ */
 export const openKeyFile = ({ app, streamKey }: OutputAddress) => {
   const path = join(existsSync(IN_MEMORY) ? IN_MEMORY : tmpdir(), `varnelo-${randomUUID()}`);
   const descriptor = openSync(path, 'wx+', 0o600);

@@ -1,9 +1,9 @@
-/** No line of FFmpeg's is that long. */
+/** FFmpeg never writes such a long line. */
 const LONGEST_LINE = 16_384;
 
 /**
- * Whole lines of a text that arrives in pieces. Half a line would be masked as something else, and half of a stream key
- * would stand in the log.
+ * Collects whole lines from text that arrives in pieces. In half a line, a stream key could be cut in two, and would
+ * not be masked.
  */
 export const createLineReader = (onLine: (line: string) => void) => {
   let rest = '';

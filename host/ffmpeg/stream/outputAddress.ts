@@ -1,17 +1,20 @@
-/** FFmpeg would also write files, and more. A line break would add options to those that it reads from a file. */
+/**
+ * Only RTMP is allowed, because FFmpeg could also write files. A line break would add options to the file from which
+ * FFmpeg reads the key.
+ */
 const RTMP_ADDRESS = /^(rtmps?:\/\/[^\s/?#]+)\/([^\s?#]*\/)?([^\s/?#]+\/?(?:[?#]\S*)?)$/i;
-/** Longer lines are cut by FFmpeg, and the rest would be read as another option. */
+/** FFmpeg cuts longer lines, and would read the rest as another option. */
 const LONGEST_ADDRESS = 900;
 
 export type OutputAddress = {
-  /** As `rtmp://host`. */
+  /** For example `rtmp://host`. */
   server: string;
   app: string;
-  /** Never log it: it is all that somebody needs to broadcast in the operator's name. */
+  /** Never log it: anybody who has it can broadcast in the operator's name. */
   streamKey: string;
 };
 
-/** Where a stream goes; nothing when it goes nowhere. */
+/** Splits the stream's address; `undefined` without an address. */
 export const readOutputAddress = (address: string): OutputAddress | undefined => {
   if (!address) return undefined;
   const [, server, path = '', last = ''] = RTMP_ADDRESS.exec(address) ?? [];

@@ -6,7 +6,7 @@ import { buildFfmpegCommand, isLargeCapture, type StreamRequest } from './stream
 
 export type StreamOrder = {
   config: StreamStartConfig;
-  /** Where the service wants the stream. Without it the page's own address counts. */
+  /** The address that the service has assigned. Without it, the page's own address is used. */
   outputUrl?: string;
   isPlaceholder?: boolean;
 };
@@ -17,7 +17,7 @@ type Given = { order: StreamOrder; chosen: ChosenEncoder; profileFolder: string;
 const isCaptureWanted = ({ config }: StreamOrder, env: NodeJS.ProcessEnv): boolean =>
   isLargeCapture(config) && (config.preRtmpCapture === true || env.VARNELO_PRE_RTMP_CAPTURE === '1');
 
-/** Decides what only the host may decide, and fails when the page asks for what cannot be. */
+/** Makes the decisions that a page must not make. Throws when the request is not possible. */
 export const prepareStream = ({ order, chosen, profileFolder, env }: Given) => {
   const { config, outputUrl, isPlaceholder = false } = order;
   const address = (outputUrl || config.ingestUrl || '').trim();

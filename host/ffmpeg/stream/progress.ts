@@ -31,8 +31,8 @@ const foundIn = (line: string, patterns: Record<string, RegExp>): [string, strin
   });
 
 /**
- * A line in which FFmpeg says how far it is; nothing for any other. What it does not name stays as it was. The same words
- * stand in the description of a generated picture, which is no progress.
+ * Reads one of FFmpeg's progress lines; `undefined` for any other line. Missing values stay as they were. The
+ * description of a generated picture contains the same words, but is not progress.
  */
 export const parseProgress = (line: string, before: FfmpegProgress): FfmpegProgress | undefined => {
   if (!/^(frame|size)=/i.test(line)) return undefined;
@@ -51,7 +51,7 @@ export const hasOutput = ({ frame, fps, bitrateKbps, sizeKiB }: FfmpegProgress):
 const TOLD_EVERY_MS = 60_000;
 const TOO_SLOW = 0.98;
 
-/** What the event log says of a stream: a line a minute, or an evening of them would fill it. */
+/** Writes the progress to the event log once a minute, so that a long stream does not fill it. */
 export const createProgressLog = (tell: (line: string) => void, now: () => number) => {
   let told: { at: number; sent: number } | undefined;
 
@@ -74,7 +74,10 @@ export const createProgressLog = (tell: (line: string) => void, now: () => numbe
 const FIRST_NOTICES = 3;
 const NOTICE_EVERY_MS = 10_000;
 
-/** FFmpeg warns of each packet whose time it has put right: one line for many of them. True for such a warning. */
+/**
+ * FFmpeg warns about each packet whose timestamp it has corrected. This writes one line for many of them. True for such
+ * a warning.
+ */
 export const createTimeNotice = (tell: (line: string) => void, now: () => number) => {
   let count = 0;
   let toldAt = 0;

@@ -9,7 +9,7 @@ import { createLineReader } from './lines';
 import { NO_PROGRESS, parseProgress } from './progress';
 import { forwardArguments, hasPageSound, type StreamRequest } from './streamArguments';
 
-/** FFmpeg sends what it has and takes leave of the server. */
+/** FFmpeg first sends its remaining data, and then closes the connection. */
 const ENDS_WITHIN_MS = 4000;
 const TERMINATES_WITHIN_MS = 1500;
 
@@ -19,7 +19,7 @@ type Given = {
   ffmpegPath: string;
   request: StreamRequest;
   args: string[];
-  /** A file for a copy of what goes out. */
+  /** A file for a copy of the stream. */
   capturePath: string | undefined;
   now: () => number;
   onLine: (line: string) => void;
@@ -33,11 +33,11 @@ const readOutput = (child: ChildProcess, onLine: (line: string) => void) => {
   child.stderr?.setEncoding('utf8').on('data', lines.read).on('end', lines.end);
 };
 
-/** One stream, from its first process to its last. What it was given is gone with it. */
+/** Runs the processes of one stream, with its own inputs. */
 export const startRun = (given: Given) => {
   const { ffmpegPath, request, args, capturePath, onLine } = given;
   const { inputMode, output } = request;
-  // Children start through another program, which would turn a missing one into an exit code.
+  // Children are started through another program, which would turn a missing file into an exit code.
   accessSync(ffmpegPath, constants.X_OK);
 
   const start = (programArguments: string[], [input, out, sound]: [Stdio, Stdio, Stdio]) => {
@@ -63,7 +63,7 @@ export const startRun = (given: Given) => {
       given.onProgress(progress);
     } else onLine(line);
   };
-  // What counts is what has left the computer.
+  // Progress counts only when it has left the computer.
   readOutput(sender ?? encoder, readLine);
   if (sender) readOutput(encoder, (line) => parseProgress(line, progress) ?? onLine(line));
 
@@ -89,7 +89,7 @@ export const startRun = (given: Given) => {
         child.on('error', (failure) => onLine(`[ffmpeg:error] ${failure.message}`));
         child.on('close', (code, signal) => {
           firstExit ??= { code, signal };
-          // The one is nothing without the other.
+          // Neither process is of use without the other.
           stop();
           resolve();
         });
@@ -103,7 +103,7 @@ export const startRun = (given: Given) => {
   const stop = () => {
     if (timers.length > 0) return ended;
     inputs.end();
-    // A picture that FFmpeg makes itself has no end.
+    // A picture that FFmpeg generates itself has no end.
     if (!inputMode) encoder.kill('SIGTERM');
     after(ENDS_WITHIN_MS, () => signalAll('SIGTERM'));
     after(ENDS_WITHIN_MS + TERMINATES_WITHIN_MS, () => signalAll('SIGKILL'));
@@ -113,7 +113,7 @@ export const startRun = (given: Given) => {
   return {
     inputs,
     stop,
-    /** For an FFmpeg that waits for a server: it would not notice that its inputs have ended. */
+    /** Also for an FFmpeg that is waiting for a server. It would not notice that its inputs have ended. */
     terminate: () => {
       stop();
       signalAll('SIGTERM');

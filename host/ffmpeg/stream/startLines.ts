@@ -17,7 +17,7 @@ const copyLine = (isMuxed: boolean): string =>
     ? 'using WebCodecs H.264 + AAC in one fMP4 Vero stream; FFmpeg will mux with -c:v copy -c:a copy.'
     : 'using WebCodecs H.264 in fMP4 from the page; FFmpeg will demux timestamps and mux with -c:v copy.';
 
-/** Why another encoder works than the one that was asked for. */
+/** Why FFmpeg uses another encoder than the requested one. */
 const encoderLines = ({ inputMode, audioInputMode, encoder, quality }: StreamRequest): string[] => {
   const asked = quality?.encoder || SOFTWARE_ENCODER;
   const isHardware = isHardwareEncoder(encoder);
@@ -47,7 +47,7 @@ const correctionLine = (appliedMs: number, encoder: string): string => {
   return tell('none', 'zero', 'none', 'no correction');
 };
 
-/** What the event log says before FFmpeg itself says anything. Keys are still to be hidden. */
+/** The first lines for the event log, before FFmpeg writes any. Stream keys are not masked yet. */
 export const startLines = (prepared: PreparedStream, ffmpegPath: string): string[] => {
   const { address, capturePath, request, mode, args, appliedAvSyncCorrectionMs } = prepared;
   const { inputMode, audioInputMode, encoder } = request;

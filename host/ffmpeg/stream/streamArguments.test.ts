@@ -86,4 +86,4 @@ test.each([
   'tcp://a.example/x',
   'rtmp://a.example/live/k\nf=mp4',
   'rtmp://a.example',
-])('nothing goes to %j', (address) => expect(() => readOutputAddress(address)).toThrow('rtmp://'));
+])('the address %j is refused', (address) => expect(() => readOutputAddress(address)).toThrow('rtmp://'));

@@ -2,36 +2,36 @@ import type { EncoderQuality, StreamStartConfig } from '../../../bridge/broadcas
 import { encoderArguments, type HwPixel, isHardwareEncoder } from './encoderArguments';
 import type { OutputAddress } from './outputAddress';
 
-/** What a page may ask for, and what only the host decides. */
+/** The page's request, with the decisions of the host. */
 export type StreamRequest = StreamStartConfig & {
-  /** An encoder of FFmpeg, or `copy`. */
+  /** The name of an FFmpeg encoder, or `copy`. */
   encoder: string;
   pixel?: HwPixel | undefined;
-  /** A black picture, for a broadcast whose own picture does not come. */
+  /** A black picture, for a broadcast whose own picture does not arrive. */
   isPlaceholder?: boolean;
   output: OutputAddress | undefined;
-  /** The host gets the stream, keeps it and has it sent. */
+  /** FFmpeg returns the stream to the host, which stores a copy and lets another FFmpeg send it. */
   isCaptured?: boolean;
 };
 
 export type StreamCommand = { mode: string; args: string[]; appliedAvSyncCorrectionMs: number };
 
 export const PCM_DESCRIPTOR = 3;
-/** FFmpeg reads the stream key there: every user of the computer can read the arguments of every process. */
+/** FFmpeg reads the stream key from here. Every user of the computer could read it in the arguments. */
 export const KEY_DESCRIPTOR = 4;
 
 const LONGEST_CORRECTION_MS = 250;
-/** FFmpeg gives a connection up that takes nothing for so long. A receiver that pauses for less goes on. */
+/** FFmpeg gives up a connection that accepts no data for this long. Shorter pauses do no harm. */
 const CONNECTION_TIMEOUT_MS = 30_000;
 
 const HEAD = ['-hide_banner', '-loglevel', 'info', '-stats'];
-/** What FFmpeg has read ahead cannot be left out any more when the network is too slow: two seconds are enough. */
+/** Pictures that FFmpeg has already read can no longer be dropped on a slow network. Two seconds are enough. */
 const PICTURES_AHEAD = ['-thread_queue_size', '64'];
 const SILENCE = ['-f', 'lavfi', '-i', 'anullsrc=channel_layout=stereo:sample_rate=44100'];
 const AT_ONCE = ['-max_interleave_delta', '0', '-muxdelay', '0', '-muxpreload', '0'];
 
 const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-/** Whatever is no number above 0 gives the usual one. */
+/** The usual value replaces everything that is not a number above 0. */
 const wholeNumber = (value: unknown, usual: number): number => {
   const number = Math.round(Number(value));
   return Number.isFinite(number) && number > 0 ? number : usual;
@@ -39,14 +39,14 @@ const wholeNumber = (value: unknown, usual: number): number => {
 
 export const parseResolution = ({ resolution = '', orientation }: EncoderQuality) => {
   const [, first, second] = /^(\d{2,4})x(\d{2,4})$/.exec(String(resolution)) ?? ['', '1920', '1080'];
-  // H.264 halves the colours in both directions.
+  // H.264 halves the colour resolution in both directions, so the sizes must be even.
   const sizes = [Number(first), Number(second)].map((size) => size - (size % 2)).sort((one, other) => one - other);
   const [short = 1080, long = 1920] = sizes;
   const isPortrait = orientation === 'portrait' || (orientation === undefined && Number(first) < Number(second));
   return isPortrait ? { width: short, height: long } : { width: long, height: short };
 };
 
-/** Only JPEGs of this size take so long that they come apart from their sound. */
+/** Only JPEGs of this size take so long that picture and sound drift apart. */
 export const isLargeCapture = ({ inputMode, audioInputMode, quality = {} }: StreamStartConfig): boolean => {
   const { width, height } = parseResolution(quality);
   return inputMode === 'preview-mjpeg' && audioInputMode === 'pcm-pipe' && Math.min(width, height) === 1080;
@@ -67,10 +67,10 @@ export const pictureRate = ({ quality = {}, previewInputFps }: StreamStartConfig
   return { fps, inputFps: within(wholeNumber(previewInputFps, fps), 1, fps) };
 };
 
-/** To the address, with the key that FFmpeg reads from a file of the host's. */
+/** The arguments for sending to a server. FFmpeg reads the stream key from a file that the host has opened. */
 const toServer = ({ server }: OutputAddress): string[] => [
   ...[...AT_ONCE, '-flvflags', 'no_duration_filesize', '-rtmp_live', 'live', '-tcp_nodelay', '1'],
-  // Without it FFmpeg gives the stream key to whoever answers, whatever their certificate says.
+  // Without it, FFmpeg would send the stream key to any server, even one with an invalid certificate.
   ...(/^rtmps:/i.test(server) ? ['-tls_verify', '1'] : []),
   ...['-rw_timeout', `${CONNECTION_TIMEOUT_MS * 1000}`, '-fpre', `/dev/fd/${KEY_DESCRIPTOR}`, '-f', 'flv', server],
 ];
@@ -80,18 +80,21 @@ const outputArguments = ({ output, isCaptured }: StreamRequest): string[] => {
   return [...AT_ONCE, '-flvflags', 'no_duration_filesize', '-flush_packets', '1', '-f', 'flv', 'pipe:1'];
 };
 
-/** Sends what another FFmpeg has made, as it is. */
+/** The arguments for sending another FFmpeg's output unchanged. */
 export const forwardArguments = (output: OutputAddress): string[] => [
   ...[...HEAD, '-probesize', '32768', '-analyzeduration', '0', '-f', 'flv', '-i', 'pipe:0'],
   ...['-map', '0', '-c', 'copy', ...toServer(output)],
 ];
 
 type Sound = { input: string[]; output: string[] };
-/** It comes beside the page's pictures only. What FFmpeg makes itself gets silence: servers refuse a stream without sound. */
+/**
+ * Sound only arrives together with the page's pictures. Generated pictures get silence, because servers refuse a stream
+ * without sound.
+ */
 export const hasPageSound = ({ inputMode, audioInputMode }: StreamRequest): boolean =>
   Boolean(inputMode) && audioInputMode === 'pcm-pipe';
 
-/** Beside a generated silence FFmpeg would not end when its pictures do. */
+/** With generated silence, FFmpeg needs `-shortest` to end together with its pictures. */
 const soundOf = (request: StreamRequest, isPaced: boolean): Sound => {
   const { rate, channels } = soundFormat(request);
   const encode = (given: number, count: number) => [
@@ -100,7 +103,7 @@ const soundOf = (request: StreamRequest, isPaced: boolean): Sound => {
   ];
   if (!hasPageSound(request))
     return { input: [...(isPaced ? ['-re'] : []), ...SILENCE], output: [...encode(44_100, 1), '-shortest'] };
-  // There is nothing to find out about samples.
+  // Raw samples need no analysis.
   const format = ['-probesize', '32', '-analyzeduration', '0', '-f', 's16le', '-ar', `${rate}`, '-ac', `${channels}`];
   return {
     input: ['-thread_queue_size', '512', ...format, '-i', `pipe:${PCM_DESCRIPTOR}`],
@@ -108,7 +111,7 @@ const soundOf = (request: StreamRequest, isPaced: boolean): Sound => {
   };
 };
 
-/** The page has encoded the picture: FFmpeg only packs it anew. */
+/** The page has already encoded the picture, so FFmpeg only repackages it. */
 const copyArguments = (request: StreamRequest): string[] => {
   const isMuxed = request.audioInputMode === 'muxed-fmp4';
   const sound = soundOf(request, true);
@@ -186,7 +189,7 @@ const modeOf = ({ inputMode, isPlaceholder, output }: StreamRequest): string => 
   return output ? 'fallback-testsrc-rtmp' : 'fallback-local-validation';
 };
 
-/** One FFmpeg for one stream, from what was asked of it. */
+/** Builds FFmpeg's arguments for a stream. */
 export const buildFfmpegCommand = (request: StreamRequest): StreamCommand => {
   if (request.inputMode === 'preview-raw' && request.allowUnsafeRawPipe !== true) throw new Error(UNSAFE_RAW_PIPE);
   const isCopied = request.inputMode === 'webcodecs-h264';

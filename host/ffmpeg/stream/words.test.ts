@@ -9,7 +9,7 @@ import { createProgressLog, createTimeNotice, NO_PROGRESS, parseProgress } from 
 import { startLines } from './startLines';
 import { buildFfmpegCommand, type StreamRequest } from './streamArguments';
 
-test('a line that arrives in two halves is read as one', () => {
+test('a line that arrives in two parts is read as one', () => {
   const lines: string[] = [];
   const { read, end } = createLineReader((line) => lines.push(line));
   for (const part of ['Opening rtmp://a.example/live/hall-', 'key\r\nframe=1\rfra', 'me=2\r', 'done']) read(part);
@@ -31,7 +31,7 @@ test.each([
   else expect(parsed).toBeUndefined();
 });
 
-test('a stream is slow when its last minute was, not when FFmpeg counts its first second as lost', () => {
+test('the speed warning depends on the last minute, not on the average since the start', () => {
   const lines: string[] = [];
   let minute = 0;
   const log = createProgressLog(
@@ -43,11 +43,14 @@ test('a stream is slow when its last minute was, not when FFmpeg counts its firs
     minute += 1;
   }
   expect(lines.map((line) => line.split(' ')[0])).toEqual([
-    ...['[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:warning]'],
+    '[ffmpeg:metrics]',
+    '[ffmpeg:metrics]',
+    '[ffmpeg:metrics]',
+    '[ffmpeg:warning]',
   ]);
 });
 
-test('thousands of times that FFmpeg puts right are a few lines, and push no reason out of the log', () => {
+test('thousands of corrected timestamps are summed up in a few lines', () => {
   const lines: string[] = [];
   let ms = 0;
   const isNotice = createTimeNotice(
@@ -65,7 +68,7 @@ test.each<[string, Partial<StreamRequest>, string]>([
   ['a tested one', { encoder: 'h264_qsv', inputMode: 'preview-mjpeg' }, 'instead of libx264 (verified hardware).'],
   ['the one that was asked for', { quality: { encoder: 'libx264' } }, 'using libx264.'],
   ['none', { encoder: 'copy', inputMode: 'webcodecs-h264' }, '-c:v copy.'],
-])('the log says that %s encodes', (_name, given, told) => {
+])('the log names the encoder %s', (_name, given, told) => {
   const request = { encoder: 'libx264', output: undefined, ...given };
   const prepared = { address: '', capturePath: undefined, request, ...buildFfmpegCommand(request) };
   expect(startLines(prepared, '/usr/bin/ffmpeg')[0]).toContain(told);
@@ -99,7 +102,7 @@ test.each<[string, Partial<Ending>, string]>([
     'could not start. pipe:0: Invalid',
   ],
   ['clean-stop', { hasSentPicture: true, code: 0 }, 'The stream was lost.'],
-])('an end of the kind %s', (kind, given, sentence) => {
+])('an end is classified as %s', (kind, given, sentence) => {
   const ending = {
     encoder: 'h264_nvenc',
     lastLines: [],
@@ -113,7 +116,7 @@ test.each<[string, Partial<Ending>, string]>([
   expect(sentenceFor(ending)).toContain(sentence);
 });
 
-test('of older copies two are kept, and no more than four gigabytes of them', () => {
+test('two older copies are kept, with at most four gigabytes', () => {
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-captures-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const gigabytes = {

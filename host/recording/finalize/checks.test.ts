@@ -78,7 +78,7 @@ test.each<[Change, RegExp]>([
   [{ format_name: 'matroska,webm' }, /not a valid MP4 container/],
   [{ audio: { sample_rate: '44100' } }, /48 kHz stereo/],
   [{ audio: { channels: 1 } }, /48 kHz stereo/],
-])('%j fails a file', (change, expected) => {
+])('%j makes a file fail', (change, expected) => {
   expect(validate(change)).toEqual({ ok: false, message: expect.stringMatching(expected) });
 });
 
@@ -88,10 +88,10 @@ test.each<[Change, RegExp[]]>([
   [{ duration: '89' }, [/\(89\.00s\).*\(100\.00s\)/]],
   [{ tags: { ...TAGS, varnelo_fps: '', creation_time: 'never' } }, [/varnelo_fps metadata/, /creation timestamp/]],
   [{ video: { codec_name: 'hevc', width: 1280, avg_frame_rate: '25/1' } }, [/dimensions/, /frame rate/, /video codec/]],
-])('%j passes, with its warnings', (change, warnings) => {
+])('%j passes with warnings', (change, warnings) => {
   expect(validate(change)).toMatchObject({ ok: true, warnings: warnings.map((text) => expect.stringMatching(text)) });
 });
 
-test('a long recording gets the time that converting takes', () => {
+test('a long recording gets enough time for converting', () => {
   expect(finalizeTimeoutMs(6 * 3600)).toBeGreaterThan(6 * 5 * 60_000);
 });

@@ -19,15 +19,15 @@ import { buildRecordingFinalizeArgs, finalizeTimeoutMs, type Recorded, wallClock
 import { validateFinalizedRecording } from './validation';
 
 const WEBM_SIGNATURE = Buffer.from([0x1a, 0x45, 0xdf, 0xa3]);
-/** For each second of a part file, its probe may take this much longer. */
+/** Probing a part file may take this much longer for each second of the recording. */
 const PROBE_MS_PER_SECOND = 50;
-/** More would be noticed as sound that comes before or after its picture. */
+/** A larger difference between sound and picture would be noticed. */
 const OUT_OF_STEP_SECONDS = 0.25;
 
 export type Finalizing = {
   findMediaTools: () => MediaTools | undefined;
   log: RecordingLog;
-  /** Ends FFmpeg, and with it the finalisation. */
+  /** Stops FFmpeg, and with it this work. */
   stop?: AbortSignal;
 };
 
@@ -40,7 +40,7 @@ const looksPlayable = async ({ partPath, format }: Recorded): Promise<boolean> =
   return format === 'webm' ? isWebm(buffer) : buffer.includes('ftyp', 4);
 };
 
-/** Without FFmpeg a WebM is kept as it is. A fragmented MP4 is not: common players show no length for it. */
+/** Without FFmpeg, a WebM is kept as it is. A fragmented MP4 is not, because common players show no duration for it. */
 const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promise<FinishedRecording> => {
   if (!(await looksPlayable(recorded)))
     throw new Error('The recoverable recording is not a recognizable playable media container.');
@@ -56,15 +56,16 @@ const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promi
   return { ok: true, filePath, bytes: (await stat(filePath)).size, directPublish: true };
 };
 
-export const NO_ROOM = 'The disk has no room to finish the recording. Studio tries again at its next start.';
+export const NO_ROOM =
+  'The disk has too little space to finish the recording. Studio tries again the next time you open it.';
 
-/** A copy that cannot fit would fill the disk first, and end the next recording that has begun on it. */
+/** A copy that does not fit would fill the disk first, and end a recording that has begun on it meanwhile. */
 const needRoomForCopy = async (path: string): Promise<void> => {
   const [{ size }, disk] = await Promise.all([stat(path), statfs(path).catch(() => undefined)]);
   if (disk?.blocks && disk.bavail * disk.bsize < size) throw new Error(NO_ROOM);
 };
 
-/** The part file is deleted next: a power cut must find one of the two on the disk. */
+/** The part file is deleted next. After a power cut, one of the two must be on the disk. */
 const flushToDisk = async (path: string): Promise<void> => {
   const file = await open(path, 'r+');
   await file.sync().finally(() => file.close());
@@ -72,13 +73,13 @@ const flushToDisk = async (path: string): Promise<void> => {
 
 type Listening = { ffmpegPath: string; timeoutMs: number; stop?: AbortSignal };
 
-/** Stamps can hide seconds of sound that come on top of the film, or are missing in it: only what is heard tells. */
+/** Timestamps can hide seconds of missing or surplus sound. So the sound is decoded and measured. */
 const isInStep = async (path: string, report: ProbeReport, { ffmpegPath, timeoutMs, stop }: Listening) => {
   const heard = await heardSeconds(path, ffmpegPath, timeoutMs, stop);
   return Math.abs(heard - streamSeconds(report, 'audio')) <= OUT_OF_STEP_SECONDS;
 };
 
-/** Gives the length that the file's header states. */
+/** Returns the duration in the file's header. */
 const proveMp4 = async (path: string, duration: number, report: ProbeReport, listening: Listening): Promise<number> => {
   const inspection = await inspectFinalizedMp4(path);
   if (!inspection.ok) throw new Error(inspection.message);
@@ -86,7 +87,7 @@ const proveMp4 = async (path: string, duration: number, report: ProbeReport, lis
     throw new Error('The finalized MP4 movie header duration does not match its playable media timeline.');
   await verifyRecordingSeek(path, listening.ffmpegPath, streamSeconds(report, 'video'), listening.stop);
   if (!(await isInStep(path, report, listening)))
-    throw new Error('The sound of the finalized recording is not as long as its film.');
+    throw new Error('The sound of the finalized recording is out of sync with its picture.');
   return inspection.durationSeconds;
 };
 
@@ -122,8 +123,8 @@ const remuxAndProve = async (recorded: Recorded, output: string, tools: MediaToo
 };
 
 /**
- * Makes the finished file of a part file: its time starts at 0, its index stands in front, its tags are written. The
- * part file goes only when the result has been proved; after any failure it is still there.
+ * Turns a part file into the finished file: its time starts at 0, its index is at the front, and its tags are written.
+ * The part file is deleted only after the result has passed all checks.
  */
 export const finalizeMp4Recording = async (recorded: Recorded, given: Finalizing): Promise<FinishedRecording> => {
   const output = recordingFinalizingPath(recorded.filePath);

@@ -59,7 +59,7 @@ const listMp4Boxes = async (file: FileHandle, start: number, end: number): Promi
   return boxes;
 };
 
-/** A duration of all one-bits says "unknown". */
+/** A duration with all bits set means "unknown". */
 const parseMvhdDuration = async (file: FileHandle, { contentOffset, end }: Box): Promise<number> => {
   const length = Math.min(40, end - contentOffset);
   if (length < 20) throw new Error('The MP4 movie header is truncated.');
@@ -102,14 +102,17 @@ const inspect = async (file: FileHandle, size: number): Promise<Mp4Inspection> =
   };
 };
 
-/** Whether every player will know the file's length and seek in it. Reads headers only, never the media. */
+/** Checks that players can show the duration and seek. It only reads headers, never the media. */
 export const inspectFinalizedMp4 = (path: string): Promise<Mp4Inspection> =>
   withFile(path, 'r', inspect).catch((error) => ({
     ok: false,
     message: messageOf(error, 'The finalized MP4 structure could not be validated.'),
   }));
 
-/** Whether a recorder has got as far as its first picture. It writes its head late, with the tracks that have begun. */
+/**
+ * True when the recorder got as far as its first picture. It writes the head late, with the tracks that have begun by
+ * then.
+ */
 export const hasPicture = (partPath: string): Promise<boolean> =>
   withFile(partPath, 'r', async (file, size) => {
     const boxes = await listMp4Boxes(file, 0, size);
@@ -119,9 +122,9 @@ export const hasPicture = (partPath: string): Promise<boolean> =>
   });
 
 /**
- * Writing that breaks off leaves half a fragment. Half of its media does no harm, but half of its index makes FFmpeg,
- * and the players built on it, refuse the whole file. After a power cut some disks have zeros where the rest should be.
- * Nothing else is ever cut from a part file.
+ * Removes an incomplete index from the end of a part file. Interrupted writing leaves half a fragment. Half of its
+ * media does no harm, but with half of its index, FFmpeg and many players refuse the whole file. After a power cut,
+ * some disks have zeros in place of the rest. Nothing else is ever removed from a part file.
  */
 export const cutTornIndex = (partPath: string): Promise<void> =>
   withFile(partPath, 'r+', async (file, size) => {

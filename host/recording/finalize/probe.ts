@@ -3,7 +3,7 @@ import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
 const PROBE_TIMEOUT_MS = 30_000;
 const SOUND_RATE = 48_000;
 
-/** Most numbers come as text, and as "N/A" when they are not known. */
+/** Most numbers are sent as text, and unknown ones as "N/A". */
 type Figure = string | number;
 export type ProbedStream = {
   codec_type?: string;
@@ -31,13 +31,13 @@ const ENTRIES = [
 export const streamOf = (report: ProbeReport | undefined, kind: 'video' | 'audio'): ProbedStream | undefined =>
   report?.streams?.find(({ codec_type }) => codec_type === kind);
 
-/** A part file's "duration" is where its stream ends, and a clip begins anywhere. */
+/** The "duration" of a part file is the end time of its stream, and a clip can begin at any time. */
 export const streamSeconds = (report: ProbeReport, kind: 'video' | 'audio'): number => {
   const { duration, start_time } = streamOf(report, kind) ?? {};
   return Number(duration) - Number(start_time);
 };
 
-/** The container's figure, else the best of its streams'. */
+/** The value of the whole file, or the best of its streams' values. */
 const figureOf = (report: ProbeReport, name: 'start_time' | 'duration', best: (...figures: number[]) => number) => {
   const [whole, ...ofStreams] = [report.format, ...(report.streams ?? [])].map((part) => Number(part?.[name]));
   if (Number.isFinite(whole)) return whole;
@@ -47,7 +47,7 @@ const figureOf = (report: ProbeReport, name: 'start_time' | 'duration', best: (.
 export const mediaStartTime = (report: ProbeReport): number | undefined => figureOf(report, 'start_time', Math.min);
 export const mediaDuration = (report: ProbeReport): number | undefined => figureOf(report, 'duration', Math.max);
 
-/** A part file has an index for each second, spread over the whole file: on a slow disk a long one needs its time. */
+/** A part file has an index for each second, spread over the whole file. So on a slow disk, a long file takes time. */
 export const probeRecording = async (
   file: string,
   ffprobePath: string,
@@ -63,7 +63,10 @@ export const probeRecording = async (
   }
 };
 
-/** Jumps into the middle of the picture, as a viewer would, and decodes it there. The sound may go on for longer. */
+/**
+ * Jumps to the middle of the picture, as a viewer would, and decodes a frame there. The sound may be longer than the
+ * picture.
+ */
 export const verifyRecordingSeek = async (file: string, ffmpegPath: string, picture: number, stop?: AbortSignal) => {
   const target = (picture > 0.15 ? picture / 2 : 0).toFixed(3);
   const given = [
@@ -77,7 +80,7 @@ export const verifyRecordingSeek = async (file: string, ffmpegPath: string, pict
     throw new Error(`The finalized recording has no decodable frame after seeking to ${target}s.`);
 };
 
-/** How long the sound lasts for somebody who listens to all of it, whatever its stamps say. */
+/** Decodes all sound and returns its real duration, regardless of timestamps. */
 export const heardSeconds = async (file: string, ffmpegPath: string, timeoutMs: number, stop?: AbortSignal) => {
   const given = [
     ...['-hide_banner', '-loglevel', 'error', '-i', file, '-map', '0:a:0'],

@@ -5,15 +5,15 @@ const FINALIZE_TIMEOUT_MS = 120_000;
 export const USUAL_SOUND_KBPS = 160;
 
 /**
- * The recorder stamps sound by the computer's clock, a sound card counts by its own. The two are kept together by
- * stretching too little to be heard (24 samples a second), and only beyond the stamps' own jitter; a real gap is filled
- * with silence, and so is the one at the beginning, which many players would skip. The resampler is there from the start:
- * one that comes with the first correction would begin at 0 again, and fill up with silence to where it stands.
+ * The recorder timestamps sound with the computer's clock, but a sound card has its own. This filter keeps them
+ * together by stretching the sound inaudibly (24 samples a second), and only if the difference exceeds normal jitter.
+ * Real gaps are filled with silence, also at the beginning, which many players would skip. The filter is active from
+ * the start: if it began with the first correction, it would restart at 0 and insert silence up to that point.
  */
 export const STRETCH_TO_THE_CLOCK = 'aresample=async=24:min_comp=0.02:flags=res';
 const FOLLOW_THE_CLOCK = `${STRETCH_TO_THE_CLOCK}:first_pts=0`;
 
-/** A closed part file, and what it is to become. */
+/** A closed part file, and the data for the finished one. */
 export type Recorded = {
   filePath: string;
   partPath: string;
@@ -26,7 +26,9 @@ export type Recorded = {
 export const wallClockSeconds = ({ startedAt, stoppedAt }: Recorded): number =>
   Math.max(0, (stoppedAt - startedAt) / 1000);
 
-/** Converting sound takes about a minute for each hour; a slow disk beside a broadcast takes many times that. */
+/**
+ * Converting sound takes about a minute for each hour. On a slow disk during a broadcast, it takes many times longer.
+ */
 export const finalizeTimeoutMs = (durationSeconds: number): number =>
   FINALIZE_TIMEOUT_MS + Math.round(durationSeconds * 500);
 
@@ -36,7 +38,9 @@ const recordingMetadataArgs = ({ metadata, startedAt }: Recorded): string[] =>
     `${name}=${value}`,
   ]);
 
-/** The picture is always copied. Few players and editors take an MP4 with other sound than AAC. */
+/**
+ * The picture is always copied. The sound becomes AAC, because few players and editors accept another format in an MP4.
+ */
 export const buildRecordingFinalizeArgs = (recorded: Recorded, outputPath: string, convertsSound: boolean) => {
   const isMp4 = recorded.format === 'mp4';
   const soundKbps = recorded.metadata.audioBitrateKbps || USUAL_SOUND_KBPS;

@@ -7,12 +7,12 @@ const FORMATS = {
   webm: { containers: ['webm'], video: ['vp8', 'vp9'], audio: ['opus'] },
 };
 
-/** Writing that breaks off costs a part file its last fragment, which its index still counts. */
+/** Interrupted writing costs a part file its last fragment, but the index still counts it. */
 const LAST_FRAGMENT_SECONDS = 3;
 
 export type Expected = {
   format: RecordingFormat;
-  /** By the clock on the wall. */
+  /** Measured by the clock. */
   durationSeconds: number;
   startedAt: number;
   metadata: RecordingMetadata;
@@ -38,7 +38,7 @@ const metadataWarnings = (report: ProbeReport, video: ProbedStream, { metadata, 
   const warnings = metadataTags(metadata)
     .filter(([name, value]) => tags.get(name) !== value)
     .map(([name]) => `The finalized recording is missing the expected ${name} metadata.`);
-  // FFmpeg writes the time into two places, and ffprobe names both with a semicolon between them.
+  // FFmpeg writes the time in two places, and ffprobe joins them with a semicolon.
   const createdAt = Date.parse(tags.get('creation_time')?.split(';')[0] ?? '');
   if (!(Math.abs(createdAt - startedAt) <= 2000))
     warnings.push('The finalized recording has an invalid creation timestamp.');
@@ -54,7 +54,7 @@ const codecWarnings = (streams: Record<'video' | 'audio', ProbedStream>, format:
     .filter((kind) => !FORMATS[format][kind].includes(streams[kind].codec_name?.toLowerCase() ?? ''))
     .map((kind) => `The finalized ${format.toUpperCase()} has an unexpected ${kind} codec.`);
 
-/** What makes a file useless fails it; what only differs from the plan is a warning. */
+/** Fails only for files that are useless. Other differences are warnings. */
 export const validateFinalizedRecording = (input: ProbeReport, output: ProbeReport, expected: Expected): Validation => {
   const failed = (what: string): Validation => ({ ok: false, message: `The finalized recording ${what}.` });
   const { format } = expected;

@@ -1,14 +1,14 @@
 /** One second of a large picture takes a few megabytes. */
 const LARGEST_BOX_BYTES = 64 * 1024 * 1024;
-/** Far more than anybody sends at once. */
+/** Far more than a real stream contains. */
 const MOST_SAMPLES = 100_000;
 const NOT_A_KEY_PICTURE = 0x10000;
 
 type Box = { type: string; start: number; content: number; end: number };
 export type Fragment = {
-  /** Complete boxes, to be passed on as they are. */
+  /** Complete boxes, to be passed on unchanged. */
   bytes: Buffer;
-  /** Only for pictures and their sound; the beginning of the file has neither. */
+  /** Only for fragments with pictures and sound, not for the beginning of the file. */
   media?: { beginsWithKeyPicture: boolean; durationMs: number };
 };
 
@@ -64,7 +64,7 @@ const videoTrack = (bytes: Buffer, movie: Box): Track | undefined => {
   return undefined;
 };
 
-/** Reads optional fields, which follow each other in the order of their flags. */
+/** Reads optional fields. They follow each other in the order of their flags. */
 const createFieldReader = (bytes: Buffer, box: Box, offset: number) => {
   const flags = bytes.readUInt32BE(box.content) & 0xffffff;
   let at = box.content + offset;
@@ -106,7 +106,7 @@ const mediaIn = (bytes: Buffer, moof: Box, track: Track): Fragment['media'] => {
   return media;
 };
 
-/** Puts an MP4 together again that arrives in pieces of any size, so that whole fragments of it can be left out. */
+/** Reassembles an MP4 that arrives in pieces of any size, so that whole fragments can be dropped. */
 export const createFragmentReader = () => {
   let rest: Buffer = Buffer.alloc(0);
   let track: Track | undefined;
@@ -120,7 +120,7 @@ export const createFragmentReader = () => {
       if (box.end > rest.length) break;
       if (box.type === 'moov') track = videoTrack(rest, box);
       if (box.type === 'moof') moof = box;
-      // The pictures of a fragment stand in the box that follows its description.
+      // The pictures of a fragment are in the box after its description.
       if (moof && box.type !== 'mdat') continue;
       const media = moof && track && mediaIn(rest, moof, track);
       fragments.push({ bytes: rest.subarray(taken, box.end), ...(media && { media }) });

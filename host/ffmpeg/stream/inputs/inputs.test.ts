@@ -7,7 +7,7 @@ import { createInputs, type Inputs } from './inputs';
 import { createSoundClock } from './soundClock';
 
 const H264 = ['-f', 'lavfi', '-i', 'testsrc2=size=64x64:rate=30', '-t', '3', '-c:v', 'libx264', '-bf', '0', '-g', '30'];
-/** A key picture each second, and two fragments for each of them. */
+/** Has one key frame and two fragments for each second. */
 const FILM = execFileSync('ffmpeg', [
   ...['-v', 'error', ...H264, '-f', 'mp4', '-frag_duration', '500000'],
   ...['-movflags', 'frag_keyframe+empty_moov+default_base_moof', '-'],
@@ -32,7 +32,7 @@ test.each([FILM.length, 4096, 7])('fragments that arrive in pieces of %i bytes a
 let inputs: Inputs | undefined;
 afterEach(() => inputs?.end());
 
-/** An FFmpeg that reads only when it is told to. */
+/** An FFmpeg that reads only when the test tells it to. */
 const feed = (request: Partial<StreamRequest>) => {
   const clock = { ms: 0 };
   const waiting: (() => void)[] = [];
@@ -56,7 +56,7 @@ const feed = (request: Partial<StreamRequest>) => {
   return { inputs, clock, taken: () => taken.splice(0), readAll };
 };
 
-test('on a slow network H.264 is left out up to the next key picture', async () => {
+test('on a slow network, H.264 is dropped up to the next key frame', async () => {
   const { inputs, clock, taken, readAll } = feed({ inputMode: 'webcodecs-h264' });
   const [beginning, ...media] = read(FILM.length).filter(({ bytes }) => bytes.includes('moo'));
   const send = async ({ bytes }: Fragment) => (await inputs.writePicture(bytes)).ok && taken().length;
@@ -73,7 +73,7 @@ test('on a slow network H.264 is left out up to the next key picture', async () 
   expect(taken().at(-1)?.equals(lastKey.bytes)).toBe(true);
 });
 
-test('what is no MP4 is refused, and an FFmpeg that has ended takes nothing', async () => {
+test('other data than MP4 is refused, and so is everything after FFmpeg has ended', async () => {
   const { inputs } = feed({ inputMode: 'webcodecs-h264' });
   expect(await inputs.writePicture(Buffer.from('no film at all'))).toMatchObject({ ok: false });
   expect(inputs.writeSound(Buffer.alloc(4))).toEqual({ ok: false, message: 'FFmpeg audio pipe is not writable.' });
@@ -85,7 +85,7 @@ test('what is no MP4 is refused, and an FFmpeg that has ended takes nothing', as
 });
 
 const PIECE_MS = 20;
-/** One sample a millisecond, which says when it was heard. */
+/** One sample per millisecond, whose value is the time at which it was heard. */
 const heardAt = (ms: number) =>
   Buffer.from(new Int16Array(Array.from({ length: PIECE_MS }, (_, at) => ms + at)).buffer);
 const playSound = (arrivals: { heard: number; arrives?: number }[], openedAt: number, until: number) => {
@@ -118,9 +118,9 @@ test.each<[string, { heard: number; arrives?: number }[]]>([
     'is held back for long',
     pieces(0, 6000).map((one) => (one.heard > 2000 && one.heard < 4000 ? { ...one, arrives: 4020 } : one)),
   ],
-])('sound that %s is in step with the picture, which came at 400 ms', (_name, arrivals) => {
+])('sound that %s is in sync with the picture, which arrived at 400 ms', (_name, arrivals) => {
   const samples = playSound(arrivals, 500, 6000);
-  // The first picture was seen 100 ms before it arrived.
+  // The first picture was taken 100 ms before it arrived.
   expect(samples[0]).toBeGreaterThanOrEqual(380);
   expect(samples[0]).toBeLessThanOrEqual(400);
   const late = samples.map((heard, at) => ({ heard, at })).filter(({ heard, at }) => heard > 0 && at > 5000);
@@ -128,7 +128,7 @@ test.each<[string, { heard: number; arrives?: number }[]]>([
   expect(Math.max(...late.map(({ heard, at }) => Math.abs(heard - 400 - at)))).toBeLessThanOrEqual(40);
 });
 
-test('sound follows when a quicker picture shows that the first one was seen earlier', () => {
+test('the sound is adjusted when a later picture shows that the first one was taken earlier', () => {
   const samples: number[] = [];
   const clock = createSoundClock({
     rate: 1000,

@@ -9,10 +9,10 @@ import { createSoundClock } from './soundClock';
 
 const MOST_PICTURE_BYTES = 12 * 1024 * 1024;
 const MOST_SOUND_BYTES = 4 * 1024 * 1024;
-/** On a slow network H.264 would wait without end, and the show run ever later. */
+/** On a slow network, H.264 would queue up without limit, and the show would fall further and further behind. */
 const LATEST_PICTURE_MS = 5000;
 const FILL_EVERY_MS = 100;
-/** Whoever waits for the answer sends at the pace of the pipe. */
+/** A caller that waits for the answer sends at the pace of the pipe. */
 const ANSWER_WITHIN_MS = { 'webcodecs-h264': 350, 'preview-webm': 2500 };
 
 type Given = {
@@ -25,7 +25,9 @@ type Given = {
 
 const DROPPED = { ok: true as const, backpressure: true, dropped: true };
 
-/** What the page hands over, made into two inputs that stay in step: both last as long as the time that has passed. */
+/**
+ * Turns the page's picture and sound into two inputs that stay in sync. Each is as long as the time that has passed.
+ */
 export const createInputs = ({ request, now, onFirstPicture, ...given }: Given) => {
   const pictures = given.pictures ? createPipe(given.pictures, now) : undefined;
   const sound = given.sound ? createPipe(given.sound, now) : undefined;
@@ -42,7 +44,7 @@ export const createInputs = ({ request, now, onFirstPicture, ...given }: Given) 
   let isAwaitingKeyPicture = false;
   let isOpen = false;
 
-  /** `at` is when the first picture was seen, which is where the sound begins. */
+  /** `at` is when the first picture was taken. The sound begins there. */
   const open = (at: number) => {
     soundClock.open(at);
     if (!isOpen) onFirstPicture();
@@ -70,7 +72,8 @@ export const createInputs = ({ request, now, onFirstPicture, ...given }: Given) 
   const passOn = (pipe: Pipe, { bytes, media }: Fragment): boolean => {
     if (media) {
       arrivedMs += media.durationMs;
-      // It was sent when its last picture was there. The quickest of them all shows best when the first one was seen.
+      // A fragment is sent when its last picture is complete. The fragment with the shortest delay gives the best
+      // estimate of when the first picture was taken.
       open(now() - arrivedMs);
       if (pipe.behindMs() > LATEST_PICTURE_MS) isAwaitingKeyPicture = true;
       else if (media.beginsWithKeyPicture) isAwaitingKeyPicture = false;

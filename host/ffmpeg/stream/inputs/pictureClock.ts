@@ -1,11 +1,11 @@
-/** A still page sends no picture, and FFmpeg would hold the sound back to wait for one. */
+/** A still page sends no pictures, and FFmpeg would delay the sound to wait for one. */
 const STILL_AFTER_MS = 250;
 
 type Given = { fps: number; write: (picture: Uint8Array) => void };
 
 /**
- * Single pictures carry no time: FFmpeg shows each for as long as was promised. Whoever sends fewer has the last one
- * repeated, and of too many some are left out, so that the show takes as long as it did.
+ * Single pictures have no timestamps: FFmpeg shows each for the promised duration. So if a page sends too few, the last
+ * one is repeated; if it sends too many, some are dropped. The stream then lasts as long as the show.
  */
 export const createPictureClock = ({ fps, write }: Given) => {
   let openedAt: number | undefined;
@@ -14,15 +14,15 @@ export const createPictureClock = ({ fps, write }: Given) => {
 
   const dueAt = (at: number) => ((at - (openedAt ?? at)) / 1000) * fps;
   const repeatUntil = (due: number) => {
-    // What is still missing after a long pause is one picture, which costs FFmpeg next to nothing.
+    // After a long pause, all missing pictures are the same one, which costs FFmpeg almost nothing.
     for (; last && written < due; written += 1) write(last);
   };
 
   return {
-    /** False when the picture is left out. */
+    /** False when the picture was dropped. */
     show: (picture: Uint8Array, at: number): boolean => {
       openedAt ??= at;
-      // A picture more or less is the unevenness of a page, not of its rate.
+      // One picture too early is normal jitter, not a wrong frame rate.
       if (written > dueAt(at) + 1) return false;
       repeatUntil(dueAt(at) - 1);
       last = picture;

@@ -1,12 +1,12 @@
 import type { Writable } from 'node:stream';
 
-/** Bytes on their way to FFmpeg, which reads them when it has time for more. */
+/** Writes bytes to FFmpeg, which reads them when it is ready. */
 export const createPipe = (stream: Writable, now: () => number) => {
-  /** When each piece was written that FFmpeg has not taken yet. */
+  /** When each piece was written that FFmpeg has not read yet. */
   const waiting: number[] = [];
   let isFailed = false;
   stream.on('error', () => {
-    // It has ended; its end says why.
+    // FFmpeg has ended. The reason is reported with its end.
     isFailed = true;
   });
 
@@ -17,10 +17,10 @@ export const createPipe = (stream: Writable, now: () => number) => {
       stream.write(bytes, () => waiting.shift());
     },
     queuedBytes: () => stream.writableLength,
-    /** For how long the oldest piece has been waiting. */
+    /** How long the oldest piece has been waiting. */
     behindMs: () => now() - (waiting[0] ?? now()),
     isFull: () => stream.writableNeedDrain,
-    /** False when FFmpeg has not taken everything within this time. */
+    /** False when FFmpeg has not read everything within this time. */
     drained: (withinMs: number): Promise<boolean> => {
       if (!stream.writableNeedDrain) return Promise.resolve(true);
       return new Promise((resolve) => {

@@ -1,23 +1,23 @@
-/** Less is nobody's notice, and the computer's own unevenness. */
+/** Smaller differences cannot be heard, and come from the computer's own jitter. */
 const TOLERANCE_MS = 20;
-/** Sound arrives unevenly, but never too early: the earliest of several pieces shows whether any is missing. */
+/** Sound may arrive late, but never early. So the earliest of several pieces shows whether any sound is missing. */
 const JUDGED_AFTER_MS = 250;
-/** What a busy page has held back follows at once. */
+/** After such a pause, a busy page sends the held-back sound at once. */
 const HELD_BACK_AFTER_MS = 100;
-/** FFmpeg would hold the picture back to wait for sound. What comes later than this has been lost. */
+/** FFmpeg would delay the picture to wait for sound. Sound that is later than this is lost. */
 const MISSING_AFTER_MS = 600;
 const FILL_UNTIL_MS = 300;
-/** A page that stood still sends all at once what belongs to a time that is over. */
+/** A page that was frozen sends old sound all at once. It is dropped. */
 const TOO_EARLY_MS = 300;
-/** Of the sound before the first picture: what was heard while that picture was on its way. */
+/** How much sound from before the first picture is kept. It covers the time that the picture needed to arrive. */
 const KEPT_MS = 12_000;
 
 type Given = { rate: number; channels: number; write: (bytes: Uint8Array) => void };
 type Heard = { bytes: Uint8Array; at: number };
 
 /**
- * Raw sound carries no time, so that only its length says when each moment of it was. Here it gets as long as the time
- * that has passed: what is missing becomes silence, and what is too much is left out.
+ * Raw sound has no timestamps, so only its length tells when each part was heard. This keeps it as long as the time
+ * that has passed: missing sound becomes silence, and surplus sound is dropped.
  */
 export const createSoundClock = ({ rate, channels, write }: Given) => {
   const sampleBytes = 2 * channels;
@@ -34,7 +34,7 @@ export const createSoundClock = ({ rate, channels, write }: Given) => {
     written += bytes.byteLength;
     write(bytes);
   };
-  /** How far the sound reaches beyond a moment. */
+  /** How far the sound reaches beyond this moment. */
   const aheadMs = (at: number) => msOf(written) - (at - (openedAt ?? at));
 
   const judge = (at: number) => {
@@ -57,7 +57,7 @@ export const createSoundClock = ({ rate, channels, write }: Given) => {
   };
 
   return {
-    /** The moment of the first picture. The sound begins with it, and follows when it turns out to have been earlier. */
+    /** Call it with the time of the first picture. The sound begins there, and moves if a later estimate is earlier. */
     open: (at: number) => {
       if (openedAt !== undefined) {
         openedAt = Math.min(openedAt, at);
@@ -80,7 +80,7 @@ export const createSoundClock = ({ rate, channels, write }: Given) => {
       early = [...early.filter((one) => at - one.at < KEPT_MS), { bytes, at }];
       return false;
     },
-    /** Whoever sends no sound any more must not stop the picture. */
+    /** Adds silence when sound stops arriving, so that the picture continues. */
     fill: (at: number) => {
       if (openedAt === undefined || -aheadMs(at) < MISSING_AFTER_MS) return;
       put(new Uint8Array(bytesIn(-aheadMs(at) - FILL_UNTIL_MS)));

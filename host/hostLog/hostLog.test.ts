@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { createProductionLog, shouldPersist } from './productionLog';
+import { createHostLog, shouldPersist } from './hostLog';
 
 const folders: string[] = [];
 afterEach(() => {
@@ -12,7 +12,7 @@ afterEach(() => {
 const logIn = (given: { maxBytes?: number; redact?: (line: string) => string } = {}) => {
   const dir = mkdtempSync(join(tmpdir(), 'varnelo-log-'));
   folders.push(dir);
-  return { dir, log: createProductionLog({ dir, now: () => 0, ...given }) };
+  return { dir, log: createHostLog({ dir, now: () => 0, ...given }) };
 };
 
 test.each([
@@ -26,7 +26,7 @@ test.each([
   expect(shouldPersist(category, level)).toBe(kept);
 });
 
-test('a line names its time, level and category, and passes the redaction whole', () => {
+test('a line has its time, level and category, and is redacted as a whole', () => {
   const { dir, log } = logIn({ redact: (line) => line.replace('secret', '***') });
   expect(log.warn('', 'secret')).toBe(true);
   expect(readFileSync(join(dir, 'main.log'), 'utf8')).toBe('1970-01-01T00:00:00.000Z [WARN] [app] ***\n');
@@ -42,11 +42,11 @@ test('the files stay within their number and size', () => {
   expect(readFileSync(join(dir, 'main.1.log'), 'utf8')).toHaveLength(line * 2);
 });
 
-test('a log that cannot be written says so and tries again', () => {
+test('a failed write returns false, and the next one is tried again', () => {
   const { dir } = logIn();
   const blocked = join(dir, 'file');
   writeFileSync(blocked, '');
-  const log = createProductionLog({ dir: join(blocked, 'logs') });
+  const log = createHostLog({ dir: join(blocked, 'logs') });
   expect(log.info('app', 'lost')).toBe(false);
   rmSync(blocked);
   expect(log.info('app', 'written')).toBe(true);

@@ -7,7 +7,7 @@ type Given = { env: NodeJS.ProcessEnv; isPackaged: boolean; applicationDataFolde
 
 export type ServerUrls = ReturnType<typeof resolveUrls>;
 
-/** The one answer to which servers this run talks to. */
+/** Decides which servers this run uses. */
 export const resolveUrls = ({ env, isPackaged, applicationDataFolder, release }: Given) => {
   const packagedEnvironment = release?.environment ?? 'production';
   const remoteEnabled = isPackaged && packagedEnvironment === 'production';
@@ -27,7 +27,7 @@ export const resolveUrls = ({ env, isPackaged, applicationDataFolder, release }:
   };
 };
 
-/** Tells a developer which servers this run talks to. */
+/** Tells a developer which servers this run uses. */
 export const announceEnvironment = ({
   ENVIRONMENT,
   serverUrlUser,

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs
 import { join } from 'node:path';
 
 type Write = (category: string, message: string) => boolean;
-export type ProductionLog = {
+export type HostLog = {
   write: (level: string, category: string, message: string) => boolean;
   info: Write;
   warn: Write;
@@ -13,16 +13,51 @@ export type ProductionLog = {
 const LARGEST_FILE_BYTES = 5 * 1024 * 1024;
 const FILES = 5;
 
-/** What happens many times a second is never written, whatever its level. */
+/** These happen many times a second, and are never written, whatever their level. */
 export const NOISY_CATEGORIES: ReadonlySet<string> = new Set([
-  ...['frame', 'frames', 'encoded-frame', 'encoded', 'meter', 'meters', 'audio-tick', 'tick', 'ticks', 'sample'],
-  ...['samples', 'render', 'render-loop', 'poll', 'polling', 'health', 'heartbeat', 'stats', 'perf', 'ipc'],
-  ...['ipc-payload', 'payload', 'debug'],
+  'frame',
+  'frames',
+  'encoded-frame',
+  'encoded',
+  'meter',
+  'meters',
+  'audio-tick',
+  'tick',
+  'ticks',
+  'sample',
+  'samples',
+  'render',
+  'render-loop',
+  'poll',
+  'polling',
+  'health',
+  'heartbeat',
+  'stats',
+  'perf',
+  'ipc',
+  'ipc-payload',
+  'payload',
+  'debug',
 ]);
-/** What matters when a broadcast went wrong is written at every level, the rest from a warning on. */
+/** These matter after a failed broadcast, and are written at every level. All others are written from level "warn". */
 export const IMPORTANT_CATEGORIES: ReadonlySet<string> = new Set([
-  ...['app', 'stream', 'recording', 'ffmpeg', 'wgc', 'screenshare', 'screen-share', 'device', 'file', 'crash'],
-  ...['worker', 'encoder', 'route-guard', 'oauth', 'transition', 'shutdown', 'environment'],
+  'app',
+  'stream',
+  'recording',
+  'ffmpeg',
+  'wgc',
+  'screenshare',
+  'screen-share',
+  'device',
+  'file',
+  'crash',
+  'worker',
+  'encoder',
+  'route-guard',
+  'oauth',
+  'transition',
+  'shutdown',
+  'environment',
 ]);
 
 const normal = (word: unknown) =>
@@ -41,7 +76,7 @@ export const resolveLogDir = (env: NodeJS.ProcessEnv, fallbackDir: string): stri
 export const formatLine = (nowMs: number, level: string, category: string, message: string): string =>
   `${new Date(nowMs).toISOString()} [${(level || 'info').toUpperCase()}] [${category || 'app'}] ${message ?? ''}`;
 
-/** A line that fits exactly stays in the file; one into an empty file always does. */
+/** A line that fits exactly stays in the current file. An empty file accepts a line of any length. */
 export const planRotation = (currentSize: number, incomingBytes: number, maxBytes: number) => ({
   rotate: currentSize > 0 && currentSize + incomingBytes > maxBytes,
 });
@@ -78,15 +113,15 @@ type Given = {
   redact?: (line: string) => string;
 };
 
-/** A small, bounded log of what mattered. It never throws: a log must not bring down what it describes. */
-export const createProductionLog = ({
+/** The host's own log of important events, with limited size. It never throws, so that logging cannot cause a failure. */
+export const createHostLog = ({
   dir,
   maxBytes = LARGEST_FILE_BYTES,
   maxFiles = FILES,
   files = diskFiles,
   now = Date.now,
   redact = (line) => line,
-}: Given): ProductionLog => {
+}: Given): HostLog => {
   const keep = Math.max(1, maxFiles);
   const current = join(dir, 'main.log');
   const older = (number: number) => join(dir, `main.${number}.log`);
@@ -98,7 +133,7 @@ export const createProductionLog = ({
     for (let number = keep - 2; number >= 1; number--) step(() => files.rename(older(number), older(number + 1)));
     if (keep > 1) step(() => files.rename(current, older(1)));
     else step(() => files.remove(current));
-    // A stray file must not lift the total above the cap.
+    // Files with higher numbers must not remain and exceed the total size.
     for (let number = keep; number < keep + 5; number++) step(() => files.remove(older(number)));
   };
 

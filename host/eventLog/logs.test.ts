@@ -29,7 +29,7 @@ afterEach(() => rmSync(home, { recursive: true }));
 
 type Answer = { ok: boolean; message?: string; [field: string]: unknown };
 
-/** One launch, with its folder, a clipboard and a dialog that chooses what `chosen` says. */
+/** One launch, with its own folder and clipboard. Its dialog returns the path in `chosen`. */
 const launch = ({ opened = true } = {}) => {
   const told: string[] = [];
   const tell = (category: string, message: string) => told.push(`${category}: ${message}`) > 0;
@@ -78,7 +78,7 @@ const put = (name: string, content: string) => writeFileSync(join(home, 'logs', 
 const OWN = 'varnelo-session-2026-02-03_04-05-06.log';
 const SECRET = 'Authorization: Bearer abc.def-ghi';
 
-test('a launch writes its lines without blanks and secrets, each on a line of its own', () => {
+test('a launch writes each line separately, without blank lines and secrets', () => {
   const { append } = launch();
   append(['', '  ', '10:00 [app] one', `10:01 ${SECRET}`]);
   append('10:02 [app] alone');
@@ -87,7 +87,7 @@ test('a launch writes its lines without blanks and secrets, each on a line of it
   expect(lines).toEqual(['10:00 [app] one', '10:01 Authorization: ***', '10:02 [app] alone', '']);
 });
 
-test('whoever signs in has a log of their own, and sees those of nobody else', async () => {
+test('each account has its own logs, and sees no others', async () => {
   const { ask, append, signedIn } = launch();
   const seen: Record<string, string[]> = {};
   for (const account of ['ines', 'omar', 'ines']) {
@@ -100,7 +100,7 @@ test('whoever signs in has a log of their own, and sees those of nobody else', a
   expect(seen).toEqual({ ines: ['2', 'by ines', 'by ines'], omar: ['2', 'by omar'] });
 });
 
-test('a log folder that cannot be made, or takes no more, is told once and stops nothing', async () => {
+test('a log folder that cannot be used is reported once, and the Studio continues', async () => {
   writeFileSync(join(home, 'logs'), 'a file in its place');
   const { append, told, ask } = launch();
   append('lost');
@@ -150,7 +150,7 @@ test.each(['../secret.log', 'varnelo-session-/../../x.log', 'varnelo-session-\\x
   },
 );
 
-test('a link among the logs leads nowhere', async () => {
+test('a link among the logs is not followed', async () => {
   const { ask, desktop } = launch();
   desktop.chosen = join(home, 'bundle.txt');
   writeFileSync(join(home, 'diary.txt'), 'private');
@@ -160,9 +160,9 @@ test('a link among the logs leads nowhere', async () => {
   expect(readFileSync(desktop.chosen, 'utf8')).not.toContain('private');
 });
 
-test('a session of up to 8 MiB is read whole, of a longer one its end from a whole line on', async () => {
+test('a session of up to 8 MiB is read completely; of a longer one, whole lines from the end', async () => {
   const { ask } = launch();
-  // A sign of three bytes lies on every border between two pieces.
+  // A three-byte character crosses every border between two pieces.
   const line = `${'€'.repeat(341)}\n`;
   const whole = line.repeat(8 * 1024);
   expect(Buffer.byteLength(whole)).toBe(8 * MEBIBYTE);
@@ -202,7 +202,7 @@ test('the log is copied and exported without its secrets, and a cancelled or fai
   expect(readFileSync(desktop.chosen, 'utf8')).toBe('one\nAuthorization: ***');
 });
 
-test('a support bundle holds what can be read, and says what cannot', async () => {
+test('a support bundle contains the readable logs, and names the others', async () => {
   const { ask, desktop } = launch();
   desktop.chosen = join(home, 'bundle.txt');
   const gone = 'varnelo-session-gone.log';
@@ -215,10 +215,16 @@ test('a support bundle holds what can be read, and says what cannot', async () =
   expect(saved).toEqual({ ok: true, filePath: desktop.chosen, sessions: 1, byteLength: Buffer.byteLength(text) });
   const rule = '='.repeat(78);
   expect(text.split('\n').filter((line) => !line.startsWith('generated: '))).toEqual([
-    ...['VarNelo Studio - support log bundle', 'version: 1.2.3', 'sessions: 2', ''],
+    'VarNelo Studio - support log bundle',
+    'version: 1.2.3',
+    'sessions: 2',
+    '',
     ...[rule, `SESSION ${gone}`, '(this log could not be read: The file or its folder is no longer there.)', ''],
     ...[rule, `SESSION ${OWN}`, `started: ${new Date(2026, 1, 3, 4, 5, 6).toISOString()}`, 'lines: 3', rule],
-    ...['one', 'Authorization: ***', 'no ***, no ***', ''],
+    'one',
+    'Authorization: ***',
+    'no ***, no ***',
+    '',
   ]);
   expect(readdirSync(home).sort()).toEqual(['bundle.txt', 'logs']);
 });

@@ -1,6 +1,6 @@
 /**
- * One process for the sound of all DAWs, so that it never waits for the host's event loop. It tells the host which
- * plug-ins there are, and opens a socket for each channel that one of them feeds.
+ * Reads the sound of all DAWs in one separate process, so that it never waits for the host's event loop. It reports the
+ * plug-ins to the host, and opens a socket for each channel that plays one of them.
  */
 
 import { readdirSync, rmSync } from 'node:fs';
@@ -10,11 +10,11 @@ import type { DawInstance } from '../../bridge/devices/dawAudio';
 import { messageOf } from '../../bridge/reading';
 import { openSoundSocket } from '../sound/soundSocket';
 import { betweenBlocks } from './betweenBlocks';
-import type { FromDawHelper, ToDawHelper } from './dawAudioMain';
 import { createFeed } from './feed';
+import type { FromDawHelper, ToDawHelper } from './registerDawAudio';
 import { openRing, type Ring, type RingHead } from './ring';
 
-/** Beside the moment in which it looks for the end of a block. */
+/** In addition to the time that `betweenBlocks` takes. */
 const READS_EVERY_MS = 8;
 const LOOKS_EVERY_MS = 500;
 const SILENT_AFTER_MS = 1000;
@@ -28,13 +28,13 @@ type Known = {
   head?: RingHead;
   channels: Set<Channel>;
   written: number;
-  /** When more had come the last time. */
+  /** When new sound last arrived. */
   grewAtMs: number;
   isTooFast: boolean;
   state: DawInstance['state'];
 };
 const rings = new Map<string, Known>();
-/** Each is told of once. */
+/** Each damaged ring is reported once. */
 const damaged = new Set<string>();
 let told = '';
 
@@ -55,13 +55,13 @@ const leave = (id: string) => {
   known?.ring.close();
 };
 
-/** Whatever one plug-in has done to its ring, the others are heard. */
+/** If one plug-in's ring fails, the others are still heard. */
 const guarded = (id: string, act: () => void) => {
   try {
     act();
   } catch (error) {
     leave(id);
-    if (!damaged.has(id)) tell({ log: `The sound of a DAW is left out (${id}): ${messageOf(error)}.` });
+    if (!damaged.has(id)) tell({ log: `The sound of a DAW cannot be read (${id}): ${messageOf(error)}.` });
     damaged.add(id);
   }
 };
@@ -100,7 +100,7 @@ const inspect = (id: string) => {
   if (!head) return;
   if (!isRunning(head.processId)) {
     leave(id);
-    // The next process of that number is another one.
+    // The process has ended. A later process may get the same id.
     rmSync(join(folder, id), { force: true });
     return;
   }
@@ -128,7 +128,7 @@ const pump = async () => {
       .map(([, { head }]) => head?.written)
       .join();
   });
-  // One time for all, so that what belongs together is sent together.
+  // One time for all plug-ins, so that related tracks are sent together.
   const nowMs = performance.now();
   for (const [id, known] of heard())
     guarded(id, () => {

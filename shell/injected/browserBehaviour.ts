@@ -1,7 +1,20 @@
-/** Keeps the browser from behaving like one: no windows of its own, no menus, no pages left by a stray key. */
+/** Turns off browser behaviour: windows of its own, menus, and keys that leave the page. */
 
 const WITH_CONTROL = new Set([
-  ...['KeyN', 'KeyT', 'KeyH', 'KeyJ', 'KeyU', 'KeyO', 'KeyS', 'KeyP', 'KeyD', 'KeyE', 'KeyK', 'KeyL', 'KeyG', 'KeyF'],
+  'KeyN',
+  'KeyT',
+  'KeyH',
+  'KeyJ',
+  'KeyU',
+  'KeyO',
+  'KeyS',
+  'KeyP',
+  'KeyD',
+  'KeyE',
+  'KeyK',
+  'KeyL',
+  'KeyG',
+  'KeyF',
 ]);
 const WITH_CONTROL_AND_SHIFT = new Set(['KeyN', 'KeyT', 'KeyO', 'KeyB', 'KeyA', 'KeyD', 'KeyP', 'KeyW', 'Delete']);
 const ALONE = new Set(['F1', 'F3', 'F6', 'F7', 'F10']);
@@ -21,16 +34,16 @@ const isTextField = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.matches('textarea, input:not([type]), input[type]:not([type=button i])'));
 
-export const teachManners = (askForWindow: (address: string) => void): void => {
+export const turnOffBrowserBehaviour = (askForWindow: (address: string) => void): void => {
   window.addEventListener(
     'keydown',
     (event) => {
-      // Only the browser's answer is cancelled: the Studio may use the same keys.
+      // Only the browser's default action is cancelled. The Studio may use the same keys.
       if (belongsToTheBrowser(event)) event.preventDefault();
     },
     { capture: true },
   );
-  // It would zoom the whole Studio, and the key that takes that back is the browser's as well.
+  // Ctrl and the wheel would zoom the whole Studio, and the key that resets the zoom is blocked as well.
   const keepSize = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
   };
@@ -55,10 +68,10 @@ export const teachManners = (askForWindow: (address: string) => void): void => {
     event.preventDefault();
     askForWindow(link.href);
   };
-  // On the way back up, so that a page that handles its own links is asked first.
+  // In the bubbling phase, so that a page that handles its own links comes first.
   window.addEventListener('click', (event) => event.defaultPrevented || followElsewhere(event));
   window.addEventListener('auxclick', (event) => event.defaultPrevented || followElsewhere(event));
-  // A file dropped beside its place would replace the page.
+  // A file dropped outside its target would replace the page.
   const keepFilesOut = (event: DragEvent) => {
     if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
   };

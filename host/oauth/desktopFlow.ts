@@ -2,7 +2,7 @@ import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 import { createAppleAuthAttempt, createOAuthAttempt, providerChallenge } from './attempt';
 import { type BrowserConsent, createBrowserConsent } from './browserConsent';
-import type { Agreement, ConnectionStep, ProviderRoad, SignInProvider } from './providerRoad';
+import type { Agreement, ConnectionStep, ProviderFlow, SignInProvider } from './providerFlow';
 import { consentAddress, PROVIDERS, redirectOf, withParameters } from './providers';
 
 const CANNOT_OPEN = 'Failed to open the browser for sign-in.';
@@ -128,8 +128,8 @@ const agreeToConnect = async (
 
 type Given = Parameters<typeof createBrowserConsent>[0] & { clients: Pick<ServerClients, 'userAxios'> };
 
-/** Through the operator's own browser, which comes back with a link. */
-export const createDesktopRoad = (given: Given): ProviderRoad => {
+/** Uses the operator's own browser, which returns to the Studio with a link. */
+export const createDesktopFlow = (given: Given): ProviderFlow => {
   const browser = createBrowserConsent(given);
   const { slot, env, isPackaged, log } = browser;
   return {

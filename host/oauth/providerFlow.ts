@@ -1,28 +1,28 @@
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import type { BrowserSlot } from './browserSlot';
 import type { ProviderKey } from './providers';
 
 export type SignInProvider = 'google' | 'facebook' | 'apple';
-/** A hand-off works once, and only for whoever has the verifier. */
+/** The hand-off code works only once, and only together with the verifier. */
 export type Agreement = { handoff: string; verifier: string };
 
 export type ConnectionStep = {
   provider: ProviderKey;
-  /** As the page knows the platform. */
+  /** The page's name for the platform. */
   key: string;
   token: string;
-  /** The connection that this step only widens. */
+  /** The existing connection, when this step only adds permissions to it. */
   baseConnectionId: string;
   signal: AbortSignal;
 };
 
-/** Leads the operator to a provider's page and back. A browser has another way than the desktop. */
-export type ProviderRoad = {
+/** Takes the operator to a provider's page and back. The Studio in a browser has its own implementation. */
+export type ProviderFlow = {
   slot: BrowserSlot;
   env: NodeJS.ProcessEnv;
   isPackaged: boolean;
-  log: Pick<ProductionLog, 'info' | 'warn'>;
+  log: Pick<HostLog, 'info' | 'warn'>;
   agreeToSignIn: (provider: SignInProvider, signal: AbortSignal) => Promise<Agreement>;
-  /** Gives what the service wants to see before it makes the connection. */
+  /** Returns the proof that the service needs to create the connection. */
   agreeToConnect: (step: ConnectionStep) => Promise<{ oauthVerifier: string; redirectUri: string }>;
 };

@@ -9,44 +9,44 @@ const STREAM_ID_PATTERN = /^[\w.:-]{1,80}$/;
 const WINDOW_ID_PATTERN = /^window:[1-9]\d{0,19}:\d+$/;
 
 const REFUSALS = {
-  invalid: 'That is no source of sound.',
+  invalid: 'That is not a sound source.',
   unsupported: 'No sound server (PulseAudio or PipeWire) answers on this computer.',
-  'no-window': 'The window does not say which program it belongs to.',
+  'no-window': 'Studio could not find out which program this window belongs to.',
   'own-window': "The Studio's own sound is never a source.",
-  timeout: 'The capture of the sound did not start in time.',
-  'host-exited': 'The capture of the sound ended while it was starting.',
+  timeout: 'The sound capture did not start in time.',
+  'host-exited': 'The sound capture ended while it was starting.',
 };
 type Reason = keyof typeof REFUSALS;
 const refuse = (reason: Reason): OpenedProcessAudio => ({ ok: false, reason, message: REFUSALS[reason] });
 
-/** The sound of a process and of all that it has started, or of everything else. */
+/** Asks for the sound of a process and its descendants, or with `excludes`, for everything else. */
 export type HelperOrder = { origin: string; processId: number; excludes: boolean; leftOut: readonly number[] };
 
 type Given = Pick<Shared, 'bridge' | 'desktop' | 'browserProcessId' | 'origin' | 'log'> & {
-  /** The programs that have a way of their own into the mix, and would be heard twice. */
+  /** Programs that reach the mix in another way. They would otherwise be heard twice. */
   heardElsewhere: { processIds: () => readonly number[]; onChanged: (listener: () => void) => void };
 };
 
-/** Lets a page hear one program, or all but the Studio. The host only starts the helper. */
+/** Lets a page hear one program, or everything except the Studio. The host only starts the helper process. */
 export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin, log, heardElsewhere }: Given) => {
   const helpers = new Map<string, ChildProcess>();
 
   const orderFor = async (sourceId: string): Promise<HelperOrder | Reason> => {
-    // Not the host: a browser that it has opened for a link is the operator's own.
+    // Not the host process: a browser that it has opened for a link belongs to the operator.
     const studio = browserProcessId() ?? process.pid;
     if (sourceId === WHOLE_COMPUTER)
       return { origin, processId: studio, excludes: true, leftOut: heardElsewhere.processIds() };
     const windows = await desktop.list({ types: ['window'] });
     const processId = windows.find(({ id }) => id === sourceId)?.processId;
     if (!processId) return 'no-window';
-    // The terminal from which the Studio was started counts too: the Studio's sound would come with it.
+    // Also excludes the terminal in which the Studio was started, because that would include the Studio's own sound.
     if (descendsFrom(processId, studio) || descendsFrom(studio, processId)) return 'own-window';
     return { origin, processId, excludes: false, leftOut: heardElsewhere.processIds() };
   };
 
   const startHelper = (id: string, order: HelperOrder) =>
     new Promise<OpenedProcessAudio>((answer) => {
-      const program = [join(import.meta.dirname, 'processAudioHost.js'), JSON.stringify(order)];
+      const program = [join(import.meta.dirname, 'processAudioHelper.js'), JSON.stringify(order)];
       const helper = startChild(process.execPath, program, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
       helpers.set(id, helper);
       const timer = setTimeout(() => {

@@ -11,19 +11,19 @@ const RESTARTS_AFTER_MS = 2000;
 export type ToDawHelper = { request: number; instanceId: string };
 export type FromDawHelper =
   | { log: string }
-  /** `feeding`: the processes of the DAWs that feed a channel. */
+  /** `feeding`: the processes of the DAWs that are playing on a channel. */
   | { instances: DawInstance[]; feeding: number[] }
-  /** Without an address, that plug-in is not there any more. */
+  /** Without an address, the plug-in is no longer there. */
   | { request: number; address: string | undefined };
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'origin' | 'log' | 'tellPage'> & {
-  /** Where the plug-ins are met. Without it no DAW can be heard, and no page offers one. */
+  /** The folder shared with the plug-ins. Without it, DAWs cannot be heard, and pages do not offer them. */
   folder: string | undefined;
 };
 
-const GONE = { ok: false, reason: 'not-live', message: 'That DAW is not running any more.' } as const;
+const GONE = { ok: false, reason: 'not-live', message: 'That DAW is no longer running.' } as const;
 
-/** Lets a page hear the plug-ins in DAWs. The host only starts the helper, and starts it again when that ends. */
+/** Lets a page hear the plug-ins in DAWs. The host only starts the helper process, and restarts it when it ends. */
 export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, folder }: Given) => {
   const changed = createSignal();
   const requests = new Map<number, (address: string | undefined) => void>();
@@ -55,7 +55,7 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
 
   const ensureHelper = (): ChildProcess => {
     if (helper) return helper;
-    const program = [join(import.meta.dirname, 'dawAudioHost.js'), JSON.stringify({ folder, origin })];
+    const program = [join(import.meta.dirname, 'dawAudioHelper.js'), JSON.stringify({ folder, origin })];
     const started = startChild(process.execPath, program, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
     helper = started;
     started.stderr?.on('data', (text) => log.warn('daw-audio', String(text).trim()));
@@ -73,7 +73,7 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
       for (const answer of requests.values()) answer(undefined);
       setFeeding([]);
       log.warn('daw-audio', `The helper for DAWs has ended (code ${code}).`);
-      // A channel whose DAW is closed waits for the list, and asks for nothing until then.
+      // Channels whose DAW has closed wait for the next list, so the helper must run to send it.
       if (hasWorked && !isOver) setTimeout(ensureHelper, RESTARTS_AFTER_MS).unref();
     });
     return started;

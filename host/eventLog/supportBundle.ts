@@ -1,5 +1,5 @@
 import { fileFailure } from '../files/failures';
-import { redactLogLine } from '../logging/redaction';
+import { redactLogLine } from '../hostLog/redaction';
 import { openSessionFile, sessionStartedAt } from './sessionFiles';
 
 const RULE = '='.repeat(78);
@@ -9,11 +9,14 @@ type Given = {
   names: readonly string[];
   diagnostics: Record<string, string>;
   streamKeys: readonly string[];
-  /** One more session is in the bundle. */
+  /** Called for each session that was added to the bundle. */
   included: () => void;
 };
 
-/** One text for a message or a chat, in pieces: two hundred long sessions are more than a text can hold. */
+/**
+ * Combines the logs into one text for the support team. It is returned in pieces, because two hundred long sessions are
+ * too large for one string.
+ */
 export async function* supportBundle({
   directory,
   names,

@@ -2,10 +2,10 @@ import { lstatSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 /**
- * Where the Studio and the plug-ins in DAWs find each other, in memory. Fails when the folder is not the user's alone:
- * somebody else could listen there, or be heard on air.
+ * Opens the folder in memory that the Studio shares with the plug-ins in DAWs. Throws when other users can access it:
+ * they could listen, or be heard on air.
  */
-export const openMeetingFolder = ({ XDG_RUNTIME_DIR: runtime }: NodeJS.ProcessEnv): string => {
+export const openPluginFolder = ({ XDG_RUNTIME_DIR: runtime }: NodeJS.ProcessEnv): string => {
   const userId = process.getuid?.();
   const folder = runtime ? join(runtime, 'varnelo') : `/dev/shm/varnelo-${userId}`;
   mkdirSync(folder, { recursive: true, mode: 0o700 });

@@ -4,12 +4,23 @@ import { MASK, maskSensitiveLogLine } from '../../bridge/masking';
 
 const joined = (words: string) => words.replaceAll(' ', '[_-]?');
 const KEYS = [
-  ...['password', 'passwd', 'pwd', 'pass', 'access token', 'refresh token', 'id token', 'token', 'api key'],
-  ...['client secret', 'secret', 'oauth token', 'stream key'],
+  'password',
+  'passwd',
+  'pwd',
+  'pass',
+  'access token',
+  'refresh token',
+  'id token',
+  'token',
+  'api key',
+  'client secret',
+  'secret',
+  'oauth token',
+  'stream key',
 ];
 const QUERY_KEYS = ['code', 'access token', 'refresh token', 'token', 'state', 'session', 'sid', 'password'];
 
-/** A key is a whole word: "stream_token" and "secretKey" are other words. */
+/** Only whole words count as keys: "stream_token" and "secretKey" do not match. */
 const AUTHORIZATION = /\b(authorization["']?\s*[:=]\s*["']?)(?:(?:bearer|basic|digest)\s+)?[^\s,;"']+/gi;
 const BEARER = /\bbearer\s+[\w.~+/=-]+/gi;
 const COOKIE = /\b((?:set-)?cookie\s*[:=]\s*)[^\r\n]*/gi;

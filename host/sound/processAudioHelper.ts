@@ -1,10 +1,10 @@
 /**
- * A process of its own for one capture, so that samples never wait for the host's event loop. It serves one socket to
- * one reader, and ends with it: a page that reloads or dies leaves nothing behind.
+ * Captures sound in a separate process for each capture, so that samples never wait for the host's event loop. It
+ * serves one socket to one reader, and ends with it. So a page that reloads or dies leaves nothing behind.
  */
 
 import { descendsFrom, listenToPrograms } from '../../shell/index';
-import type { HelperOrder } from './processAudioMain';
+import type { HelperOrder } from './registerProcessAudio';
 import { openSoundSocket } from './soundSocket';
 
 const RATE = 48_000;
@@ -26,7 +26,7 @@ const address = await openSoundSocket({
         descendsFrom(player, processId) !== excludes && !leftOut.some((other) => descendsFrom(player, other)),
       onSamples: (stream, samples) => reader.send(stream, RATE, samples),
       onEnded: reader.endStream,
-      // The page must not take this silence for that of programs that play nothing.
+      // Ending shows the page that the silence is a failure, and not a pause of the programs.
       onServerLost: () => process.exit(1),
     }));
   },

@@ -11,14 +11,16 @@ const MAX_READ_BYTES = 8 * 1024 * 1024;
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
 
-/** In local time, so that operators find their evening. The names sort by time. */
+/** Uses the local time, so that operators recognise their session. The names sort by time. */
 export const sessionLogFileName = (now: Date, account = ''): string => {
   const day = [now.getFullYear(), twoDigits(now.getMonth() + 1), twoDigits(now.getDate())].join('-');
   const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join('-');
   return `${PREFIX}${day}_${time}${account && `.${account}`}${SUFFIX}`;
 };
 
-/** Nothing else in the folder is listed, read or deleted. A name with a separator would lead out of it. */
+/**
+ * Other files in the folder are never listed, read or deleted. A name with a separator would lead out of the folder.
+ */
 export const isSessionLogFile = (name: string): boolean =>
   name.startsWith(PREFIX) && name.endsWith(SUFFIX) && !/[/\\]/.test(name);
 
@@ -29,13 +31,13 @@ export const sessionStartedAt = (name: string): number | undefined => {
   return new Date(year, month - 1, day, hours, minutes, seconds).getTime();
 };
 
-/** Those from before a sign-in, and from earlier releases, belong to nobody. */
+/** Logs from before a sign-in, and from earlier releases, belong to no account. */
 const isOfAnother = (name: string, account: string | undefined): boolean => {
   const owner = OWNER.exec(name)?.[1];
   return owner !== undefined && owner !== account;
 };
 
-/** Newest first, without those of other accounts. A folder that is not there has no sessions. */
+/** Newest first, without those of other accounts. A missing folder counts as empty. */
 export const listSessionLogs = async (directory: string, account: string | undefined) => {
   const found = await readdir(directory).catch(() => []);
   const names = found.filter((name) => isSessionLogFile(name) && !isOfAnother(name, account));
@@ -48,14 +50,14 @@ export const listSessionLogs = async (directory: string, account: string | undef
   return entries.sort((one, other) => other.startedAtMs - one.startedAtMs).slice(0, MAX_LISTED_SESSIONS);
 };
 
-/** Some whole lines at a time, so that the host's other work comes in between. */
+/** Returns some whole lines at a time, so that the host can do other work in between. */
 async function* linesBetween(file: string, start: number, size: number): AsyncGenerator<string[]> {
   if (size === 0) return;
   let rest = '';
-  // The end of a log begins in the middle of a line.
+  // When only the end of a log is read, it begins in the middle of a line.
   let isWhole = start === 0;
   for await (const piece of createReadStream(file, { start, end: size - 1, encoding: 'utf8' })) {
-    // Only what is new is searched: a line may go through many pieces.
+    // Only the new part is searched, because a long line may span many pieces.
     const [end = '', ...begun] = piece.split('\n');
     rest += end;
     if (begun.length === 0) continue;
@@ -70,11 +72,14 @@ async function* linesBetween(file: string, start: number, size: number): AsyncGe
   if (rest) yield [rest];
 }
 
-/** A long log gives its end: that is where the failure is. It may be read more than once, and is the same each time. */
+/**
+ * Opens a session's log. Of a long one, only the end is read, where the failure is. Reading it again gives the same
+ * lines.
+ */
 export const openSessionFile = async (directory: string, name: string, maxBytes = MAX_READ_BYTES) => {
   const file = join(directory, name);
   const found = isSessionLogFile(name) ? await lstat(file) : undefined;
-  // A link could lead to any other file of the operator's.
+  // A link could lead to any other file of the operator.
   if (!found?.isFile()) throw new Error('That is not a Studio session log.');
   await access(file, constants.R_OK);
   const { size } = found;

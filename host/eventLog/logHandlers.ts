@@ -12,7 +12,7 @@ import type { Failure } from '../../bridge/declaration';
 import { fileStamp } from '../../bridge/media/recording';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
-import { redactLogLines } from '../logging/redaction';
+import { redactLogLines } from '../hostLog/redaction';
 import type { Shared } from '../shared';
 import { copyAndVerify } from '../system/clipboard';
 import { openSessionFile } from './sessionFiles';
@@ -22,9 +22,9 @@ import { supportBundle } from './supportBundle';
 type Given = Pick<Shared, 'bridge' | 'clipboard' | 'chooseFileToSave' | 'openFolder' | 'log'> & {
   folders: Pick<Shared['folders'], 'documents'>;
   sessionLog: SessionLog;
-  /** What support must know of this computer. */
+  /** Facts about this computer for the support team. */
   diagnostics: () => Promise<Record<string, string>>;
-  /** Those that the operator has saved on it. */
+  /** The stream keys that the operator has saved on this computer. */
   savedStreamKeys: () => string[];
 };
 
@@ -35,7 +35,7 @@ const NO_SESSIONS = 'There are no session logs to send yet.';
 const empty = (message: string): LogRefusal => ({ ok: false, empty: true, message });
 const readable = (lines: unknown): string[] => redactLogLines(lines).filter((line) => line.trim());
 
-/** How the event log leaves the page: every line loses its secrets here, whatever the page has done. */
+/** Saves and copies the event log. Every line is redacted here, even if the page has already done so. */
 export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }: Given): void => {
   const askWhere = (title: string, name: string) =>
     given.chooseFileToSave({
@@ -44,7 +44,7 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
       filter: { name: 'Text log', extensions: ['txt', 'log'] },
     });
 
-  /** What is refused is told to the operator, and to whoever reads the production log. */
+  /** Reports a failure to the operator and to the host log. */
   const refusing = (what: string, error: unknown, otherwise: string): Failure => {
     const message = fileFailure(error, otherwise);
     log.error('logs', `${what}: ${message}`);

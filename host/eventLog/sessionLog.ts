@@ -2,17 +2,17 @@ import { appendFileSync, mkdirSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileFailure } from '../files/failures';
-import type { ProductionLog } from '../logging/productionLog';
+import type { HostLog } from '../hostLog/hostLog';
 import { isSessionLogFile, listSessionLogs, sessionLogFileName } from './sessionFiles';
 
 const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
 /**
- * This launch's copy of the event log, beside the operator's own files, and one for each account that signs in. Without
- * a disk that takes it, the Studio works all the same: the first failure ends the file, so that a full disk does not fail
- * once for each line.
+ * Stores this launch's event log beside the operator's own files, one file for each account that signs in. If the disk
+ * does not accept it, the Studio works without it. After the first failure nothing more is written, so that a full disk
+ * does not fail again for each line.
  */
-export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>, account: () => string | undefined) => {
+export const createSessionLog = (log: Pick<HostLog, 'warn' | 'error'>, account: () => string | undefined) => {
   let directory = '';
   let startedAt = new Date();
   let head = '';
@@ -44,11 +44,11 @@ export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>, acc
       try {
         mkdirSync(directory, { recursive: true });
       } catch {
-        // Writing tells why.
+        // The first write reports the reason.
       }
       write('');
     },
-    /** The lines of one call stay together. */
+    /** Writes the lines of one call together. */
     append: (lines: readonly string[]) => {
       if (isAvailable && lines.length > 0) write(lines.map((line) => `${line}\n`).join(''));
     },
