@@ -34,7 +34,11 @@ type Given = {
  * responding would make it wait forever.
  */
 const endWithinSeconds = (seconds: number) =>
-  spawn('sh', ['-c', `sleep ${seconds}; kill -KILL ${process.pid}`], { detached: true, stdio: 'ignore' }).unref();
+  spawn('/bin/sh', ['-c', `sleep ${seconds}; kill -KILL ${process.pid}`], {
+    detached: true,
+    stdio: 'ignore',
+    env: { PATH: process.env.PATH },
+  }).unref();
 
 export const createApplication = ({ closeWindows, release, releaseNow, startAgain }: Given): Application => {
   const terminalClosed = createSignal();
