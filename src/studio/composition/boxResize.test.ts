@@ -67,7 +67,7 @@ test.each<{ name: string; handle: ResizeHandle; dx: number; dy: number; aspect: 
   for (const side of ['x', 'y', 'w', 'h'] as const) expect(resized[side]).toBeCloseTo(expected[side], 2);
 });
 
-/** Where a corner of a turned box stands on the screen. */
+/** The place of a corner of a rotated box on the screen. */
 const cornerOf = ({ x, y, w, h }: Box, rotation: number, across: -1 | 1, down: -1 | 1) => {
   const offset = fromBoxAxes((across * w) / 2, (down * h) / 2, rotation);
   return { x: x + w / 2 + offset.x, y: y + h / 2 + offset.y };

@@ -30,7 +30,7 @@ const canvasWith = (box: Box, fontSize = 64): Composition => {
   };
 };
 
-/** Boxes inside the landscape frame, in hundredths: what operators and defaults make. */
+/** Boxes inside the landscape frame, in hundredths, as operators and defaults make them. */
 const boxInFrame = fc.tuple(fc.nat(95900), fc.nat(53900), fc.nat(95900), fc.nat(53900)).map(([x, y, w, h]): Box => {
   const width = 100 + Math.min(w, 95900 - x);
   const height = 100 + Math.min(h, 53900 - y);

@@ -100,7 +100,7 @@ test.each([
   const placement = placePicture(cameraAt({ x: 240, y: 0, w: 480, h: 270 }, { crop }), stage, hd);
   const narrowed = placement && narrowPlacement(placement, partOfFrame(frame));
   if (expected) return expect(narrowed?.picture).toEqual(expected);
-  // Every pixel of what is left shows the part, in the scale of the whole.
+  // Every pixel that is left shows the same part as before, at the same scale.
   const { picture, crop: shown } = narrowed ?? {};
   expect(Boolean(narrowed)).toBe(crop.h === 1);
   if (!picture || !shown || !placement) return;

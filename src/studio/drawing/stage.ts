@@ -1,6 +1,6 @@
 import { type Box, designFrameFor, frameRectInContainer, type Orientation, type Size } from '../composition';
 
-/** A design frame as it stands in an output of a certain size, in pixels of that output. */
+/** The place of a design frame in an output, in the output's pixels. */
 export type Stage = { orientation: Orientation; output: Size; frame: Box };
 
 export const stageFor = (orientation: Orientation, output: Size): Stage => {

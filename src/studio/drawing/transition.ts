@@ -1,7 +1,7 @@
 import type { Layered } from '../composition';
 import { buildProgramLayers, type ProgramLayer, samePlacement } from './programLayers';
 
-/** The layer at the bottom of both scenes, when it stands in the same place in both. */
+/** The bottom layer that two scenes share, if it is at the same place in both. */
 export const continuousBackground = (outgoing: Layered, incoming: Layered): ProgramLayer | undefined => {
   const id = incoming.continuousBackgroundSourceId || outgoing.continuousBackgroundSourceId;
   const [before, after] = [outgoing, incoming].map((scene) =>

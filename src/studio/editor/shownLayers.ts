@@ -40,7 +40,7 @@ const LOWEST_OVERLAY_LEVEL = 1000;
 
 const isOn = (source: CanvasSource) => isLayerSeen(source) && source.enabled !== false;
 
-/** The one picture of old workspaces. Image layers take its place. */
+/** The only picture of old workspaces. Image layers replace it. */
 const singleImage = (canvas: Composition): ShownLayer[] => {
   const url = canvas.sourceAssetNames.customImage;
   if (canvas.imageLayers.length > 0 || !url || !isBuiltInShown(canvas, 'customImage')) return [];
@@ -57,8 +57,8 @@ const overlays = (canvas: Composition): ShownLayer[] =>
   });
 
 /**
- * The order of the list does not follow the stacking, so that no element moves in the page when a layer comes to the
- * front. A camera that is missing is among them: it keeps its place.
+ * The list is not in stacking order, so that no element moves in the page when a layer comes to the front. A missing
+ * camera is included, because it keeps its place.
  */
 export const shownLayers = (canvas: Composition): ShownLayer[] => {
   const order = orderedLayerIds(canvas);

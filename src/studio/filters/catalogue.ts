@@ -1,4 +1,4 @@
-/** The kinds of filters, in the order in which they are offered, and what can be set on each. */
+/** The kinds of filters, in the order in which they are offered, with their settings. */
 
 export type FilterSetting = number | string | boolean;
 export type FilterSettings = Record<string, FilterSetting>;

@@ -48,7 +48,7 @@ test('a picture waits for the file of its filter, once', async () => {
   expect(await pixelAfter(chain)).toBeUndefined();
   await vi.waitFor(() => expect(onReady).toHaveBeenCalled());
   expect(await pixelAfter(chain)).toEqual([255, 0, 0]);
-  // Somebody who shows the source has missed a second.
+  // The source was not shown for a second.
   for (let missed = 0; missed < 30; missed += 1) await pixelAfter([]);
   expect(await pixelAfter(chain)).toEqual([255, 0, 0]);
   expect(readFile).toHaveBeenCalledTimes(1);

@@ -22,15 +22,15 @@ type Given = {
   previews: CanvasPreviews;
   addLog: (line: string) => void;
   captures: Captures;
-  /** Whatever is tried in an open text dialog is one step, at its end. */
+  /** While a text dialog is open, all its changes are one step. */
   isEditingText?: () => boolean;
 };
 
-/** What operators do on the canvas, and the scenes that keep canvases. */
+/** The operators' actions on the canvas and its scenes. */
 export const createCanvas = ({ store, previews, addLog, captures, isEditingText = () => false }: Given) => {
   const transforms = createSourceTransforms();
   const undo = createCanvasUndo({ store, isInteracting: () => previews.isInteracting() || isEditingText() });
-  /** The layer under a hand would be put back where the hand has it. */
+  /** There is no undo during a drag, which would put its layer back at once. */
   const unlessMoving = (step: () => boolean) => () => !transforms.isTransforming() && step();
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {

@@ -79,7 +79,7 @@ test('a share fills the frame and goes back to where it was', () => {
   const filled = toggledFill(share, frame);
   expect(filled).toMatchObject({ ...frame, fillFrame: true });
   expect(toggledFill(filled, frame)).toMatchObject({ ...share, fillFrame: false, fillFrameRestoreBox: null });
-  // Moved away from the frame since: it fills it again.
+  // It was moved away from the frame since, so it fills the frame again.
   expect(toggledFill({ ...filled, x: 50 }, frame)).toMatchObject(frame);
 });
 
@@ -146,7 +146,7 @@ test('another camera fills the place of the one before, and a crop of the operat
 test('what was cut off a camera stays off in the other format, where it sees less, and comes back with the first', () => {
   const { store, actions } = canvasWith();
   const id = actions.addCameraSource({ deviceId: 'desk', aspect: 16 / 9 });
-  // A door at the right is not to be seen.
+  // The operator has cropped off both sides.
   const crop = { x: 0.3, y: 0, w: 0.4, h: 1 };
   actions.updateCameraBoxById(id, { x: 100, y: 100, w: 0.4 * 16 * 20, h: 9 * 20, crop });
   const camera = () => store.getState().cameraSources[0];

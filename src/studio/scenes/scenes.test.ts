@@ -15,7 +15,7 @@ const text = (id: string, x = 0): TextSource => ({
   h: 90,
 });
 
-/** Names of the scenes, and the texts that each would show. */
+/** The names of the scenes, and the texts that each would show. */
 const studioWithScenes = (...names: string[]) => {
   const studio = canvasWith({ activeScene: '' });
   for (const name of names) studio.actions.createScene(name);

@@ -48,10 +48,10 @@ export const toggledFill = (share: ScreenSource, frame: Box): ScreenSource => {
 
 const described = ({ x, y, w, h }: Box): string => [x, y, w, h].map(Math.round).join(',');
 
-/** `picture` is the size of what is captured, when that is known already. */
+/** `picture` is the size of the captured picture, if it is known already. */
 type NewShare = Partial<ScreenSource> & { id: string; picture?: Size };
 
-/** The front-most camera that hides all that lies behind it. */
+/** The front-most camera that covers the whole frame. */
 const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => {
   const covers = (camera: CameraSource) => {
     const isUpright = isLayerSeen(camera) && camera.enabled !== false && !camera.rotation;
@@ -63,8 +63,8 @@ const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => 
 };
 
 /**
- * The first share fills the frame behind everything else; later ones lie above it, below the cameras. Where a camera
- * fills the frame, a share lies smaller upon that: behind it nobody would see that it has begun.
+ * The first share fills the frame, behind everything else. Later ones are in front of it, and behind the cameras. If a
+ * camera fills the frame, the share is smaller and in front of that camera, which would otherwise hide it.
  */
 const withShare = (before: StudioState, { picture, ...share }: NewShare): StudioState => {
   const present = before.screenShares;
@@ -133,7 +133,7 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => {
   };
 
   return {
-    /** The layer of a capture that has started. */
+    /** Adds the layer of a capture that has started. */
     addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
     removeScreenShareSource: (id: string) => store.update((state) => withoutShare(state, id)),
     renameScreenShareSource: (id: string, wanted: string) => {
@@ -158,7 +158,7 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => {
       if (!source) throw new Error('The screen source no longer exists.');
       if (!addCopy(source)) throw new Error('Reconnect this screen source before duplicating it.');
     },
-    /** Also of a share that stands in another scene. False when its capture has ended. */
+    /** The share may belong to another scene. Returns false if its capture has ended. */
     addScreenShareCopy: addCopy,
     getScreenShareStream: captures.streamOf,
   };

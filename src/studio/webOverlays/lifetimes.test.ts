@@ -10,7 +10,7 @@ import { createWebOverlays } from './createWebOverlays';
 
 const soon = () => new Promise((goOn) => setTimeout(goOn, 5));
 
-/** A production whose pages run in no browser. */
+/** A production with overlay pages, but without a browser. */
 const productionWith = (fields: Partial<StudioState> = {}) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
   const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] as Composition[] });
@@ -77,7 +77,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
       onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
       keepHeld();
     },
-    /** What has happened since the last time. */
+    /** The events since the last call. */
     happened: async () => {
       keepHeld();
       await soon();

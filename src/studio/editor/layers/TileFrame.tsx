@@ -3,7 +3,7 @@ import { tileCoversFrame } from '../../drawing';
 import { useStudio } from '../../runtime';
 import { usePane } from '../pane';
 
-/** On a webinar's stage people stand in frames. */
+/** On a webinar's stage, people's tiles have a frame. */
 export const TileFrame = ({ box }: { box: Box }) => {
   const { width, height } = usePane().frame;
   const hasFrames = useStudio(({ remoteTileMode }) => remoteTileMode.nameOnly);

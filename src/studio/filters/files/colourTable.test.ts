@@ -16,7 +16,7 @@ test.each([
   ['LUT_3D_SIZE 65\n', 'The LUT does not declare a usable LUT_3D_SIZE.'],
   [row, 'The LUT does not declare a usable LUT_3D_SIZE.'],
   ['Dear all,\n', 'This does not look like a .cube LUT: a data row must have three numbers.'],
-  ['LUT_3D_INPUT_RANGE 0 2\n', 'This LUT is made for another range of colours.'],
+  ['LUT_3D_INPUT_RANGE 0 2\n', 'This LUT is made for another range of colors.'],
   ['LUT_RANGE 0 1\n', 'The LUT contains a value that is not a number.'],
 ])('%j is refused', (text, message) => expect(() => parseCubeLut(text)).toThrow(message));
 

@@ -1,4 +1,4 @@
-/** A table that gives a new colour for each old one. It has `size` steps a side; red changes fastest, then green. */
+/** A table with a new colour for each old one. It has `size` steps per channel; red changes fastest, then green. */
 export type ColourTable = { size: number; colours: Float32Array };
 
 const LARGEST = 64;
@@ -23,9 +23,7 @@ export const parseCubeLut = (text: string): ColourTable => {
     else if (/^LUT_3D_INPUT_RANGE/i.test(row)) {
       const [from, to] = fields.slice(1).map(Number);
       if (from !== 0 || to !== 1)
-        throw new ColourTableError(
-          'This LUT is made for another range of colours. Export it with a range from 0 to 1.',
-        );
+        throw new ColourTableError('This LUT is made for another range of colors. Export it with a range from 0 to 1.');
     } else {
       if (fields.length !== 3)
         throw new ColourTableError('This does not look like a .cube LUT: a data row must have three numbers.');
@@ -45,7 +43,7 @@ export const parseCubeLut = (text: string): ColourTable => {
   return { size, colours: Float32Array.from(values, (value) => Math.min(1, Math.max(0, value))) };
 };
 
-/** A picture holds a table as a strip of squares, one for each step of blue, or line by line in a larger square. */
+/** Reads a table from a picture: a strip of squares, one for each step of blue, or a larger square, line by line. */
 export const colourTableOf = ({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): ColourTable => {
   const isStrip = width === height ** 2 && height >= 2 && height <= LARGEST;
   const size = isStrip ? height : Math.round(Math.cbrt(width * height));

@@ -10,7 +10,7 @@ const EDGE = 8;
 
 const within = (value: number, least: number, most: number) => Math.min(Math.max(least, value), Math.max(least, most));
 
-/** Inside the window, and large enough for its controls. */
+/** Keeps the panel inside the window, and large enough for its controls. */
 export const clampTeleprompterFrame = (frame: TeleprompterFrame, window: Size): TeleprompterFrame => {
   const width = within(frame.width, LEAST.width, window.width - 2 * EDGE);
   const height = within(frame.height, LEAST.height, window.height - 2 * EDGE);
@@ -51,6 +51,6 @@ export const storeTeleprompterFrame = (storage: Pick<Storage, 'setItem'>, frame:
   try {
     storage.setItem(KEY, JSON.stringify(frame));
   } catch {
-    // It then opens where it was before.
+    // The panel then opens at its earlier place.
   }
 };
