@@ -1,6 +1,6 @@
 import { FULL_CROP, sameCrop } from './crop';
-import { clamp, finiteOr } from './numbers';
 import type { Crop } from './sources';
+import { clamp, finiteOr } from './values';
 
 export const BORDER_MAX_FRACTION = 0.42;
 export const BORDER_MIN_FRACTION = 0.012;

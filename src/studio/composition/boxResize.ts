@@ -1,5 +1,5 @@
 import type { Box, Size } from './frame';
-import { clamp } from './numbers';
+import { clamp } from './values';
 
 export type ResizeHandle = 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
 

@@ -1,6 +1,6 @@
 import type { Box, Size } from './frame';
-import { clamp, finiteOr } from './numbers';
 import type { Crop } from './sources';
+import { clamp, finiteOr } from './values';
 
 export const MIN_CROP_SIZE = 0.0001;
 export const FULL_CROP: Readonly<Crop> = Object.freeze({ x: 0, y: 0, w: 1, h: 1 });

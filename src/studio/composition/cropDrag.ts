@@ -1,8 +1,8 @@
 import { MIN_CROP_SIZE, normalizeCrop, type PartialBox, solidBox, solidSize } from './crop';
 import type { Box, Size } from './frame';
-import { clamp, finiteOr } from './numbers';
 import { centreOf, fitRotatedBoxInFrame, fromBoxAxes, isRotatedBoxInFrame } from './rotation';
 import type { Crop } from './sources';
+import { clamp, finiteOr } from './values';
 
 /** A box and the part of the picture that it shows, which change together. */
 export type CroppedBox = { box: Box; crop: Crop };

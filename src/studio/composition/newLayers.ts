@@ -1,8 +1,8 @@
 import { FULL_CROP } from './crop';
 import { type Box, designFrameFor, type Orientation, type Size } from './frame';
-import { clamp } from './numbers';
 import { clampLayerBox } from './remap';
 import type { CanvasSource, Crop, SourceBox } from './sources';
+import { clamp } from './values';
 
 const MARGIN = 28;
 const USUAL_ASPECT = 16 / 9;

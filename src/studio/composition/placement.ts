@@ -1,7 +1,7 @@
 import { solidBox, solidSize } from './crop';
 import { type Box, designFrameFor, type Orientation, type Size } from './frame';
-import { clamp, finiteOr } from './numbers';
 import type { RemoteSource } from './sources';
+import { clamp, finiteOr } from './values';
 
 type Position = { x: number; y: number };
 /** A box snaps when it is this close, as a fraction of the frame's side. */

@@ -1,7 +1,7 @@
 import { type Box, denormalizeBox, designFrameFor, type FrameSide, type Orientation, offFrameEdge } from './frame';
-import { clamp } from './numbers';
 import { isRotatedBoxInFrame } from './rotation';
 import type { SourceBox } from './sources';
+import { clamp } from './values';
 
 /**
  * A box that was stored in fractions of the frame comes back with tiny errors. Rounding gives the exact numbers again.

@@ -1,6 +1,6 @@
 import { solidBox, solidSize } from './crop';
 import type { Box, Size } from './frame';
-import { clamp, finiteOr } from './numbers';
+import { clamp, finiteOr } from './values';
 
 const SLACK = 0.000001;
 

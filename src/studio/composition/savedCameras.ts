@@ -2,9 +2,9 @@ import { isRecord, trimmedText } from '../../../bridge/reading';
 import { normalizeFilterList } from '../filters';
 import { normalizeCrop } from './crop';
 import { type Orientation, orientationOf } from './frame';
-import { finiteOr, listOf, type UnknownRecord } from './numbers';
 import { clampOverlayBox } from './remap';
 import type { CameraSource, SourceBox } from './sources';
+import { finiteOr, listOf, type UnknownRecord } from './values';
 
 export const CAMERA_RECONNECT_MESSAGE = 'Reconnect this camera to restore its live video.';
 export const MIGRATED_CAMERA_ID = 'camera-migrated-main';

@@ -1,7 +1,7 @@
 import { trimmedText } from '../../../bridge/reading';
 import { localMediaUrl } from '../../config/localMedia';
-import { listOf } from './numbers';
 import type { ImageLayer } from './sources';
+import { listOf } from './values';
 
 const LONGEST_KEPT_INLINE = 4096;
 

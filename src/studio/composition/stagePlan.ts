@@ -1,6 +1,6 @@
 import { fieldsOf, isRecord, textOf } from '../../../bridge/reading';
 import { type Orientation, orientationOf } from './frame';
-import { finiteOr, listOf } from './numbers';
+import { finiteOr, listOf } from './values';
 
 /** A person or a shared screen with a tile on a webinar's stage. */
 export type StageItem = {

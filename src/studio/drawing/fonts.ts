@@ -35,8 +35,11 @@ const facesOf = (family: string, font: string): FontFace[] =>
     // For example "inter-latin-ext-wght-italic.woff2". Variable fonts contain all weights.
     const [, letters = '', weight, style] = new RegExp(`^${font}-(.+)-(wght|\\d+)-(\\w+)\\.`).exec(name) ?? [];
     if (!letters) return [];
-    const descriptors = { weight: weight === 'wght' ? '100 900' : weight, style };
-    return new FontFace(family, `url(${address})`, { ...descriptors, unicodeRange: LETTERS[font]?.[letters] });
+    return new FontFace(family, `url(${address})`, {
+      weight: weight === 'wght' ? '100 900' : weight,
+      style,
+      unicodeRange: LETTERS[font]?.[letters],
+    });
   });
 
 const load = async (fonts: FontFaceSet): Promise<void> => {

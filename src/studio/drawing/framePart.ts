@@ -15,8 +15,8 @@ export const durationOfPart = ({ x, y }: Pick<Box, 'x' | 'y'>, { width, height }
 /** The part of its picture that a frame holds. */
 export const partOfFrame = ({ duration, codedWidth, codedHeight }: VideoFrame): Crop => {
   if (!duration || duration < OF_A_PART) return fullCrop();
-  const [x = 0, y = 0, width = 1, height = 1] = [0, 1, 2, 3].map(
-    (field) => Math.floor(duration / FIELD ** field) % FIELD,
-  );
-  return { x: x / width, y: y / height, w: codedWidth / width, h: codedHeight / height };
+  const field = (index: number) => Math.floor(duration / FIELD ** index) % FIELD;
+  const width = field(2);
+  const height = field(3);
+  return { x: field(0) / width, y: field(1) / height, w: codedWidth / width, h: codedHeight / height };
 };

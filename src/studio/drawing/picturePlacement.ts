@@ -12,7 +12,7 @@ import {
 } from '../composition';
 import { BACKDROP_SCALE } from './backdrop';
 import type { PictureLayer } from './programLayers';
-import { boxOnStage, type Stage } from './stage';
+import { boxOnStage, type Stage, wholePixels } from './stage';
 
 /** The place of a layer's picture in an output, and which part of its source it needs, at which size. */
 export type PicturePlacement = {
@@ -31,13 +31,6 @@ export type PicturePlacement = {
   /** Shown out of focus, behind the same picture. */
   isBackdrop: boolean;
 };
-
-export const wholePixels = ({ x, y, w, h }: Box): Box => ({
-  x: Math.round(x),
-  y: Math.round(y),
-  w: Math.max(1, Math.round(w)),
-  h: Math.max(1, Math.round(h)),
-});
 
 /** The smallest whole pixels that hold all of a box. */
 export const pixelsAround = ({ x, y, w, h }: Box): Box => {

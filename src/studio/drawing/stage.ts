@@ -16,8 +16,12 @@ export const exactBoxOnStage = (box: Box, stage: Stage): Box => {
   return { x: stage.frame.x + box.x * scale, y: stage.frame.y + box.y * scale, w: box.w * scale, h: box.h * scale };
 };
 
+export const wholePixels = ({ x, y, w, h }: Box): Box => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  w: Math.max(1, Math.round(w)),
+  h: Math.max(1, Math.round(h)),
+});
+
 /** In whole pixels. A layer keeps its size while it moves, so that its picture need not be scaled again. */
-export const boxOnStage = (box: Box, stage: Stage): Box => {
-  const { x, y, w, h } = exactBoxOnStage(box, stage);
-  return { x: Math.round(x), y: Math.round(y), w: Math.max(1, Math.round(w)), h: Math.max(1, Math.round(h)) };
-};
+export const boxOnStage = (box: Box, stage: Stage): Box => wholePixels(exactBoxOnStage(box, stage));

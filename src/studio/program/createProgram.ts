@@ -28,8 +28,7 @@ type Given = {
 const SHOWN_WITHIN_MS = 2000;
 
 /** What is on air, and the picture of it. */
-export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, ...given }: Given) => {
-  const { takenOver, addLog } = given;
+export const createProgram = ({ store, bridge, feeds, previews, page, takenOver, masterLevel, addLog }: Given) => {
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
   const isSeen = (): boolean => buses.program.isSeen();
   const takes = createTakes({ store, takenOver, isSeen, trace: takeTrace.trace, addLog });

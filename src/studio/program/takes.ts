@@ -37,7 +37,7 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   /** The newest scene, until the operator leaves it. */
   let newSceneId: string | undefined;
 
-  /** A new scene goes on air with its first layer. Until then, the audience keeps the old picture. */
+  /** By itself, a new scene goes on air only with its first layer. Until then, the audience keeps the old picture. */
   const isStillBlank = (state: StudioState): boolean => {
     const { composition, sceneId } = model.onAir.getState();
     const isNew = state.activeScene === newSceneId && sceneId !== newSceneId;

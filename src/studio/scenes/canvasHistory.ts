@@ -113,8 +113,9 @@ const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
 const sameContent = (first: unknown, second: unknown): boolean => {
   if (Object.is(first, second)) return true;
   if (typeof first !== 'object' || typeof second !== 'object' || !first || !second) return false;
-  const [a, b] = [first, second] as Record<string, unknown>[];
-  return [...new Set([...Object.keys(first), ...Object.keys(second)])].every((key) => sameContent(a?.[key], b?.[key]));
+  const a = first as Record<string, unknown>;
+  const b = second as Record<string, unknown>;
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => sameContent(a[key], b[key]));
 };
 
 /** A live layer that has come or gone is not an edit: undo can only change the layers that are there. */

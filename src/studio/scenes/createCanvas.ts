@@ -6,7 +6,7 @@ import { createCameraSources } from './cameraSources';
 import type { CanvasPreviews } from './canvasPreviews';
 import { createCanvasUndo } from './canvasUndo';
 import type { Captures } from './captures';
-import { createDrawing } from './drawing';
+import { createDrawingTools } from './drawingTools';
 import { createFilteredSources } from './filteredSources';
 import { createImageLayers } from './imageLayers';
 import { createLayerBoxes } from './layerBoxes';
@@ -56,7 +56,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
       ...cameras,
       ...createScreenShares({ store, addLog, captures }),
       ...createBuiltInSources(store),
-      ...createDrawing(store),
+      ...createDrawingTools(store),
       ...createFilteredSources({ store, previews }),
       getRemoteStream: captures.streamOf,
       updateQuality: (quality: Partial<StudioState['quality']>) =>

@@ -247,9 +247,9 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       chooseOther(staysActive ? activeScriptId : (edited?.id ?? null));
     },
     /**
-     * The active script stays at its place when it is corrected. Another script becomes active and begins at its top,
-     * unless the presenter screen shows one: then it is only saved, and the speaker gets it when the operator selects
-     * it.
+     * If a speaker is reading the edited script, it stays at its place. If the speaker is reading another one, the
+     * edited script is only saved, and the speaker gets it when the operator selects it. Otherwise, it becomes active
+     * and begins at its top.
      */
     saveScript: (script: Draft) => {
       const before = activeScriptOf(state.getState());

@@ -36,9 +36,15 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
       });
     const chosen = await host?.chooseImage?.();
     if (chosen?.ok) {
-      const { previewUrl, fileName: localFileName, filePath: localFilePath, base64 } = chosen;
-      const picture = { localFileName, localFilePath, base64, dirty: true };
-      return change((draft) => ({ ...draft, ...picture, watermarkURL: previewUrl || draft.watermarkURL }));
+      const { previewUrl, fileName, filePath, base64 } = chosen;
+      return change((draft) => ({
+        ...draft,
+        watermarkURL: previewUrl || draft.watermarkURL,
+        localFileName: fileName,
+        localFilePath: filePath,
+        base64,
+        dirty: true,
+      }));
     }
     if (!chosen || chosen.canceled) return;
     addLog(`[watermark] ${chosen.message || 'image selection failed'}`);

@@ -52,8 +52,15 @@ const newOverlayId = (): string =>
   `web-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
 
 /** Web pages as layers. A page runs while a layer needs it: on the canvas, in another scene or on Vero. */
-export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addLog, ...given }: Given) => {
-  const { openPictures = openPagePictures } = given;
+export const createWebOverlays = ({
+  store,
+  bridge,
+  captures,
+  layers,
+  onAir,
+  addLog,
+  openPictures = openPagePictures,
+}: Given) => {
   const host = bridge.webOverlay?.open && (bridge.webOverlay as OverlayHost);
   const pages = new Map<string, OverlayPage>();
   /** Keyed by page, because the layers in other scenes cannot be updated. */

@@ -50,8 +50,17 @@ export const resizedBox = (
   const { width, height } = minSize;
   // The smallest box has the same shape. Otherwise, black bars would stay when it is made larger again.
   const least = aspect > 0 ? { w: Math.max(width, height * aspect), h: Math.max(height, width / aspect) } : undefined;
-  const limits = { minWidth: least?.w ?? width, minHeight: least?.h ?? height, aspect, clampToFrame: false };
-  const resized = resizeBoxByHandle({ handle, box, dx, dy, frame, ...limits });
+  const resized = resizeBoxByHandle({
+    handle,
+    box,
+    dx,
+    dy,
+    frame,
+    minWidth: least?.w ?? width,
+    minHeight: least?.h ?? height,
+    aspect,
+    clampToFrame: false,
+  });
   return heldInFrame(box, { box: resized, crop: normalizeCrop(box.crop) }, frame).box;
 };
 
@@ -74,13 +83,17 @@ const seenThroughBox = ({ box, sourceSize: { width, height } }: Croppable): Crop
 export const croppedBox = (croppable: Croppable, edge: Edge, moved: Vector, frame: Size): SourceBox => {
   const { box, minCropSize, sourceSize, covering } = croppable;
   const { x: deltaX, y: deltaY } = toBoxAxes(moved.x, moved.y, box.rotation ?? 0);
-  const crop = covering ? seenThroughBox(croppable) : box.crop;
-  const limits = {
+  const cropped = applyCropDrag({
+    edge,
+    box,
+    crop: covering ? seenThroughBox(croppable) : box.crop,
+    deltaX,
+    deltaY,
+    sourceSize,
     minSourcePixels: LEAST_SOURCE_PIXELS,
     minBoxWidth: minCropSize.width,
     minBoxHeight: minCropSize.height,
-  };
-  const cropped = applyCropDrag({ edge, box, crop, deltaX, deltaY, sourceSize, ...limits });
+  });
   const held = heldInFrame(box, cropped, frame);
   return { ...held.box, crop: held.crop };
 };

@@ -50,8 +50,13 @@ export const Surface = ({ width, height, label, draw, coverOf }: SurfaceProps) =
     draw(apart.context, density);
     // Giving a canvas its size also clears it.
     Object.assign(context.canvas, { width: w, height: h });
-    const [left, top, shownWidth, shownHeight] = [x, y, w, h].map((length) => `${length / pixelRatio}px`);
-    Object.assign(context.canvas.style, { left, top, width: shownWidth, height: shownHeight });
+    const cssLength = (pixels: number) => `${pixels / pixelRatio}px`;
+    Object.assign(context.canvas.style, {
+      left: cssLength(x),
+      top: cssLength(y),
+      width: cssLength(w),
+      height: cssLength(h),
+    });
     context.drawImage(apart.canvas, 0, 0);
   }, [fonts, across, down, density, pixelRatio, draw, coverOf]);
 

@@ -1,7 +1,7 @@
-import { type ColourTable, colourTableOf, isColourTableError, parseCubeLut } from './colourTable';
+import { isLutError, type Lut, lutOfPicture, parseCubeLut } from './lut';
 
 /** A file that a filter needs, ready to be used. */
-export type FilterFile = { kind: 'lut'; table: ColourTable } | { kind: 'image'; picture: ImageBitmap };
+export type FilterFile = { kind: 'lut'; table: Lut } | { kind: 'image'; picture: ImageBitmap };
 
 /** Keeps every value as it is in the file, even under a transparent pixel. */
 const AS_IT_IS: ImageBitmapOptions = { colorSpaceConversion: 'none', premultiplyAlpha: 'none' };
@@ -23,7 +23,7 @@ const read = async (address: string, kind: FilterFile['kind']): Promise<FilterFi
   if (kind === 'image') return { kind, picture: await createImageBitmap(blob) };
   // Systems have no file type for text tables, so the browser reports none.
   const table = blob.type.startsWith('image/')
-    ? colourTableOf(pixelsOf(await createImageBitmap(blob, AS_IT_IS)))
+    ? lutOfPicture(pixelsOf(await createImageBitmap(blob, AS_IT_IS)))
     : parseCubeLut(await blob.text());
   return { kind, table };
 };
@@ -31,6 +31,6 @@ const read = async (address: string, kind: FilterFile['kind']): Promise<FilterFi
 /** Rejects with a sentence for the operator. Call it in a worker: a large file takes time. */
 export const readFilterFile = (address: string, kind: FilterFile['kind']): Promise<FilterFile> =>
   read(address, kind).catch((error: unknown) => {
-    if (isColourTableError(error)) throw error;
+    if (isLutError(error)) throw error;
     throw new Error(`Could not read this file: ${(error as Error).message || 'unknown error'}`);
   });

@@ -1,6 +1,6 @@
 import type { FilterSettings } from '../catalogue';
-import type { ColourTable } from '../files/colourTable';
 import type { FilterFile } from '../files/filterFile';
+import type { Lut } from '../files/lut';
 import type { SourceFilter } from '../sourceFilters';
 import { bendsColours, colourTables, LUMA } from './colourTables';
 import { pictureOver } from './maskPicture';
@@ -59,7 +59,7 @@ const sharpen = ({ amount }: FilterSettings): Pass => ({
 const STEP_BYTES = 8;
 
 /** Mixes in the old colours here, when the table is made, so that it costs nothing per pixel. */
-const gradingData = ({ size, colours }: ColourTable, amount: number) => {
+const gradingData = ({ size, colours }: Lut, amount: number) => {
   const grid = new Int16Array(size ** 3 * 8);
   for (let entry = 0; entry < size ** 3; entry += 1) {
     const place = [entry % size, Math.floor(entry / size) % size, Math.floor(entry / size ** 2)];
@@ -82,7 +82,7 @@ const gradingData = ({ size, colours }: ColourTable, amount: number) => {
   return { data, stepsAt: grid.byteLength };
 };
 
-const lut = ({ amount }: FilterSettings, table: ColourTable): Pass => {
+const lut = ({ amount }: FilterSettings, table: Lut): Pass => {
   const { data, stepsAt } = gradingData(table, share(amount));
   return {
     data,

@@ -45,7 +45,11 @@ let module: WebAssembly.Module | undefined;
 /** Memory for pictures of one size. Passes run in it one after the other, without a copy in between. */
 export const openPixelMemory = (width: number, height: number) => {
   const pictureBytes = Math.ceil((width * height * 4) / 16) * 16 + SPARE_BYTES;
-  const [source = 0, front = 0, back = 0, extra = 0] = [0, 1, 2, 3].map((place) => 1024 + place * pictureBytes);
+  const addressOf = (picture: number) => 1024 + picture * pictureBytes;
+  const source = addressOf(0);
+  const front = addressOf(1);
+  const back = addressOf(2);
+  const extra = addressOf(3);
   const memory = new WebAssembly.Memory({ initial: Math.ceil(extra / PAGE_BYTES) + 1 });
   module ??= new WebAssembly.Module(compiled);
   const kernel = new WebAssembly.Instance(module, { env: { memory } }).exports as unknown as Kernel;

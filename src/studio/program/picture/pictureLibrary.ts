@@ -35,8 +35,12 @@ const decode = async (address: string, longestSide: number): Promise<ImageBitmap
   const whole = await decodeWhole(address);
   const scale = longestSide / Math.max(whole.width, whole.height);
   if (scale >= 1) return whole;
-  const [resizeWidth, resizeHeight] = [whole.width, whole.height].map((side) => Math.max(1, Math.round(side * scale)));
-  const small = await createImageBitmap(whole, { resizeWidth, resizeHeight, resizeQuality: 'high' });
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  const small = await createImageBitmap(whole, {
+    resizeWidth: scaled(whole.width),
+    resizeHeight: scaled(whole.height),
+    resizeQuality: 'high',
+  });
   whole.close();
   return small;
 };

@@ -29,8 +29,12 @@ const steadyPart = createSteadyPart();
 /** The message is one byte, which is 1 for exact colours, and a PNG. */
 const showPicture = async (message: ArrayBuffer) => {
   const isExact = new Uint8Array(message)[0] === 1;
-  const raw = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const;
-  const decoder = new ImageDecoder({ data: new Uint8Array(message, 1), type: 'image/png', ...raw });
+  const decoder = new ImageDecoder({
+    data: new Uint8Array(message, 1),
+    type: 'image/png',
+    premultiplyAlpha: 'none',
+    colorSpaceConversion: 'none',
+  });
   const { image } = await decoder.decode();
   const size = { width: image.codedWidth, height: image.codedHeight };
   if (pixels.length !== size.width * size.height) pixels = new Uint32Array(size.width * size.height);

@@ -36,11 +36,13 @@ const around = (one: Box | undefined, other: Box | undefined): Box | undefined =
  * Returns a part that contains everything seen in the last moments, so it stays the same while something moves in it.
  */
 export const createSteadyPart = () => {
-  let [before, now]: (Box | undefined)[] = [];
+  let before: Box | undefined;
+  let now: Box | undefined;
   let startedAtMs = Number.NEGATIVE_INFINITY;
   return (seen: Box | undefined, { width, height }: Size, atMs: number): Box => {
     if (atMs - startedAtMs > REMEMBERED_MS) {
-      [before, now] = [atMs - startedAtMs > 2 * REMEMBERED_MS ? undefined : now, undefined];
+      before = atMs - startedAtMs > 2 * REMEMBERED_MS ? undefined : now;
+      now = undefined;
       startedAtMs = atMs;
     }
     now = around(now, seen);
