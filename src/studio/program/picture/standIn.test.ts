@@ -51,6 +51,6 @@ test.each([
   expect([shown?.bitmap.width, x, y, w, h]).toEqual(part);
 });
 
-test('nothing stands in for what is cropped away', () => {
+test('no bitmap stands in for a part that it does not contain', () => {
   expect(standInFor({ key: 'new', layer: layerWith(quarter), stage }, delivered([other, 960]))).toBeUndefined();
 });
