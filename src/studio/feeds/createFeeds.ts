@@ -6,9 +6,9 @@ import { type Intake, startIntake } from './intake';
 import type { FrameReport } from './messages';
 
 export type SourceFeed = {
-  /** Rises with every track that the source gets. */
+  /** Increases with every new track of the source. */
   generation: number;
-  /** Of its frames. Absent until the first has arrived. */
+  /** The size of its frames. Absent until the first has arrived. */
   size?: Size;
   /** Its frames may be transparent. */
   hasAlpha?: boolean;
@@ -32,7 +32,7 @@ const NO_BLUR =
 
 const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
 
-/** Where every moving picture enters the Studio: one intake for each track, shared by all who show it. */
+/** The way in for every moving picture: one intake for each track, shared by everyone who shows it. */
 export const createFeeds = ({ store, notices, addLog }: Given) => {
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
   const reports = new WeakMap<MediaStreamTrack, FrameReport & { arrivedAtMs: number }>();

@@ -86,8 +86,8 @@ type Painting = ReturnType<typeof createPainting>;
 export type ShownPicture = Pick<Painting, 'hasAlpha' | 'drawInto'>;
 
 /**
- * A source's frame as RGBA, with and without filters. Drawing a frame converts it each time; this converts it once for
- * all who show it, and runs each chain of filters once, if somebody shows it.
+ * A source's frame as RGBA, with and without filters. Drawing a frame converts it every time. Here it is converted once
+ * for everyone who shows it, and each chain of filters runs once, if somebody shows it.
  */
 export const createHeldPicture = (filters: FilterRunner) => {
   /** `taken` is the number of the picture that has been painted, `shownAtMs` the time when a viewer last got it. */

@@ -27,7 +27,7 @@ type Given = {
 /** If the picture hangs, the sound waits no longer than this. */
 const SHOWN_WITHIN_MS = 2000;
 
-/** What is on air, and the picture of it. */
+/** Keeps what is on air, and makes the picture of it. */
 export const createProgram = ({ store, bridge, feeds, previews, page, takenOver, masterLevel, addLog }: Given) => {
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
   const isSeen = (): boolean => buses.program.isSeen();

@@ -8,7 +8,7 @@ export type TransitionKind = 'cut' | 'fade';
 type TakeTransition = { number: number; kind: TransitionKind; startedAtMs: number; durationMs: number };
 
 export type OnAir = {
-  /** What Vero shows, or is fading to. */
+  /** The composition that Vero shows, or is fading to. */
   composition: Composition;
   /** The scene that it was taken from. */
   sceneId: string;

@@ -21,9 +21,9 @@ export const showsNothing = (composition: Composition): boolean =>
 
 type Given = {
   store: Store<StudioState>;
-  /** What the page before this one had on air. */
+  /** What the previous page had on air. */
   takenOver?: Taken | undefined;
-  /** Somebody looks at the program. */
+  /** True while somebody watches the program. */
   isSeen: () => boolean;
   trace: TakeTrace['trace'];
   addLog: (line: string) => void;

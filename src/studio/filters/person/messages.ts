@@ -8,7 +8,7 @@ export type PersonInput = keyof typeof PERSON_INPUTS;
 /** The buffers go to the model and come back with its answer, so that they can be used again for the next picture. */
 export type PersonBuffers = {
   colours: Float32Array<ArrayBuffer>;
-  /** How much of each pixel is the person. */
+  /** How much of each pixel belongs to the person. */
   shares: Float32Array<ArrayBuffer>;
 };
 /** One question is under way at a time. */
