@@ -13,6 +13,9 @@ export const orientationOf = (value: unknown): Orientation => (value === 'portra
 /** Every box is measured in this frame, whatever the size of the output. */
 export const designFrameFor = (orientation: Orientation): Size => ({ ...DESIGN_FRAMES[orientationOf(orientation)] });
 
+/** The box of a layer, without its other fields. */
+export const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
+
 /** A box in fractions of the design frame. */
 export const normalizeBox = ({ x, y, w, h }: Box, orientation: Orientation): Box => {
   const { width, height } = designFrameFor(orientation);

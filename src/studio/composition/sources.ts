@@ -161,6 +161,14 @@ export type Composition = {
 export const isLayerSeen = ({ visible, offStage }: Pick<CanvasSource, 'visible' | 'offStage'>): boolean =>
   visible === true && !offStage;
 
+/** True if a layer shows on the canvas, and its source is on. */
+export const isLayerOn = (layer: Pick<CanvasSource, 'visible' | 'offStage' | 'enabled'>): boolean =>
+  isLayerSeen(layer) && layer.enabled !== false;
+
+/** For pictures and web pages, which show unless they have been hidden. */
+export const isNotHidden = ({ visible, enabled }: Pick<CanvasSource, 'visible' | 'enabled'>): boolean =>
+  visible !== false && enabled !== false;
+
 /** The camera of a webinar's host, who is seen with one camera at a time. */
 export const ownCameraOf = ({ cameraSources }: Pick<Composition, 'cameraSources'>): CameraSource | undefined =>
   cameraSources.find(({ visible }) => visible);

@@ -1,11 +1,14 @@
 import {
   applyOrder,
   type Box,
+  boxOf,
   type Crop,
   type DrawingStroke,
   type DrawnOverlayKey,
   fitToPicture,
+  isLayerOn,
   isLayerSeen,
+  isNotHidden,
   type Layered,
   mediaOwnerIdOf,
   type Orientation,
@@ -85,7 +88,6 @@ export const OVERLAY_KEYS = ['alertBox', 'logoOverlay', 'chatBox'] as const sati
 const UNNUMBERED = 0;
 type ShownSource = SourceBox & { id: string; visible?: boolean; offStage?: boolean; enabled?: boolean };
 
-const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
 const placeOf = (source: ShownSource) => ({
   id: source.id,
   z: UNNUMBERED,
@@ -93,8 +95,6 @@ const placeOf = (source: ShownSource) => ({
   rotation: source.rotation ?? 0,
   ...(source.crop && { crop: source.crop }),
 });
-const isShown = (source: ShownSource): boolean => isLayerSeen(source) && source.enabled !== false;
-
 const filtering = (source: { filters?: SourceFilter[] }) => {
   const filters = runnableFilters(source.filters);
   return { transparent: filtersNeedTransparency(filters), ...(filters.length > 0 && { filters }) };
@@ -105,9 +105,7 @@ export const filtersOf = (layer: VideoLayer): SourceFilter[] | undefined =>
 const imageLayers = (composition: Layered): ProgramLayer[] => {
   const { imageLayers: images = [], sources, sourceAssetNames, imageBox } = composition;
   if (images.length > 0)
-    return images
-      .filter(({ enabled, visible }) => enabled !== false && visible !== false)
-      .map((image) => ({ ...placeOf(image), type: 'image', url: image.url }));
+    return images.filter(isNotHidden).map((image) => ({ ...placeOf(image), type: 'image', url: image.url }));
   const url = sourceAssetNames?.customImage;
   if (!sources?.customImage?.enabled || !sources.customImage.visible || !url || !imageBox) return [];
   return [{ ...placeOf({ ...imageBox, id: 'legacy-image', rotation: 0 }), type: 'image', url }];
@@ -161,17 +159,17 @@ export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}
       .map((source) => guestLayer(source, guests[source.relayId ?? ''], orientationOf(composition.orientation))),
     ...imageLayers(composition),
     ...(composition.mediaSources ?? [])
-      .filter((source) => isShown(source) && source.kind !== 'audio' && !source.stageHidden)
+      .filter((source) => isLayerOn(source) && source.kind !== 'audio' && !source.stageHidden)
       .map((source) => ({
         ...moving(source),
         type: 'media' as const,
         ...filtering(source),
       })),
     ...(composition.webSources ?? [])
-      .filter(isShown)
+      .filter(isLayerOn)
       .map((source) => ({ ...moving(source), type: 'web' as const, url: source.url, transparent: true as const })),
     ...(composition.textSources ?? [])
-      .filter((source) => isShown(source) && source.content.trim() !== '')
+      .filter((source) => isLayerOn(source) && source.content.trim() !== '')
       .map(({ crop: _uncropped, ...source }) => ({
         ...placeOf(source),
         type: 'text' as const,

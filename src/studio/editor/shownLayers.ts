@@ -6,7 +6,9 @@ import {
   type DrawnOverlayKey,
   type ImageLayer,
   isBuiltInShown,
+  isLayerOn,
   isLayerSeen,
+  isNotHidden,
   type MediaSource,
   OVERLAY_NAMES,
   orderedLayerIds,
@@ -38,8 +40,6 @@ export type ShownLayer<Kind extends LayerKind = LayerKind> = {
 const LOWEST_SOURCE_LEVEL = 10;
 const LOWEST_OVERLAY_LEVEL = 1000;
 
-const isOn = (source: CanvasSource) => isLayerSeen(source) && source.enabled !== false;
-
 /** The only picture of old workspaces. Image layers replace it. */
 const singleImage = (canvas: Composition): ShownLayer[] => {
   const url = canvas.sourceAssetNames.customImage;
@@ -69,15 +69,17 @@ export const shownLayers = (canvas: Composition): ShownLayer[] => {
       source,
       level: LOWEST_SOURCE_LEVEL + order.indexOf(source.id),
     }));
-  const images = canvas.imageLayers.filter(({ enabled, visible }) => enabled !== false && visible !== false);
-  const films = canvas.mediaSources.filter((source) => isOn(source) && source.kind !== 'audio' && !source.stageHidden);
+  const images = canvas.imageLayers.filter(isNotHidden);
+  const films = canvas.mediaSources.filter(
+    (source) => isLayerOn(source) && source.kind !== 'audio' && !source.stageHidden,
+  );
   return [
     ...layersOf('screen', canvas.screenShares.filter(isLayerSeen)),
     ...layersOf('image', images),
     ...singleImage(canvas),
-    ...layersOf('web', canvas.webSources.filter(isOn)),
+    ...layersOf('web', canvas.webSources.filter(isLayerOn)),
     ...layersOf('media', films),
-    ...layersOf('text', canvas.textSources.filter(isOn)),
+    ...layersOf('text', canvas.textSources.filter(isLayerOn)),
     ...layersOf('camera', canvas.cameraSources.filter(isLayerSeen)),
     ...layersOf('remote', canvas.remoteSources.filter(isLayerSeen)),
     ...overlays(canvas),

@@ -1,6 +1,6 @@
 import { type Store, watch, watchFields } from '../../store';
 import { scenesWithinReach } from '../capture';
-import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown } from '../composition';
+import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown, isNotHidden } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
@@ -30,8 +30,7 @@ const surroundings = ({ quality, chatData, relays, absentGuests, remoteTileMode 
   hasTileFrames: remoteTileMode.nameOnly,
 });
 
-const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>
-  url && visible !== false && enabled !== false ? [url] : [];
+const addressIfSeen = (image: ImageLayer): string[] => (image.url && isNotHidden(image) ? [image.url] : []);
 
 const hasChatBox = (canvas: Composition): boolean => isBuiltInShown(canvas, 'chatBox');
 

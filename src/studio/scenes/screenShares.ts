@@ -1,18 +1,20 @@
 import type { Store } from '../../store';
 import {
   type Box,
+  boxOf,
   type CameraSource,
   createAliasSource,
   defaultScreenBox,
   designFrameFor,
   fitBoxToPicture,
   intersectBoxes,
-  isLayerSeen,
+  isLayerOn,
   mediaOwnerIdOf,
   orderedLayerIds,
   type ScreenSource,
   type Size,
 } from '../composition';
+import { wholeOf } from '../drawing';
 import type { StudioState } from '../runtime';
 import { nextNumberedName } from './cameraSources';
 import type { Captures } from './captures';
@@ -29,8 +31,6 @@ import {
 
 const onFrame = (box: Box, frame: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(box[side] - frame[side]) <= 1);
-
-const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
 
 /** Lays a share over the whole frame, or puts it back to where it was. */
 export const toggledFill = (share: ScreenSource, frame: Box): ScreenSource => {
@@ -54,7 +54,7 @@ type NewShare = Partial<ScreenSource> & { id: string; picture?: Size };
 /** The front-most camera that covers the whole frame. */
 const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => {
   const covers = (camera: CameraSource) => {
-    const isUpright = isLayerSeen(camera) && camera.enabled !== false && !camera.rotation;
+    const isUpright = isLayerOn(camera) && !camera.rotation;
     const seen = isUpright && intersectBoxes(camera, frame);
     return !!seen && onFrame(seen, frame);
   };
@@ -69,7 +69,7 @@ const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => 
 const withShare = (before: StudioState, { picture, ...share }: NewShare): StudioState => {
   const present = before.screenShares;
   const frame = designFrameFor(before.orientation);
-  const whole = { x: 0, y: 0, w: frame.width, h: frame.height };
+  const whole = wholeOf(frame);
   const camera = cameraOverFrame(before, whole);
   const state = camera ? withLayerUpon(before, share.id, camera) : before;
   const isFirst = present.length === 0 && !camera;
@@ -148,8 +148,7 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => {
       const state = store.getState();
       const share = findLayer(state, 'screenShares', id);
       if (!share) return;
-      const { width, height } = designFrameFor(state.orientation);
-      const filled = toggledFill(share, { x: 0, y: 0, w: width, h: height });
+      const filled = toggledFill(share, wholeOf(designFrameFor(state.orientation)));
       store.update((current) => changeLayer(current, 'screenShares', id, () => filled));
       addLog(`[screen] ${filled.fillFrame ? 'fill' : 'fit'} frame ${id} ${described(share)} -> ${described(filled)}`);
     },

@@ -7,7 +7,7 @@ import type {
 } from '../../../bridge/media/webOverlay';
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
-import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';
+import { designFrameFor, isNotHidden, mediaOwnerIdOf, type WebSource } from '../composition';
 import { createArea, isCanvasOnVero, type Store, type StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
@@ -263,8 +263,7 @@ export const createWebOverlays = ({
     isOnVero: (id: string): boolean => {
       const { composition, outgoing } = onAir.getState();
       const shown = [composition, ...outgoing].flatMap(({ webSources }) => webSources);
-      const isSeen = ({ visible, enabled }: WebSource) => visible !== false && enabled !== false;
-      return shown.some((source) => mediaOwnerIdOf(source) === findPage(id) && isSeen(source));
+      return shown.some((source) => mediaOwnerIdOf(source) === findPage(id) && isNotHidden(source));
     },
     actions: {
       addWebOverlaySource,

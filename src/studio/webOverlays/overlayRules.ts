@@ -5,7 +5,16 @@ import {
   pageWidthOf,
   refreshSecondsOf,
 } from '../../../bridge/media/webOverlayRules';
-import { type Box, clampWebBox, fitBoxToPicture, type Size, solidSize, type WebSource } from '../composition';
+import {
+  type Box,
+  clampWebBox,
+  fitBoxToPicture,
+  isNotHidden,
+  type Size,
+  solidSize,
+  type WebSource,
+} from '../composition';
+import { wholeOf, wholePixels } from '../drawing';
 
 export type WebOverlaySettings = {
   url: string;
@@ -39,10 +48,8 @@ export const validateWebOverlaySettings = (
 };
 
 /** The largest box of the page's shape, in the middle of the frame. */
-export const fitPageInFrame = (frame: Size, page: Size): Box => {
-  const { x, y, w, h } = fitBoxToPicture({ x: 0, y: 0, w: frame.width, h: frame.height }, solidSize(page));
-  return { x: Math.round(x), y: Math.round(y), w: Math.max(1, Math.round(w)), h: Math.max(1, Math.round(h)) };
-};
+export const fitPageInFrame = (frame: Size, page: Size): Box =>
+  wholePixels(fitBoxToPicture(wholeOf(frame), solidSize(page)));
 
 const LEAST_WIDTH = 40;
 
@@ -56,8 +63,7 @@ export const refitOverlayBox = ({ x, y, w, h }: Box, page: Size, frame: Size): B
 };
 
 /** On air, viewers may see a reload, and it may reset the page's counters. */
-export const needsRefreshConfirmation = (isLive: boolean, { visible, enabled }: WebSource): boolean =>
-  isLive && visible !== false && enabled !== false;
+export const needsRefreshConfirmation = (isLive: boolean, source: WebSource): boolean => isLive && isNotHidden(source);
 
 /** The part of an address that may be logged: the rest may be a key to an account. */
 export const urlHost = (url: string): string => (URL.canParse(url) ? new URL(url).host : url);

@@ -1,5 +1,5 @@
 import { heldCompositions, type Shown, scenesWithinReach } from '../capture';
-import { clamp, mediaOwnerIdOf, normalizeCrop, type WebSource } from '../composition';
+import { clamp, isNotHidden, mediaOwnerIdOf, normalizeCrop, type WebSource } from '../composition';
 import type { StudioState } from '../runtime';
 import type { PageView } from './pictures/pageWorker';
 
@@ -48,10 +48,9 @@ export const wantedPages = (
   }
   const look = (sources: readonly WebSource[], fps: number) => {
     for (const source of sources) {
-      const isSeen = source.visible !== false && source.enabled !== false;
       const isLooked = source.id === lookedAt;
       const page = pages.get(mediaOwnerIdOf(source));
-      if (!page || (!isSeen && !isLooked)) continue;
+      if (!page || (!isNotHidden(source) && !isLooked)) continue;
       const scale = isLooked ? 1 : shownScale(source, quality);
       const width = Math.max(page.view?.width ?? 0, Math.round(source.width * scale));
       const height = Math.max(page.view?.height ?? 0, Math.round(source.height * scale));

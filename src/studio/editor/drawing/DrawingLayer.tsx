@@ -1,6 +1,13 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef } from 'react';
 import { clamp, type DrawingStroke } from '../../composition';
-import { type DrawingContext, drawStrokes, isTranslucentStroke, strokeScaleFor, strokeStyleFor } from '../../drawing';
+import {
+  type DrawingContext,
+  drawStrokes,
+  isTranslucentStroke,
+  strokeScaleFor,
+  strokeStyleFor,
+  wholeOf,
+} from '../../drawing';
 import { type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { usePane } from '../pane';
@@ -28,7 +35,7 @@ const newStroke = (tool: DrawingStroke['tool'], state: StudioState, { x, y }: Po
 });
 
 const addStrokes = (context: DrawingContext, strokes: readonly DrawingStroke[]) =>
-  drawStrokes(context, strokes, { x: 0, y: 0, w: context.canvas.width, h: context.canvas.height });
+  drawStrokes(context, strokes, wholeOf(context.canvas));
 
 const redraw = (context: DrawingContext, strokes: readonly DrawingStroke[]) => {
   context.reset();

@@ -1,5 +1,5 @@
 import type { PointerEvent, ReactNode } from 'react';
-import { tileCoversFrame } from '../../drawing';
+import { tileCoversFrame, wholeOf } from '../../drawing';
 import { filtersNeedTransparency } from '../../filters';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
 import { useStudioUi } from '../../selection';
@@ -47,8 +47,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
       },
       ended: (box) => {
         const isPerson = kind === 'camera' || kind === 'remote';
-        const frame = { x: 0, y: 0, w: pane.frame.width, h: pane.frame.height };
-        if (isPerson && wasDragged && tileCoversFrame(box, frame)) setSelectedElement(null);
+        if (isPerson && wasDragged && tileCoversFrame(box, wholeOf(pane.frame))) setSelectedElement(null);
       },
     });
   };

@@ -7,6 +7,7 @@ import {
   measureTextSource,
   textBoxHeight,
   textCover,
+  wholeOf,
 } from '../../drawing';
 import { useCanvas, useSourceTransformActive } from '../../scenes';
 import { useSourceDialogs } from '../../sources';
@@ -43,7 +44,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   /** The visible part of a huge text. Other texts are drawn whole, so that they need no new drawing while they move. */
   const seen = useMemo(() => {
     if (!isHuge) return undefined;
-    const part = frameInBoxAxes({ x: 0, y: 0, w: frame.width, h: frame.height }, { x, y, w, h }, rotation);
+    const part = frameInBoxAxes(wholeOf(frame), { x, y, w, h }, rotation);
     return { ...part, x: part.x - x, y: part.y - y };
   }, [isHuge, frame, x, y, w, h, rotation]);
   const coverOf = useCallback(
