@@ -63,7 +63,10 @@ test('only filters that are on and have their file are run, and can make a pictu
   expect(activeSourceFilters([{ ...key, enabled: false }, mask])).toEqual([]);
   expect(filterChainSignature([key, mask])).toBe(`chromaKey:${key.id}`);
   expect([[key], [{ ...key, enabled: false }], [mask], withFile].map(filtersNeedTransparency)).toEqual([
-    ...[true, false, false, true],
+    true,
+    false,
+    false,
+    true,
   ]);
   expect(filtersNeedTransparency(updateFilterSettings(withFile, mask.id, { blendMode: 'screen' }))).toBe(false);
 });

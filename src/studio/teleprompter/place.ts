@@ -56,10 +56,11 @@ export const pathThrough = (
   const end = Math.min(marks.at(-1)?.top ?? 0, start + (pixelsPerSecond * withinMs) / 1000);
   const between = marks.filter(({ place, top }) => place > from && top > start && top < end);
   const last = end > start ? [{ place: placeOfTop(marks, end), top: end }] : [];
-  return [
-    { afterMs: 0, place: from },
-    ...[...between, ...last].map(({ place, top }) => ({ afterMs: ((top - start) / pixelsPerSecond) * 1000, place })),
-  ];
+  const further = [...between, ...last].map(({ place, top }) => ({
+    afterMs: ((top - start) / pixelsPerSecond) * 1000,
+    place,
+  }));
+  return [{ afterMs: 0, place: from }, ...further];
 };
 
 /** The number of characters that two texts share, from the start or from the end. */

@@ -73,7 +73,8 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     const isAwaited = waiting.length > 0;
     const state = { revision, size, fps, scene, standby: standby && scenes.describe(standby), take, isAwaited };
     stages.tellPainter({ kind: 'state', state, stills: scenes.stills });
-    pictures.keepOnly([...[...shown, ...standing].map(({ url }) => url), ...soon]);
+    const shownUrls = [...shown, ...standing].map(({ url }) => url);
+    pictures.keepOnly([...shownUrls, ...soon]);
   };
   const describeSoon = () => {
     if (!isDue) queueMicrotask(describe);
