@@ -30,7 +30,7 @@ type Given = {
 export const createCanvas = ({ store, previews, addLog, captures, isEditingText = () => false }: Given) => {
   const transforms = createSourceTransforms();
   const undo = createCanvasUndo({ store, isInteracting: () => previews.isInteracting() || isEditingText() });
-  /** There is no undo during a drag, which would put its layer back at once. */
+  /** Prevents undo during a drag: the drag would move its layer right back. */
   const unlessMoving = (step: () => boolean) => () => !transforms.isTransforming() && step();
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {

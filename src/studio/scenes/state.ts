@@ -61,7 +61,7 @@ type Production = Composition & {
 /** The production that waits while the other one is on the canvas, as it was left. */
 export type SetAside = Production &
   Pick<StudioState, 'studioScreenMode' | 'veroSync' | 'veroSyncTransition' | 'channels'> & {
-    /** What was on Vero. */
+    /** The scene that was on Vero. */
     onAir: { composition: Composition; sceneId: string } | null;
   };
 

@@ -195,7 +195,7 @@ export const createWebOverlays = ({
     settings: Partial<WebOverlaySettings> & { url: string },
     isWanted = () => true,
   ): Promise<Outcome> => {
-    if (!host) return { ok: false, message: 'Web Overlay is available in the desktop Studio.' };
+    if (!host) return { ok: false, message: 'Web overlays are only available in VarNelo Studio for desktop.' };
     const { refreshSeconds = 0, interactive = false, reloadOnSceneActivation = false } = settings;
     const id = newOverlayId();
     const { activeScene: sceneId } = store.getState();
@@ -286,7 +286,7 @@ export const createWebOverlays = ({
       openWebOverlayInBrowser: async (id: string): Promise<Outcome> => {
         const source = sourceOf(id);
         if (!source) return { ok: false, message: GONE };
-        if (!host) return { ok: false, message: 'Opening a browser is available in the desktop Studio.' };
+        if (!host) return { ok: false, message: 'Opening a browser is only available in VarNelo Studio for desktop.' };
         const opened = await host.openExternal({ url: source.url });
         const reason = opened.ok ? '' : opened.message || 'the browser could not be opened';
         if (reason) addLog(`[web-overlay] ${source.name}: ${reason}`);
