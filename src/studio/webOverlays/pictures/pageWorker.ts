@@ -29,12 +29,9 @@ const steadyPart = createSteadyPart();
 /** The message is one byte, which is 1 for exact colours, and a PNG. */
 const showPicture = async (message: ArrayBuffer) => {
   const isExact = new Uint8Array(message)[0] === 1;
-  const decoder = new ImageDecoder({
-    data: new Uint8Array(message, 1),
-    type: 'image/png',
-    premultiplyAlpha: 'none',
-    colorSpaceConversion: 'none',
-  });
+  // Spread, because the types do not know `premultiplyAlpha`.
+  const raw = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const;
+  const decoder = new ImageDecoder({ data: new Uint8Array(message, 1), type: 'image/png', ...raw });
   const { image } = await decoder.decode();
   const size = { width: image.codedWidth, height: image.codedHeight };
   if (pixels.length !== size.width * size.height) pixels = new Uint32Array(size.width * size.height);
