@@ -117,7 +117,7 @@ test('what was typed is not lost unasked, and a file that is no script is refuse
   await control(page, 'Save').click();
 
   await openFile('picture.txt', Buffer.from([0xff, 0xd8, 0xff, 0xe0]));
-  await notice('This is no text file').getByRole('button', { name: 'Got it' }).click();
+  await notice('This is not a text file').getByRole('button', { name: 'Got it' }).click();
   await openFile('long.final.txt', 'a'.repeat(50_000));
   await notice('The script is too long').getByRole('button', { name: 'Got it' }).click();
   expect(await panelOf(page).getByLabel('Script name').inputValue()).toBe('long.final');

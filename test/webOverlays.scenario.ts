@@ -58,7 +58,7 @@ test('a page is added by its address, and does what a browser would under the ha
   const pageToStage = (left: number, top: number) => [x + (left * width) / 1920, y + (top * width) / 1920] as const;
   await page.mouse.click(...pageToStage(600, 150));
   // Beside the page, which keeps the keys.
-  await page.getByText('Program keeps running while this is open.').click();
+  await page.getByText('Vero keeps running while this is open.').click();
   await page.keyboard.type('Ann');
   // These two would remove the source and take back the last change.
   await page.keyboard.press('Backspace');

@@ -1,6 +1,6 @@
 import { FULL_CROP, sameCrop } from './crop';
-import { clamp, finiteOr } from './numbers';
 import type { Crop } from './sources';
+import { clamp, finiteOr } from './values';
 
 export const BORDER_MAX_FRACTION = 0.42;
 export const BORDER_MIN_FRACTION = 0.012;
@@ -23,7 +23,7 @@ const countDark = (lines: number, isDark: (line: number) => boolean): number => 
   return count;
 };
 
-/** How many lines at each edge of a picture are black. Reads a few pixels of each line, and stops at a bright one. */
+/** Counts the black lines at each edge of a picture. Reads a few pixels of each line, and stops at a bright one. */
 export const detectBlackBorders = (
   read: (x: number, y: number) => Pixel | null | undefined,
   pictureWidth: number,
@@ -55,12 +55,12 @@ export const detectBlackBorders = (
   };
 };
 
-/** How far two bars of one picture may differ, in lines: where they end, a scaled line is partly dark. */
+/** Two bars of one picture may differ by this many lines, because the line where a bar ends can be partly dark. */
 const UNEVEN_LINES = 1;
 
 /**
- * Only bars that lie on opposite sides and are equally wide. One black side may be the empty part of a window, as of a
- * terminal, in which something appears later.
+ * Keeps only bars of the same width on opposite sides. A single black side may be the empty part of a window, such as a
+ * terminal, where something appears later.
  */
 export const evenBorders = ({ top, bottom, left, right }: Borders): Borders => {
   const evened = (one: number, other: number) => (Math.abs(one - other) <= UNEVEN_LINES ? Math.min(one, other) : 0);
@@ -69,7 +69,7 @@ export const evenBorders = ({ top, bottom, left, right }: Borders): Borders => {
   return { top: down, bottom: down, left: across, right: across };
 };
 
-/** The crop that leaves black borders out. Nothing for thin ones, and for so much black that it belongs there. */
+/** The crop that removes black borders. `undefined` if they are thin, or so wide that they belong to the picture. */
 export const bordersToCrop = (
   borders: Borders,
   width: number,

@@ -67,7 +67,7 @@ test.each<{ name: string; handle: ResizeHandle; dx: number; dy: number; aspect: 
   for (const side of ['x', 'y', 'w', 'h'] as const) expect(resized[side]).toBeCloseTo(expected[side], 2);
 });
 
-/** Where a corner of a turned box stands on the screen. */
+/** The place of a corner of a rotated box on the screen. */
 const cornerOf = ({ x, y, w, h }: Box, rotation: number, across: -1 | 1, down: -1 | 1) => {
   const offset = fromBoxAxes((across * w) / 2, (down * h) / 2, rotation);
   return { x: x + w / 2 + offset.x, y: y + h / 2 + offset.y };
@@ -82,7 +82,7 @@ const someBox = fc.record({
 const angle = fc.integer({ min: -360, max: 360 });
 const offset = fc.integer({ min: -900, max: 900 });
 
-test('a turned layer that is resized stops at the frame while its opposite corner stays put', () => {
+test('resizing a rotated layer stops at the frame and keeps the opposite corner in place', () => {
   fc.assert(
     fc.property(someBox, angle, offset, offset, (start, rotation, dx, dy) => {
       const { x, y } = toBoxAxes(dx, dy, rotation);
@@ -115,7 +115,7 @@ test('a layer turned by 45 degrees stops where its corner touches the frame', ()
   expect(rotatedBounds(held, 45).right).toBeCloseTo(960, 3);
 });
 
-test('a turned box that is too large is shrunk and moved into the frame', () => {
+test('a rotated box that is too large is shrunk and moved into the frame', () => {
   fc.assert(
     fc.property(
       fc.record({ x: offset, y: offset, w: fc.integer({ min: 40, max: 3000 }), h: fc.integer({ min: 40, max: 3000 }) }),

@@ -1,5 +1,5 @@
 import type { Box, Size } from './frame';
-import { clamp } from './numbers';
+import { clamp } from './values';
 
 export type ResizeHandle = 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
 
@@ -13,13 +13,13 @@ export type Resize = {
   minHeight: number;
   /** Width by height; 0 or less leaves the shape free. */
   aspect: number;
-  /** Turned off for a turned box, whose own axes know nothing of the frame's edges. */
+  /** Off for a rotated box: its own axes do not follow the frame's edges. */
   clampToFrame?: boolean;
 };
 
 type Limits = { width: number; height: number };
 
-/** The least height wins over the aspect, the largest one does not. */
+/** The minimum height takes precedence over the aspect; the maximum height does not. */
 const sizeFromWidth = (wanted: number, limits: Limits, { minWidth, minHeight, aspect }: Resize): Size => {
   const width = clamp(wanted, minWidth, limits.width);
   const height = Math.max(minHeight, width / aspect);
@@ -52,7 +52,7 @@ const freeSize = ({ handle, box, dx, dy, frame, minWidth, minHeight }: Resize, i
   return { width, height };
 };
 
-/** Where a side begins so that the opposite one, or else the middle, stays where it is. */
+/** The new start of a side, so that the opposite edge, or else the middle, stays in place. */
 const startOf = (start: number, oldSize: number, size: number, moves: 'start' | 'end' | 'both'): number => {
   if (moves === 'end') return start;
   return moves === 'start' ? start + oldSize - size : start + (oldSize - size) / 2;

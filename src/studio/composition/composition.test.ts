@@ -26,13 +26,13 @@ test.each([
   expect(orderedLayerIds(compositionWith({ ...layers, layerOrder: order }))).toEqual(expected);
 });
 
-test('a sound is a layer, but never the background', () => {
+test('an audio file is a layer, but never the background', () => {
   expect(backgroundLayerId({ ...layers, layerOrder: ['song', 'screen'] })).toBe('screen');
   expect(backgroundLayerId({ mediaSources: [song] })).toBeNull();
   expect(visualLayerCount({ mediaSources: [song] })).toBe(1);
 });
 
-test('the one picture of an old workspace counts while there are no layers', () => {
+test('the only picture of an old workspace counts while there are no layers', () => {
   const customImage = { enabled: true, visible: true, locked: false };
   expect(visualLayerCount({ sources: { customImage }, sourceAssetNames: { customImage: 'a.png' } })).toBe(1);
   expect(visualLayerCount({ sources: { customImage }, sourceAssetNames: {} })).toBe(0);
@@ -58,7 +58,7 @@ test('a copy of an older composition has every list, and later edits do not reac
   expect(copy.drawingStrokes[0]?.points).toHaveLength(1);
 });
 
-test('a new scene starts blank, with what was locked still locked', () => {
+test('a new scene starts blank and keeps the locks', () => {
   const chatBox = { enabled: true, visible: true, locked: true };
   const empty = emptyComposition(compositionWith({ ...layers, sources: { chatBox }, layerOrder: ['screen'] }));
   expect(isCompositionEmpty(empty)).toBe(true);

@@ -3,12 +3,25 @@ import { backgroundLayerId } from './layerOrder';
 import type { Composition, SourceBox } from './sources';
 
 export const COMPOSITION_FIELDS = [
-  ...(['orientation', 'sources', 'cameraBox', 'imageBox', 'imageLayers', 'overlayBoxes', 'sourceAssetNames'] as const),
-  ...(['drawingStrokes', 'continuousBackgroundSourceId', 'screenShares', 'cameraSources', 'remoteSources'] as const),
-  ...(['webSources', 'mediaSources', 'textSources', 'layerOrder'] as const),
+  'orientation',
+  'sources',
+  'cameraBox',
+  'imageBox',
+  'imageLayers',
+  'overlayBoxes',
+  'sourceAssetNames',
+  'drawingStrokes',
+  'continuousBackgroundSourceId',
+  'screenShares',
+  'cameraSources',
+  'remoteSources',
+  'webSources',
+  'mediaSources',
+  'textSources',
+  'layerOrder',
 ] as const satisfies (keyof Composition)[];
 
-/** As older versions saved it: without the kinds and the orientation that came later. */
+/** A composition as older versions saved it, without the orientation and the kinds of layers that came later. */
 export type StoredComposition = Omit<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'> &
   Partial<Pick<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'>>;
 
@@ -18,7 +31,9 @@ const copies = <Item extends object>(items: readonly Item[] | undefined): Item[]
 const copyEach = <Value extends object>(map: Readonly<Record<string, Value>>): Record<string, Value> =>
   Object.fromEntries(Object.entries(map).map(([key, value]) => [key, { ...value }]));
 
-/** What lies deeper than a layer's own fields is shared: its writers replace it and never change it in place. */
+/**
+ * Copies each layer's own fields. Anything deeper is shared, because it is always replaced and never changed in place.
+ */
 export const cloneComposition = (composition: StoredComposition): Composition => ({
   orientation: orientationOf(composition.orientation),
   sources: copyEach(composition.sources),
@@ -52,7 +67,7 @@ export const emptyCanvas = () =>
     layerOrder: [],
   }) satisfies Partial<Composition>;
 
-/** The blank canvas that a new scene starts from: what was locked and where the fixed boxes stood stays. */
+/** The blank canvas of a new scene. It keeps the locks and the places of the fixed boxes. */
 export const emptyComposition = (composition: StoredComposition): Composition => {
   const copy = cloneComposition(composition);
   return {

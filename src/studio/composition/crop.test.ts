@@ -37,7 +37,7 @@ test('showing the whole picture again leaves the visible part where it was', () 
   expect(box).toEqual({ x: 0, y: 0, w: 400, h: 200 });
 });
 
-test('an element that holds the whole picture shows just the crop, where the crop belongs', () => {
+test('an element with the whole picture shows only the crop, at its place', () => {
   const crop = { x: 0.25, y: 0.2, w: 0.5, h: 0.4 };
   const style = cropPresentationStyle({ crop, sourceWidth: 1600, sourceHeight: 1000, wrapper: destination });
   // The crop is 800 x 400; in 960 x 540 it fills the width.
@@ -63,7 +63,7 @@ test.each([
   { bars: 140, crop: { y: 0.1296, h: 0.7407 } },
   { bars: 10, crop: undefined },
   { bars: 240, crop: undefined },
-])('bars of $bars lines are cut off when they are bars', ({ bars, crop }) => {
+])('black bars of $bars lines are cropped, unless they are too thin or too wide', ({ bars, crop }) => {
   const read = (_x: number, y: number) => (y < bars || y >= 1080 - bars ? { r: 3, g: 0, b: 9 } : { r: 90, g: 9, b: 9 });
   const found = bordersToCrop(detectBlackBorders(read, 1920, 1080), 1920, 1080);
   if (!crop) expect(found).toBeUndefined();

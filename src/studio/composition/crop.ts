@@ -1,6 +1,6 @@
 import type { Box, Size } from './frame';
-import { clamp, finiteOr } from './numbers';
 import type { Crop } from './sources';
+import { clamp, finiteOr } from './values';
 
 export const MIN_CROP_SIZE = 0.0001;
 export const FULL_CROP: Readonly<Crop> = Object.freeze({ x: 0, y: 0, w: 1, h: 1 });
@@ -11,7 +11,7 @@ export type PartialBox = Partial<Box> | null | undefined;
 
 const atLeast = (least: number, value: unknown): number => Math.max(least, finiteOr(value, least));
 
-/** A box that can be divided by. */
+/** A box with sides of at least 1, so that it is safe to divide by them. */
 export const solidBox = ({ x, y, w, h }: Partial<Box>): Box => ({
   x: finiteOr(x, 0),
   y: finiteOr(y, 0),
@@ -68,7 +68,7 @@ export const fitBoxToPicture = (box: Box, picture: Size, crop?: PartialBox): Box
   return { x: x + (w - fitted.w) / 2, y: y + (h - fitted.h) / 2, ...fitted };
 };
 
-/** A new shape for a box that nobody has shaped yet; one that an operator made stays as it is. */
+/** A new shape for a box that still has its default one. A box that the operator shaped stays as it is. */
 export const suggestPictureFit = (
   box: Box,
   picture: Size,
@@ -87,7 +87,7 @@ export const suggestPictureFit = (
 
 type FitOptions = { crop?: PartialBox; sourceWidth: number; sourceHeight: number; destination: Box; fit?: Fit };
 
-/** `source` is in pixels of the picture. With "cover", `destination` is larger than what was given. */
+/** `source` is in pixels of the picture. With "cover", the returned `destination` is larger than the given one. */
 export const fitCroppedSource = ({ crop, sourceWidth, sourceHeight, destination, fit }: FitOptions) => {
   const source = cropInPixels(crop, sourceWidth, sourceHeight);
   const width = atLeast(0, destination.w);

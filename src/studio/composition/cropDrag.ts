@@ -1,8 +1,8 @@
 import { MIN_CROP_SIZE, normalizeCrop, type PartialBox, solidBox, solidSize } from './crop';
 import type { Box, Size } from './frame';
-import { clamp, finiteOr } from './numbers';
 import { centreOf, fitRotatedBoxInFrame, fromBoxAxes, isRotatedBoxInFrame } from './rotation';
 import type { Crop } from './sources';
+import { clamp, finiteOr } from './values';
 
 /** A box and the part of the picture that it shows, which change together. */
 export type CroppedBox = { box: Box; crop: Crop };
@@ -50,7 +50,7 @@ const dragEnd = (span: Span, delta: number, { leastSize, leastCrop, frameSize }:
   return { ...span, size: size + moved, cropSize: cropSize + moved * cropPerUnit };
 };
 
-/** Moves one edge of the window onto the picture; the picture keeps its scale. */
+/** Moves one edge of the visible part. The picture keeps its scale. */
 export const applyCropDrag = (drag: CropDrag): CroppedBox => {
   const { edge, sourceSize, frame, minBoxWidth = 24, minBoxHeight = 24 } = drag;
   const box = solidBox(drag.box);
@@ -88,8 +88,8 @@ export const lerpCrop = (a: PartialBox, b: PartialBox, fraction: number): Crop =
   normalizeCrop(mix(normalizeCrop(a), normalizeCrop(b), fraction));
 
 /**
- * An edit in a layer's own axes keeps the opposite side in place there. The layer turns about its centre, which has
- * moved, so the result is placed such that the opposite side also stays on the screen.
+ * An edit in a layer's own axes keeps the opposite side in place only there: the layer is rotated about its centre,
+ * which has moved. This moves the box so that the opposite side stays in place on the screen, too.
  */
 export const rotateCropAroundBox = <Edit extends { box: Box }>(before: Box, edit: Edit, rotation = 0): Edit => {
   if (Math.abs((((finiteOr(rotation, 0) % 360) + 540) % 360) - 180) <= 0.000001) return edit;
@@ -103,7 +103,7 @@ export const rotateCropAroundBox = <Edit extends { box: Box }>(before: Box, edit
 
 type ConstrainedDrag = { rotationDegrees: number; original: CroppedBox; proposed: CroppedBox; frame: Size };
 
-/** Lets an edit of a turned layer go as far as the frame allows, box and crop together. */
+/** Applies an edit of a rotated layer as far as the frame allows, to box and crop alike. */
 export const constrainCropDrag = ({ rotationDegrees, original, proposed, frame }: ConstrainedDrag): CroppedBox => {
   const from = solidBox(original.box);
   const to = solidBox(proposed.box);

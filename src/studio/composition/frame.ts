@@ -13,6 +13,9 @@ export const orientationOf = (value: unknown): Orientation => (value === 'portra
 /** Every box is measured in this frame, whatever the size of the output. */
 export const designFrameFor = (orientation: Orientation): Size => ({ ...DESIGN_FRAMES[orientationOf(orientation)] });
 
+/** The box of a layer, without its other fields. */
+export const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
+
 /** A box in fractions of the design frame. */
 export const normalizeBox = ({ x, y, w, h }: Box, orientation: Orientation): Box => {
   const { width, height } = designFrameFor(orientation);
@@ -42,7 +45,7 @@ export const frameRectInContainer = (width: number, height: number, orientation:
 
 export type FrameSide = 'left' | 'right' | 'top' | 'bottom';
 
-/** The edge beyond which all of a box lies. */
+/** The edge of the frame that the whole box lies beyond, if there is one. */
 export const offFrameEdge = ({ x, y, w, h }: Box, { width, height }: Size): FrameSide | undefined => {
   if (x + w <= 0) return 'left';
   if (x >= width) return 'right';
@@ -50,7 +53,7 @@ export const offFrameEdge = ({ x, y, w, h }: Box, { width, height }: Size): Fram
   return y >= height ? 'bottom' : undefined;
 };
 
-/** What two boxes have in common, if they overlap at all. */
+/** The overlap of two boxes, if there is one. */
 export const intersectBoxes = (a: Box, b: Box): Box | undefined => {
   const x = Math.max(a.x, b.x);
   const y = Math.max(a.y, b.y);

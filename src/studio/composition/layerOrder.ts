@@ -1,11 +1,11 @@
 import type { Composition } from './sources';
 
-/** Of a composition or of the Studio's state, also of one from an older version. */
+/** A composition or the Studio's state, perhaps from an older version. */
 export type Layered = Partial<Composition>;
 
 /**
- * Puts the items that a saved order names into that order, on the places that they hold among all items.
- * Others keep their place: a source that was added after the order was saved stays with its kind.
+ * Sorts the items that a saved order names, and puts them into the positions that they already fill. The others keep
+ * their positions: a source that was added after the order was saved stays with its kind.
  */
 export const applyOrder = <Item extends { id: string }>(items: readonly Item[], order: readonly string[]): Item[] => {
   const byId = new Map(items.map((item) => [item.id, item]));

@@ -1,5 +1,5 @@
 import { isRecord, trimmedText } from '../../../bridge/reading';
-import { clamp, finiteOr } from './numbers';
+import { clamp, finiteOr, oneOf } from './values';
 
 export type MediaMetadata = {
   fileName: string;
@@ -68,9 +68,6 @@ export const clampMediaRate = (value: unknown): number => {
 
 export const clampMediaPosition = (position: unknown, duration?: number): number =>
   Math.min(positive(position), positive(duration) || Infinity);
-
-const oneOf = <Choice extends string>(choices: readonly Choice[], value: unknown, usual: Choice): Choice =>
-  choices.find((choice) => choice === value) ?? usual;
 
 export const normalizeMediaPlaybackSettings = (value: unknown): MediaPlaybackSettings => {
   const saved = isRecord(value) ? value : {};

@@ -1,8 +1,8 @@
 import { FULL_CROP } from './crop';
 import { type Box, designFrameFor, type Orientation, type Size } from './frame';
-import { clamp } from './numbers';
 import { clampLayerBox } from './remap';
 import type { CanvasSource, Crop, SourceBox } from './sources';
+import { clamp } from './values';
 
 const MARGIN = 28;
 const USUAL_ASPECT = 16 / 9;
@@ -31,7 +31,7 @@ export const defaultCameraBox = (index: number, orientation: Orientation, aspect
   return clampLayerBox(held, orientation);
 };
 
-/** Cuts a picture to the shape of its box. Of a tall picture the upper part stays: there is the face. */
+/** Crops a picture to the shape of its box. A tall picture keeps its upper part, where the face is. */
 export const cropToAspect = (pictureAspect: number, boxAspect: number): Crop | undefined => {
   const picture = isPositive(pictureAspect) ? pictureAspect : USUAL_ASPECT;
   if (!(boxAspect > 0) || Math.abs(picture - boxAspect) < 0.01) return undefined;
@@ -44,8 +44,8 @@ export const cropToAspect = (pictureAspect: number, boxAspect: number): Crop | u
 };
 
 /**
- * The same part of what a camera sees, once its picture has another shape: both show the middle, and the wider one more at
- * the sides. What is left has the shape of its box.
+ * Carries a crop over when the camera's picture gets another shape. Both pictures have the same middle, and the wider
+ * one shows more at the sides. The new crop has the shape of the layer's box.
  */
 export const cropInOtherShape = (crop: Crop, boxAspect: number, before: number, after: number): Crop | undefined => {
   const share = after / before;
@@ -106,7 +106,9 @@ const freeId = (wanted: string, existing: readonly { id: string }[]): string => 
   return id;
 };
 
-/** Beside the original, so that the copy is seen; at the frame's last corner it steps back instead. */
+/**
+ * Next to the original, so that the copy can be seen. In the frame's last corner, it moves up and to the left instead.
+ */
 const besides = ({ x, y, w, h }: Box, frame: Size): { x: number; y: number } => {
   const moved = {
     x: clamp(x + MARGIN, 0, Math.max(0, frame.width - w)),

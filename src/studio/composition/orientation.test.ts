@@ -30,7 +30,7 @@ const canvasWith = (box: Box, fontSize = 64): Composition => {
   };
 };
 
-/** Boxes inside the landscape frame, in hundredths: what operators and defaults make. */
+/** Boxes inside the landscape frame, in hundredths, as operators and defaults make them. */
 const boxInFrame = fc.tuple(fc.nat(95900), fc.nat(53900), fc.nat(95900), fc.nat(53900)).map(([x, y, w, h]): Box => {
   const width = 100 + Math.min(w, 95900 - x);
   const height = 100 + Math.min(h, 53900 - y);
@@ -50,7 +50,7 @@ test('landscape, portrait and back gives the same canvas', () => {
   );
 });
 
-test('every layer lies in the frame after a turn, a title as well', () => {
+test('every layer is inside the frame after an orientation change, texts as well', () => {
   fc.assert(
     fc.property(boxInFrame, (box) => {
       const { composition } = turnComposition(canvasWith(box), emptyAspectLayouts(), 'portrait');
@@ -62,7 +62,7 @@ test('every layer lies in the frame after a turn, a title as well', () => {
   );
 });
 
-test('a first turn keeps the place and the share of the width', () => {
+test('the first orientation change keeps the place and the fraction of the width', () => {
   const { composition } = turnComposition(
     canvasWith({ x: 240, y: 135, w: 480, h: 270 }),
     emptyAspectLayouts(),
@@ -74,7 +74,7 @@ test('a first turn keeps the place and the share of the width', () => {
   expect(composition.overlayBoxes.screenShare).toEqual({ x: 0, y: 0, w: 540, h: 960 });
 });
 
-test('a turn made in one scene does not forget where the layers of another scene stood', () => {
+test('an orientation change in one scene keeps the places of the layers of another scene', () => {
   const other = canvasWith({ x: 10, y: 20, w: 100, h: 50 });
   const turned = turnComposition(other, emptyAspectLayouts(), 'portrait');
   const inOtherScene = turnComposition({ ...blank, orientation: 'portrait' }, turned.aspectLayouts, 'landscape');
@@ -82,7 +82,7 @@ test('a turn made in one scene does not forget where the layers of another scene
   expect(back.composition.imageLayers).toEqual(other.imageLayers);
 });
 
-test('a sound, which has no place on the canvas, gets none', () => {
+test('an audio file gets no place on the canvas', () => {
   const sound = { id: 'song', name: 'Song', kind: 'audio' } as Composition['mediaSources'][number];
   const canvas = { ...blank, mediaSources: [sound] };
   expect(turnComposition(canvas, emptyAspectLayouts(), 'portrait').composition.mediaSources).toEqual([sound]);
@@ -105,7 +105,7 @@ test.each([
   expect(next).toEqual({ ...state, quality: { orientation: 'landscape', fps: 60 } });
 });
 
-test('a new orientation carries the canvas along; what was taken before keeps its own frame', () => {
+test('a new orientation turns the canvas, and an earlier TAKE keeps its own frame', () => {
   const state = stateWith(false);
   const onAir = cloneComposition(state);
   const next = applyQualityPatch(state, { orientation: 'portrait' }, false);
@@ -114,7 +114,7 @@ test('a new orientation carries the canvas along; what was taken before keeps it
   expect(onAir.orientation).toBe('landscape');
 });
 
-test('a picture on its side at the edge of the frame comes back there, although its upright box hangs out', () => {
+test('a rotated picture at the edge of the frame comes back there, although its upright box reaches beyond the frame', () => {
   const picture = { id: 'image', name: 'Image', url: 'a.png', x: -100, y: 170, w: 400, h: 200, rotation: 90 };
   const portrait = turnComposition({ ...blank, imageLayers: [picture] }, emptyAspectLayouts(), 'portrait');
   const back = turnComposition(portrait.composition, portrait.aspectLayouts, 'landscape');
@@ -126,7 +126,7 @@ test.each([
   ['right', { x: 1000, y: 100, w: 200, h: 100 }],
   ['top', { x: 100, y: -130, w: 400, h: 120 }],
   ['bottom', { x: 100, y: 545, w: 400, h: 120 }],
-])('what is parked beyond the %s edge stays there in both orientations', (edge, box) => {
+])('a layer parked beyond the %s edge stays there in both orientations', (edge, box) => {
   const portrait = turnComposition(canvasWith(box), emptyAspectLayouts(), 'portrait');
   const [picture] = portrait.composition.imageLayers;
   expect(picture && offFrameEdge(picture, designFrameFor('portrait'))).toBe(edge);
@@ -134,7 +134,7 @@ test.each([
   expect(back.composition.imageLayers).toMatchObject([box]);
 });
 
-test('an overlay that nobody has moved takes the place that is meant for it in the other orientation', () => {
+test('an overlay that was never moved gets its default place in the other orientation', () => {
   const { composition } = turnComposition(blank, emptyAspectLayouts(), 'portrait');
   expect(composition.overlayBoxes.chatBox).toEqual({ x: 16, y: 110, w: 320, h: 141 });
 });

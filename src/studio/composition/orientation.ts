@@ -5,9 +5,12 @@ import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } fro
 import type { CameraSource, CanvasSource, Composition, MediaSource, ScreenSource, TextSource } from './sources';
 import { rescaleFontSize } from './textStyle';
 
-/** Where every layer sat when an orientation was left: boxes in fractions of the frame, crops, sizes of text. */
+/**
+ * The places of all layers when an orientation was last left: boxes in fractions of the frame, crops, and sizes of
+ * texts.
+ */
 export type OrientationLayout = {
-  /** The one camera and the one picture of old workspaces. */
+  /** The only camera and the only picture of old workspaces. */
   camera?: Box;
   image?: Box;
   images?: BoxMap;
@@ -24,7 +27,7 @@ export type OrientationLayout = {
   mediaCrops?: CropMap;
   webCrops?: CropMap;
   textFontSizes?: Record<string, number>;
-  /** The shapes of the pictures for which the crops of the cameras were made. */
+  /** The shapes of the cameras' pictures when their crops were made. */
   cameraAspects?: Record<string, number>;
   overlays?: Partial<Record<OverlayKey, Box>>;
 };
@@ -32,7 +35,7 @@ export type AspectLayouts = Record<Orientation, OrientationLayout>;
 
 export const emptyAspectLayouts = (): AspectLayouts => ({ landscape: {}, portrait: {} });
 
-/** What a removed layer leaves behind. */
+/** Removes everything that is remembered of a layer. */
 export const forgetLayer = ({ landscape, portrait }: AspectLayouts, id: string): AspectLayouts => {
   const forget = (layout: OrientationLayout): OrientationLayout =>
     Object.fromEntries(
@@ -44,7 +47,7 @@ export const forgetLayer = ({ landscape, portrait }: AspectLayouts, id: string):
   return { landscape: forget(landscape), portrait: forget(portrait) };
 };
 
-/** Everything as it was remembered earlier. Only what these layers, which have come since, remember stays. */
+/** Restores what was remembered earlier. Only `newLayers`, which have come since, keep what is remembered now. */
 export const recallLayouts = (
   earlier: AspectLayouts,
   now: AspectLayouts,
@@ -64,7 +67,7 @@ export const recallLayouts = (
   };
 };
 
-/** A sound has no place on the canvas. */
+/** An audio file has no place on the canvas. */
 const isSeen = ({ kind }: MediaSource): boolean => kind !== 'audio';
 
 const boxesOf = (layers: readonly CanvasSource[], orientation: Orientation): BoxMap =>
@@ -98,7 +101,7 @@ const layoutOf = (composition: Composition, orientation: Orientation): Orientati
   ),
 });
 
-/** What is known of layers that are not there now stays: undo may bring them back. */
+/** Keeps what is known of missing layers, because undo may bring them back. */
 const remember = (known: OrientationLayout, now: OrientationLayout): OrientationLayout =>
   Object.fromEntries(
     (Object.keys(now) as (keyof OrientationLayout)[]).map((member) => [member, { ...known[member], ...now[member] }]),
@@ -110,8 +113,8 @@ const isDefaultOverlay = (key: OverlayKey, box: Box, orientation: Orientation): 
 };
 
 /**
- * Carries a canvas into the other design frame, or back to where everything stood there.
- * Strokes stay: their points are fractions of the frame.
+ * Turns a canvas into the other orientation. Layers return to the places that they last had there. Strokes do not
+ * change, because their points are fractions of the frame.
  */
 export const turnComposition = <Canvas extends Composition>(
   composition: Canvas,
@@ -130,7 +133,7 @@ export const turnComposition = <Canvas extends Composition>(
     });
   const turnMedia = turn(saved.media, saved.mediaCrops);
 
-  /** The size of a text belongs to its box: the lines break in the same places after the turn. */
+  /** A text is scaled with its box, so that its lines break in the same places. */
   const turnText = (text: TextSource): TextSource => {
     const turned = turnLayer(text, saved.texts, from, to);
     const fontSize = saved.textFontSizes?.[text.id] ?? rescaleFontSize(text.style.fontSize, text.h, turned.h);
@@ -191,8 +194,8 @@ type QualityState = Composition & {
 };
 
 /**
- * The orientation stays while something goes out. `isOutputBusy` tells what the state does not say by itself:
- * a broadcast that is stopping, or a recording, which would go on in another shape.
+ * The orientation cannot change while something goes out. `isOutputBusy` covers what the state does not show by itself:
+ * a broadcast that is stopping, or a recording, which cannot change its shape.
  */
 export const applyQualityPatch = <State extends QualityState>(
   state: State,

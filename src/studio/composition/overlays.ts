@@ -3,7 +3,7 @@ import type { Box, Orientation, Size } from './frame';
 export const OVERLAY_BOX_KEYS = ['screenShare', 'alertBox', 'chatBox', 'logoOverlay'] as const;
 export type OverlayKey = (typeof OVERLAY_BOX_KEYS)[number];
 
-/** The first entry is the one screen share of old workspaces; nothing draws it. */
+/** `screenShare` belongs to old workspaces, which had a single one. Nothing draws it. */
 export const DEFAULT_OVERLAY_BOXES: Readonly<Record<Orientation, Readonly<Record<OverlayKey, Readonly<Box>>>>> = {
   landscape: {
     screenShare: { x: 0, y: 0, w: 960, h: 540 },

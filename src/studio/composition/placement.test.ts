@@ -25,7 +25,7 @@ test.each([
   { x: 300, snapped: 300 },
   { x: -1000, snapped: -680 },
   { x: 5000, snapped: 1440 },
-])('a layer of 200 at $x comes to rest at $snapped', ({ x, snapped }) => {
+])('a layer of 200 at $x snaps to $snapped', ({ x, snapped }) => {
   expect(snapBoxPosition({ x, y: 100, w: 200, h: 50 }, frame).x).toBe(snapped);
 });
 
@@ -48,7 +48,7 @@ test('a box larger than the frame is centred on it', () => {
   expect(clampBoxToFrame({ x: 50, y: 500, w: 1160, h: 100 }, frame)).toEqual({ x: -100, y: 440 });
 });
 
-test('the frame stands in the middle of what surrounds it', () => {
+test('the frame is centred in its container', () => {
   expect(frameRectInContainer(1000, 1000, 'landscape')).toEqual({ left: 0, top: 218.75, width: 1000, height: 562.5 });
   expect(frameRectInContainer(1000, 960, 'portrait')).toEqual({ left: 230, top: 0, width: 540, height: 960 });
 });
@@ -58,7 +58,7 @@ test('a box takes the shape of its picture around the same centre', () => {
   expect(refitted).toEqual({ x: 140, y: 100, w: 240, h: 180 });
 });
 
-test('a guest whose picture is turned there and back has the very same place again, unless it was moved between', () => {
+test('a guest whose picture is turned and turned back gets the same box again, unless it was moved in between', () => {
   const wide = { width: 1280, height: 720 };
   const upright = { width: 720, height: 1280 };
   const square = { width: 1080, height: 1080 };
@@ -82,13 +82,13 @@ test.each([
   for (const [side, value] of [x, y, w, h].entries()) expect(value).toBeCloseTo(expected[side] ?? 0, 8);
 });
 
-test('a camera of another shape is cropped to its box, and the face stays in it', () => {
+test('a camera of another shape is cropped to its box, and the face stays visible', () => {
   expect(defaultCameraBoxWithCrop(0, 'landscape', 4 / 3).crop?.y).toBeCloseTo(0.0875);
   expect(cropToAspect(16 / 9, 1)).toMatchObject({ x: 0.21875, w: 0.5625 });
   expect(cropToAspect(1.779, 16 / 9)).toBeUndefined();
 });
 
-test('a duplicate shows the same media beside the original, and back from the last corner', () => {
+test('a duplicate shows the same media next to the original, and on its other side in the last corner', () => {
   const source = { id: 'cam', name: 'Camera 1', x: 760, y: 440, w: 200, h: 100, visible: false };
   const duplicate = () => createAliasSource({ seed: 'a b', existing: [source], kind: 'camera', source, frame });
   const first = duplicate();

@@ -1,10 +1,10 @@
 import { solidBox, solidSize } from './crop';
 import { type Box, designFrameFor, type Orientation, type Size } from './frame';
-import { clamp, finiteOr } from './numbers';
 import type { RemoteSource } from './sources';
+import { clamp, finiteOr } from './values';
 
 type Position = { x: number; y: number };
-/** Of the frame's side: as near as a box must come to snap. */
+/** A box snaps when it is this close, as a fraction of the frame's side. */
 export const SNAP_FRACTION = 0.012;
 
 type SnapOptions = { snap?: boolean; tolerance?: number };
@@ -104,7 +104,7 @@ const isSameShape = (a: number, b: number): boolean => Math.abs(a - b) < 0.01;
 const isSameBox = (a: Box, b: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(a[side] - b[side]) < 1);
 
-/** Each shape is fitted into the box that the operator has given, not into what the turn before has left of it. */
+/** Fits each shape into the box that the operator made, not into the result of the turn before. */
 const turnedTo = (ratio: number, guest: RemoteSource, orientation: Orientation): Partial<RemoteSource> => {
   const { width: w, height: h } = designFrameFor(orientation);
   const ratioBefore = ratioOf(guest.videoWidth, guest.videoHeight);

@@ -1,9 +1,11 @@
 import { type Box, denormalizeBox, designFrameFor, type FrameSide, type Orientation, offFrameEdge } from './frame';
-import { clamp } from './numbers';
 import { isRotatedBoxInFrame } from './rotation';
 import type { SourceBox } from './sources';
+import { clamp } from './values';
 
-/** Shares of the frame do not give a box back to the last bit, and it must come back as it was. */
+/**
+ * A box that was stored in fractions of the frame comes back with tiny errors. Rounding gives the exact numbers again.
+ */
 const withoutRoundingError = ({ x, y, w, h }: Box): Box => {
   const round = (value: number) => Math.round(value * 1e9) / 1e9;
   return { x: round(x), y: round(y), w: round(w), h: round(h) };
@@ -20,7 +22,7 @@ const clampBox = ({ x, y, w, h }: Box, orientation: Orientation, leastWidth: num
 export const clampOverlayBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 80, 60);
 export const clampLayerBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 1, 1);
 
-/** Keeps the centre and the share of the width, and the shape. A box only shrinks, so that it fits. */
+/** Keeps the centre, the shape, and the fraction of the frame's width. The box shrinks if it would not fit. */
 const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, leastAspect: number): Box => {
   const old = designFrameFor(from);
   const next = designFrameFor(to);
@@ -39,7 +41,7 @@ const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, leastAsp
 export const remapOverlayBox = (box: Box, from: Orientation, to: Orientation): Box =>
   clampOverlayBox(carry(box, from, to, 0.01), to);
 
-/** Right behind an edge, if it does not lie beyond it anyway. */
+/** Just outside an edge, unless the box lies further out anyway. */
 const parkedBeyond = (edge: FrameSide, box: Box, orientation: Orientation): Box => {
   const { width, height } = designFrameFor(orientation);
   switch (edge) {
@@ -54,14 +56,16 @@ const parkedBeyond = (edge: FrameSide, box: Box, orientation: Orientation): Box 
   }
 };
 
-/** What is parked off the canvas stays there: in the frame the audience would see it. */
+/** A layer that is parked off the canvas stays off it: in the frame, the audience would see it. */
 export const remapLayerBox = (box: Box, from: Orientation, to: Orientation): Box => {
   const carried = carry(box, from, to, 0.0001);
   const edge = offFrameEdge(box, designFrameFor(from));
   return edge ? withoutRoundingError(parkedBeyond(edge, carried, to)) : clampLayerBox(carried, to);
 };
 
-/** A remembered box has no least size: the logo, lower than the least for a new box, would come back taller. */
+/**
+ * A remembered box has no minimum size: the logo is lower than the minimum for a new box, and would come back taller.
+ */
 export const recallBox = (box: Box, to: Orientation, rotation = 0): Box => {
   const recalled = denormalizeBox(box, to);
   const frame = designFrameFor(to);
@@ -73,7 +77,7 @@ export const recallBox = (box: Box, to: Orientation, rotation = 0): Box => {
 /** Boxes in fractions of the design frame, by layer. */
 export type BoxMap = Record<string, Box>;
 
-/** Puts a layer where it was the last time, or else carries it over. */
+/** Puts a layer back where it last was in this orientation, or else carries its box over. */
 export const turnLayer = <Layer extends SourceBox & { id: string }>(
   layer: Layer,
   saved: BoxMap | undefined,

@@ -1,6 +1,6 @@
 import { solidBox, solidSize } from './crop';
 import type { Box, Size } from './frame';
-import { clamp, finiteOr } from './numbers';
+import { clamp, finiteOr } from './values';
 
 const SLACK = 0.000001;
 
@@ -11,13 +11,13 @@ const cosAndSin = (degrees: number): [number, number] => {
   return [Math.cos(radians), Math.sin(radians)];
 };
 
-/** A vector on the screen, in the axes of a layer that is turned. */
+/** Converts a vector on the screen into the axes of a rotated layer. */
 export const toBoxAxes = (dx: number, dy: number, rotation: number): { x: number; y: number } => {
   const [cos, sin] = cosAndSin(rotation);
   return { x: cos * dx + sin * dy, y: -sin * dx + cos * dy };
 };
 
-/** The way back: a vector in the axes of a turned layer, on the screen. */
+/** Converts a vector in the axes of a rotated layer back to the screen. */
 export const fromBoxAxes = (dx: number, dy: number, rotation: number): { x: number; y: number } =>
   toBoxAxes(dx, dy, -rotation);
 

@@ -2,13 +2,13 @@ import { isRecord, trimmedText } from '../../../bridge/reading';
 import { normalizeFilterList } from '../filters';
 import { normalizeCrop } from './crop';
 import { type Orientation, orientationOf } from './frame';
-import { finiteOr, listOf, type UnknownRecord } from './numbers';
 import { clampOverlayBox } from './remap';
 import type { CameraSource, SourceBox } from './sources';
+import { finiteOr, listOf, type UnknownRecord } from './values';
 
 export const CAMERA_RECONNECT_MESSAGE = 'Reconnect this camera to restore its live video.';
 export const MIGRATED_CAMERA_ID = 'camera-migrated-main';
-/** The one camera of old workspaces, as their layer orders name it. */
+/** The main camera's id in the layer orders of old workspaces. */
 const LEGACY_CAMERA_TOKEN = 'legacy-camera';
 
 export const normalizeCameraBox = (value: unknown): SourceBox => {
@@ -57,7 +57,7 @@ export const restoreCameraSources = (saved: unknown): CameraSource[] => {
   return [...byId.values()];
 };
 
-/** The form in which workspaces and scenes are saved. */
+/** Cameras as they are saved with workspaces and scenes. */
 export const cameraSourcesForSave = (cameras: unknown): CameraSource[] =>
   restoreCameraSources(cameras).map(({ error: _told, ...camera }) => camera);
 
@@ -94,7 +94,7 @@ const cameraOfOldWorkspace = (input: LegacyCamera, flags: UnknownRecord): Camera
   };
 };
 
-/** Old workspaces knew one main camera; it joins the list of cameras when that is empty. */
+/** Old workspaces had one main camera. It becomes the first camera if the list is empty. */
 export const migrateLegacyCamera = (input: LegacyCamera): { cameraSources: CameraSource[]; layerOrder: string[] } => {
   const restored = restoreCameraSources(input.cameraSources);
   const flags = isRecord(input.mainCamera) ? input.mainCamera : {};
@@ -124,7 +124,7 @@ const migrateScene = (scene: UnknownRecord, options: SceneOptions) => {
   return { ...scene, composition };
 };
 
-/** Scenes as they were saved, with the cameras of today. The other lists are restored by their own rules. */
+/** Saved scenes, with their cameras brought up to date. Other code restores the other lists. */
 export const migrateSceneCameras = (scenes: unknown, options: SceneOptions) =>
   listOf(scenes)
     .filter(isRecord)

@@ -1,14 +1,14 @@
 import { trimmedText } from '../../../bridge/reading';
 import { localMediaUrl } from '../../config/localMedia';
-import { listOf } from './numbers';
 import type { ImageLayer } from './sources';
+import { listOf } from './values';
 
 const LONGEST_KEPT_INLINE = 4096;
 
 export const isEmbeddedImage = (url: unknown): url is string =>
   typeof url === 'string' && url.startsWith('data:') && url.length > LONGEST_KEPT_INLINE;
 
-/** A picture that also lies in a file is saved as its path only. */
+/** A picture that also exists as a file is saved as its path only. */
 export const imageLayersForSave = (layers: unknown): ImageLayer[] =>
   (listOf(layers) as ImageLayer[]).map((layer) => {
     const assetPath = trimmedText(layer.assetPath);

@@ -50,7 +50,7 @@ test.each([
   expect(migrated.layerOrder).toEqual([first, 'text']);
 });
 
-test('the scenes of an old workspace get their cameras, and keep what else they hold', () => {
+test('the scenes of an old workspace get their cameras, and keep all other fields', () => {
   const sources = { mainCamera: { enabled: true, locked: true }, chatBox: { enabled: true } };
   const options = { mainCameraName: 'Desk', orientation: 'portrait' as const };
   const [scene, broken] = migrateSceneCameras(
@@ -68,7 +68,7 @@ test('the scenes of an old workspace get their cameras, and keep what else they 
   expect(broken?.composition.cameraSources).toEqual([]);
 });
 
-test('a large picture that lies in a file is saved as its path and comes back', () => {
+test('a large picture that is also a file is saved as a path, and is restored', () => {
   const layer = { id: 'i', name: 'I', x: 0, y: 0, w: 1, h: 1, url: `data:image/png;base64,${'A'.repeat(5000)}` };
   const [saved] = imageLayersForSave([{ ...layer, assetPath: ' /a b.png ' }]);
   expect(saved).toMatchObject({ url: '', assetPath: '/a b.png' });

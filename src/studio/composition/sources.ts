@@ -13,11 +13,11 @@ export type SourceBox = Box & {
   crop?: Crop;
 };
 
-/** What every layer on the canvas has, whatever it shows. */
+/** The fields that every layer on the canvas has. */
 export type CanvasSource = SourceBox & {
   id: string;
   name: string;
-  /** Whether the operator wants to see it. */
+  /** The operator wants the layer to be seen. */
   visible?: boolean;
   /** A webinar's stage has no tile for it now. */
   offStage?: boolean;
@@ -32,12 +32,12 @@ export type CaptureKind = 'screenShare' | 'gameCapture';
 
 export type ScreenSource = CanvasSource & {
   captureKind?: CaptureKind;
-  /** The screen or window as the desktop lists it now. Absent while nothing is captured. */
+  /** The desktop's current id of the screen or window. Absent while nothing is captured. */
   desktopSourceId?: string;
   desktopSourceName?: string;
-  /** The id at the last capture. It finds the screen again, as long as the desktop has not renumbered. */
+  /** The id at the last capture. It identifies the screen until the desktop renumbers its screens. */
   desktopSourceIdHint?: string;
-  /** What the operator chose when they shared it. */
+  /** The operator shared it with its sound. */
   withSound?: boolean;
   hasAudio?: boolean;
   audioChannel?: string;
@@ -50,7 +50,7 @@ export type ScreenSource = CanvasSource & {
   error?: string;
   /** The picture covers its box. */
   fillFrame?: boolean;
-  /** Where the share goes back to, and whether it covered its box there. */
+  /** The box that the share returns to, and whether it covered that box. */
   fillFrameRestoreBox?: (Box & { fill: boolean }) | null;
   /** The size of the picture was not known when the box was made. */
   awaitingCaptureShape?: boolean;
@@ -59,7 +59,7 @@ export type ScreenSource = CanvasSource & {
 export type CameraSource = CanvasSource & {
   deviceId: string;
   deviceLabel?: string;
-  /** Of the picture that the camera gave last. */
+  /** Width by height of the latest picture from the camera. */
   aspect?: number | undefined;
   filters?: SourceFilter[];
   /** The camera waits to be matched to a present device. */
@@ -74,7 +74,10 @@ export type RemoteSource = CanvasSource & {
   videoWidth?: number;
   videoHeight?: number;
   videoAspectRatio?: '16:9' | '9:16';
-  /** Where the tile stood when its picture had this shape. A phone that is turned back finds it there. */
+  /**
+   * The tile's box before the phone was turned, and the picture's shape in it. It is restored when the phone is turned
+   * back.
+   */
   boxBeforeTurn?: (Box & { ratio: number }) | undefined;
   error?: string;
 };
@@ -90,7 +93,7 @@ export type MediaSource = CanvasSource & {
   filePath?: string;
   metadata?: MediaMetadata;
   settings?: MediaPlaybackSettings;
-  /** Where it stood when it was saved. Where it is now, and whether it plays, is the business of whoever plays it. */
+  /** The position when it was saved. The player keeps the current position, and whether the file is playing. */
   positionSec?: number;
   /** Heard, but not drawn. */
   stageHidden?: boolean;
@@ -130,13 +133,13 @@ export type DrawingStroke = {
 
 export type SourceFlags = { enabled: boolean; visible: boolean; locked: boolean };
 
-/** Everything that stands on the canvas. The Studio's state carries the same fields for the scene that is edited. */
+/** Everything on the canvas. Studio's state has the same fields for the scene that is being edited. */
 export type Composition = {
-  /** The boxes are measured in this orientation's design frame, also after another one was chosen for Preview. */
+  /** Boxes are measured in this orientation's design frame, even after another orientation was chosen for Preview. */
   orientation: Orientation;
-  /** The built-in sources, as `customImage` and the overlays. */
+  /** The built-in sources, such as `customImage` and the overlays. */
   sources: Record<string, SourceFlags>;
-  /** The one camera and the one picture of old workspaces. */
+  /** The only camera and the only picture of old workspaces. */
   cameraBox: SourceBox;
   imageBox: SourceBox;
   imageLayers: ImageLayer[];
@@ -154,14 +157,22 @@ export type Composition = {
   layerOrder: string[];
 };
 
-/** Whether a layer is in the picture, as far as its place on the canvas goes: what stands behind it may be off. */
+/** True if a layer shows on the canvas. Its source may still be off. */
 export const isLayerSeen = ({ visible, offStage }: Pick<CanvasSource, 'visible' | 'offStage'>): boolean =>
   visible === true && !offStage;
 
-/** Of a webinar's host, who is seen with one camera at a time. */
+/** True if a layer shows on the canvas, and its source is on. */
+export const isLayerOn = (layer: Pick<CanvasSource, 'visible' | 'offStage' | 'enabled'>): boolean =>
+  isLayerSeen(layer) && layer.enabled !== false;
+
+/** For pictures and web pages, which show unless they have been hidden. */
+export const isNotHidden = ({ visible, enabled }: Pick<CanvasSource, 'visible' | 'enabled'>): boolean =>
+  visible !== false && enabled !== false;
+
+/** The camera of a webinar's host, who is seen with one camera at a time. */
 export const ownCameraOf = ({ cameraSources }: Pick<Composition, 'cameraSources'>): CameraSource | undefined =>
   cameraSources.find(({ visible }) => visible);
 
-/** Of the sources that every Studio has. */
+/** For the sources that every Studio has, such as the chat box. */
 export const isBuiltInShown = ({ sources }: Pick<Composition, 'sources'>, key: string): boolean =>
   Boolean(sources[key]?.enabled && sources[key].visible);

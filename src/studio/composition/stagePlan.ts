@@ -1,13 +1,13 @@
 import { fieldsOf, isRecord, textOf } from '../../../bridge/reading';
 import { type Orientation, orientationOf } from './frame';
-import { finiteOr, listOf } from './numbers';
+import { finiteOr, listOf } from './values';
 
-/** Somebody or something with a tile on a webinar's stage. */
+/** A person or a shared screen with a tile on a webinar's stage. */
 export type StageItem = {
-  /** Of its layer. */
+  /** The id of its layer. */
   id: string;
   kind: 'host' | 'guest' | 'screen' | 'guest-screen';
-  /** Width by height of the whole picture, and of what its tile makes room for. */
+  /** Width by height: `aspect` of the whole picture, `shape` of the part that its tile shows. */
   aspect: number;
   shape: number;
 };
@@ -15,18 +15,18 @@ export type StageItem = {
 export const STAGE_MODES = ['speaker', 'gallery', 'side-by-side', 'screen-corner', 'screen-pip'] as const;
 export type StageMode = (typeof STAGE_MODES)[number];
 
-/** For what a stage was arranged last. As long as nothing of it is new, everything stays where the operator has it. */
+/** The situation for which a stage was last arranged. Until something about it is new, the operator's layout stays. */
 export type StagePlan = {
   mode: StageMode;
   orientation: Orientation;
-  /** The first ones have the large tiles. */
+  /** The first items have the large tiles. */
   items: readonly StageItem[];
-  /** Those that were there, and those that have had their place upon another one. */
+  /** The shared screens that have been on the stage, and those that have been placed on top of another one. */
   screens: readonly string[];
   stacked: readonly string[];
-  /** The layers of those who have been seen here: where these lie is the operator's business. */
+  /** The layers of people who have been on the stage. The operator decides where these are in the stack. */
   people: readonly string[];
-  /** What the operator had chosen, for a page that takes over. */
+  /** The operator's choices, for a page that takes over. */
   wishes: Readonly<Record<string, unknown>>;
 };
 

@@ -28,7 +28,7 @@ export const defaultTextBox = (frameWidth: number, frameHeight: number): Box => 
 type TextLook = Pick<TextSource, 'content' | 'style'>;
 type NamedText = TextLook & Pick<TextSource, 'name'>;
 
-/** An untouched new text can be dropped without asking. */
+/** False for an untouched new text, which can be discarded without asking. */
 export const textSourceIsMeaningful = ({ content, style }: TextLook): boolean =>
   normalizeTextContent(content).trim() !== '' || !sameTextStyle(defaultTextStyle(), style);
 

@@ -45,7 +45,7 @@ test.each<[field: keyof TextStyle, stored: unknown, expected: unknown]>([
   expect(style).toEqual({ ...defaultTextStyle(), [field]: expected });
 });
 
-test('content has one kind of line break, no tabs, and an end', () => {
+test('text content has one kind of line break, no tabs, and a maximum length', () => {
   expect(normalizeTextContent('a\r\nb\rc\td')).toBe('a\nb\nc    d');
   expect(normalizeTextContent('a'.repeat(5000))).toHaveLength(4000);
 });

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../bridge/reading';
-import { clamp } from './numbers';
+import { clamp, oneOf } from './values';
 
 export type TextStyle = {
   fontFamily: string;
@@ -79,9 +79,6 @@ export const normalizeStyleColor = (value: unknown, fallback: string): string =>
   return RGB_COLOR.test(color) ? color : fallback;
 };
 
-const oneOf = <Choice extends string>(value: unknown, choices: readonly Choice[], fallback: Choice): Choice =>
-  choices.find((choice) => choice === value) ?? fallback;
-
 export const normalizeTextStyle = (value: unknown): TextStyle => {
   const style = isRecord(value) ? value : {};
   const usual = DEFAULT_STYLE;
@@ -91,8 +88,8 @@ export const normalizeTextStyle = (value: unknown): TextStyle => {
     fontWeight: numberField(style.fontWeight, usual.fontWeight, 100, 900),
     italic: style.italic === true,
     color: normalizeStyleColor(style.color, usual.color),
-    align: oneOf(style.align, ['left', 'center', 'right'], usual.align),
-    direction: oneOf(style.direction, ['auto', 'ltr', 'rtl'], usual.direction),
+    align: oneOf(['left', 'center', 'right'], style.align, usual.align),
+    direction: oneOf(['auto', 'ltr', 'rtl'], style.direction, usual.direction),
     lineHeight: numberField(style.lineHeight, usual.lineHeight, MIN_TEXT_LINE_HEIGHT, 3, 2),
     letterSpacing: numberField(style.letterSpacing, usual.letterSpacing, -40, 200, 1),
     backgroundColor: normalizeStyleColor(style.backgroundColor, usual.backgroundColor),

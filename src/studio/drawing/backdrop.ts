@@ -1,10 +1,10 @@
 import { type Box, type Crop, cropInPixels, fitBoxToPicture, type Size } from '../composition';
 import { type DrawingContext, keepingState, openCanvas } from './context';
 
-/** The backdrop reaches beyond the box, where its blur would fade into the black around it. */
+/** The backdrop is larger than its box, because its blur fades to black at the edges. */
 export const BACKDROP_SCALE = 1.12;
 
-/** A picture of another shape than its box stands over a blurred copy of itself instead of between black bars. */
+/** A picture with another shape than its box gets a blurred copy of itself behind it, instead of black bars. */
 export const fitPictureWithBackdrop = (
   pictureWidth: number,
   pictureHeight: number,
@@ -19,10 +19,10 @@ export const fitPictureWithBackdrop = (
   return { picture, backdrop: { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h } };
 };
 
-/** A blur of this size at full resolution takes 80 ms of a 1080p frame; in an eighth of it, nobody sees a difference. */
+/** At full resolution, this blur takes 80 ms for a 1080p frame. At an eighth of it, nobody sees a difference. */
 const BLURRED_AT = 1 / 8;
 
-/** The blurred and darkened copy of a part of a picture, small: it is stretched when it is drawn. */
+/** A small copy of a part of a picture, blurred and darkened. It is stretched when it is drawn. */
 const drawBlurred = (image: CanvasImageSource, part: Box, place: Box, blur: number): OffscreenCanvas => {
   const { canvas, context } = openCanvas(Math.ceil(place.w * BLURRED_AT), Math.ceil(place.h * BLURRED_AT));
   context.filter = `blur(${blur * BLURRED_AT}px)`;
@@ -36,7 +36,7 @@ const drawBlurred = (image: CanvasImageSource, part: Box, place: Box, blur: numb
 /** For a picture that moves: `draw` fills the canvas, which is stretched over the backdrop's place. */
 export const drawOutOfFocus = (context: DrawingContext, draw: () => void): void => {
   const { width, height } = context.canvas;
-  // Beneath the blur lies the picture itself, or the blur would fade into the black at the edges.
+  // Draw the sharp picture first: without it, the blur would fade to black at the edges.
   draw();
   context.filter = `blur(${Math.max(1, Math.max(width, height) * 0.015)}px)`;
   draw();
@@ -45,7 +45,7 @@ export const drawOutOfFocus = (context: DrawingContext, draw: () => void): void 
   context.fillRect(0, 0, width, height);
 };
 
-/** The size in which a backdrop is drawn. */
+/** The size at which a backdrop is drawn. */
 export const backdropSize = ({ w, h }: Box): Size => ({
   width: Math.max(1, Math.ceil(w * BLURRED_AT)),
   height: Math.max(1, Math.ceil(h * BLURRED_AT)),
@@ -53,7 +53,7 @@ export const backdropSize = ({ w, h }: Box): Size => ({
 
 const isUsable = ({ w, h }: Crop): boolean => w > 0 && w <= 1 && h > 0 && h <= 1;
 
-/** Gives the rectangle of the sharp picture, or nothing when the image has no size yet. */
+/** Returns the rectangle of the sharp picture, or `undefined` while the image has no size. */
 export const drawPictureWithBackdrop = (
   context: DrawingContext,
   image: CanvasImageSource,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { chatLines } from './chatLines';
 
-test('four messages as they can be read on air', () => {
+test('the chat box shows four readable messages', () => {
   const emote = '[emote:https://emotes.example/a.png]';
   const lines = chatLines([
     { type: 'reaction', value: '❤️' },
@@ -20,7 +20,7 @@ test('four messages as they can be read on air', () => {
   ]);
 });
 
-test('it is the same list until a line reads differently', () => {
+test('the list stays the same object until a line changes', () => {
   const ann = { value: 'hi', profileDisplayName: 'Ann' };
   const bo = { value: '❤️', type: 'reaction' };
   const lines = chatLines([ann]);

@@ -1,7 +1,7 @@
 import { cutText } from '../../cutText';
 import { splitEmotes } from '../../emotes';
 
-/** What the chat box reads of a message. */
+/** The fields of a message that the chat box reads. */
 type Message = {
   type?: string;
   value?: string;
@@ -14,7 +14,7 @@ export type ChatLine = { author: string; text: string };
 const LINES = 4;
 const LONGEST_AUTHOR = 16;
 const LONGEST_TEXT = 42;
-/** Strangers could turn a line around with them, on air. */
+/** With these, strangers could reverse the text of a line on air. */
 const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 
 const readable = (text: string, longest: number): string =>
@@ -32,7 +32,7 @@ const linesOf = (messages: readonly Message[]): ChatLine[] => {
   const lines: ChatLine[] = [];
   for (const message of messages) {
     const line = message.type === 'reaction' ? undefined : lineOf(message);
-    // An emote alone leaves nothing to read.
+    // A message that is only an emote has no text.
     if (line?.text) lines.push(line);
     if (lines.length === LINES) break;
   }
@@ -41,7 +41,7 @@ const linesOf = (messages: readonly Message[]): ChatLine[] => {
 
 let last = { messages: [] as readonly Message[], lines: [] as readonly ChatLine[] };
 
-/** The newest messages as the chat box writes them. It is the same list until a line reads differently. */
+/** The newest messages as the chat box shows them. Returns the same list until a line changes. */
 export const chatLines = (messages: readonly Message[]): readonly ChatLine[] => {
   if (messages === last.messages) return last.lines;
   const lines = linesOf(messages);

@@ -1,15 +1,18 @@
 /** The drawing code runs on the page and in workers. */
 export type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-/** In the processor's memory: the program is put together there, and what lies on a graphics card goes with its driver. */
+/**
+ * Stays in main memory: the program is composed there, and a canvas on the graphics card is lost if its driver
+ * restarts.
+ */
 export const openCanvas = (width: number, height: number): { canvas: OffscreenCanvas; context: DrawingContext } => {
   const canvas = new OffscreenCanvas(Math.max(1, width), Math.max(1, height));
   const context = canvas.getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('This browser gives no canvas to draw on.');
+  if (!context) throw new Error('This browser cannot create a canvas.');
   return { canvas, context };
 };
 
-/** Leaves the context as it was, also when something cannot be drawn: the next layers and frames depend on it. */
+/** Restores the context, even if something cannot be drawn: the next layers and frames depend on it. */
 export const keepingState = <Result>(context: DrawingContext, draw: () => Result): Result => {
   context.save();
   try {
@@ -26,8 +29,8 @@ export const turnAbout = (context: DrawingContext, pivot: { x: number; y: number
 };
 
 /**
- * Draws on a layer of its own, which then goes over the picture as one: an eraser takes away only what was drawn on
- * that layer, and nothing shines through where parts of a translucent whole lie on each other.
+ * Draws on a separate layer, and then puts that layer over the picture as a whole. So an eraser removes only what is on
+ * that layer, and the parts of a translucent drawing do not show through each other where they overlap.
  */
 export const drawOnOwnLayer = (context: DrawingContext, alpha: number, draw: (layer: DrawingContext) => void): void => {
   const { width, height } = context.canvas;

@@ -3,7 +3,7 @@ import heebo from '@fontsource-variable/heebo/unicode.json';
 import inter from '@fontsource-variable/inter/unicode.json';
 import arabic from '@fontsource-variable/noto-sans-arabic/unicode.json';
 
-/** Fonts come in files for parts of the alphabet, each with the range of letters that it holds. */
+/** Each font consists of several files. These lists say which letters each file contains. */
 const LETTERS: Record<string, Record<string, string>> = { arimo, heebo, inter, 'noto-sans-arabic': arabic };
 
 const FILES = import.meta.glob<string>(
@@ -17,8 +17,9 @@ const FILES = import.meta.glob<string>(
 );
 
 /**
- * Each shipped family writes Latin, Hebrew and Arabic, so that no text depends on the fonts of a computer. Where two
- * fonts of a family hold the same letter, the later one draws it. Arimo has the widths of Arial, which many lack.
+ * Every shipped family covers Latin, Hebrew and Arabic, so that no text depends on the computer's fonts. If two fonts
+ * of a family contain the same letter, the later one draws it. Arimo has the widths of Arial, which many computers
+ * lack.
  */
 const FAMILIES = {
   Inter: ['noto-sans-arabic', 'heebo', 'inter'],
@@ -31,11 +32,14 @@ export const SHIPPED_FONT_FAMILIES = Object.keys(FAMILIES);
 const facesOf = (family: string, font: string): FontFace[] =>
   Object.entries(FILES).flatMap(([path, address]) => {
     const name = path.split('/').at(-1) ?? '';
-    // As "inter-latin-ext-wght-italic.woff2"; variable fonts hold all weights.
+    // For example "inter-latin-ext-wght-italic.woff2". Variable fonts contain all weights.
     const [, letters = '', weight, style] = new RegExp(`^${font}-(.+)-(wght|\\d+)-(\\w+)\\.`).exec(name) ?? [];
     if (!letters) return [];
-    const descriptors = { weight: weight === 'wght' ? '100 900' : weight, style };
-    return new FontFace(family, `url(${address})`, { ...descriptors, unicodeRange: LETTERS[font]?.[letters] });
+    return new FontFace(family, `url(${address})`, {
+      weight: weight === 'wght' ? '100 900' : weight,
+      style,
+      unicodeRange: LETTERS[font]?.[letters],
+    });
   });
 
 const load = async (fonts: FontFaceSet): Promise<void> => {
@@ -47,8 +51,8 @@ const load = async (fonts: FontFaceSet): Promise<void> => {
 const loads = new WeakMap<FontFaceSet, Promise<void>>();
 
 /**
- * Gives a page (`document.fonts`) or a worker (`self.fonts`) the shipped fonts, once. A canvas does not wait for a font,
- * so wait for this before a text is drawn. A font that cannot be read leaves its letters to the computer's own.
+ * Loads the shipped fonts once for a page (`document.fonts`) or a worker (`self.fonts`). A canvas does not wait for
+ * fonts, so wait for this before you draw text. If a font cannot be read, one of the computer's own fonts replaces it.
  */
 export const loadShippedFonts = (fonts: FontFaceSet): Promise<void> => {
   const loading = loads.get(fonts) ?? load(fonts);

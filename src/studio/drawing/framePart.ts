@@ -1,8 +1,8 @@
 import { type Box, type Crop, fullCrop, type Size } from '../composition';
 
 /**
- * A picture that is mostly transparent travels as the part of it that can be seen. A track keeps the pixels of a frame
- * and its duration, but forgets where in the picture they lie, so the duration says that. No other frame lasts for years.
+ * Of a mostly transparent picture, only the visible part is sent. A track keeps a frame's pixels and its duration, but
+ * not where in the picture the pixels belong, so the duration encodes that. No real frame lasts that long: it is years.
  */
 const OF_A_PART = 2 ** 50;
 /** Enough for 4095 pixels. */
@@ -12,11 +12,11 @@ const FIELD = 2 ** 12;
 export const durationOfPart = ({ x, y }: Pick<Box, 'x' | 'y'>, { width, height }: Size): number =>
   [height, width, y, x].reduce((sum, value) => sum * FIELD + value, OF_A_PART / FIELD ** 4);
 
-/** What a frame holds of its picture. */
+/** The part of its picture that a frame holds. */
 export const partOfFrame = ({ duration, codedWidth, codedHeight }: VideoFrame): Crop => {
   if (!duration || duration < OF_A_PART) return fullCrop();
-  const [x = 0, y = 0, width = 1, height = 1] = [0, 1, 2, 3].map(
-    (field) => Math.floor(duration / FIELD ** field) % FIELD,
-  );
-  return { x: x / width, y: y / height, w: codedWidth / width, h: codedHeight / height };
+  const field = (index: number) => Math.floor(duration / FIELD ** index) % FIELD;
+  const width = field(2);
+  const height = field(3);
+  return { x: field(0) / width, y: field(1) / height, w: codedWidth / width, h: codedHeight / height };
 };

@@ -11,10 +11,13 @@ export type GuestTile = {
   picture?: { image: CanvasImageSource; width: number; height: number };
 };
 
-/** Letters have a smallest size. A tile is drawn as for a large output, and shown in the size of any. */
+/**
+ * Letters have a minimum size. So a tile is always drawn as for a large output and then scaled, and looks the same in
+ * all.
+ */
 const DRAWN_SCALE = 2;
 
-/** For what is drawn into a tile of `size`, in design units, that stands at `place`. */
+/** Draws into a tile at `place`. `size` is the tile's size in design units. */
 export const drawInTile = (context: DrawingContext, place: Box, size: Pick<Box, 'w' | 'h'>, draw: (box: Box) => void) =>
   keepingState(context, () => {
     const w = size.w * DRAWN_SCALE;
@@ -135,14 +138,14 @@ export const drawRemoteNameTile = (context: DrawingContext, box: Box, tile: Gues
   );
 };
 
-/** Width by height of the part of a video that shows. */
+/** Width by height of the visible part of a video. */
 export const videoAspectWithCrop = (width?: number, height?: number, crop?: Partial<Crop>): number | undefined => {
   if (!width || !height || width < 0 || height < 0) return undefined;
   const share = (side = 1) => (side > 0 && side <= 1 ? side : 1);
   return (width * share(crop?.w)) / (height * share(crop?.h));
 };
 
-/** The label stands on the video, not on the bars beside it. */
+/** The label is on the video, not on the bars next to it. */
 export const nameLabelMetrics = (box: Box, aspect?: number) => {
   const area = aspect && aspect > 0 ? fitBoxToPicture(box, { width: aspect * 1000, height: 1000 }) : box;
   const side = Math.min(area.w, area.h);
@@ -190,7 +193,7 @@ export const tileCoversFrame = (tile: Box, frame: Box): boolean =>
 
 export const tileBorderWidth = ({ w, h }: Box): number => Math.max(1, Math.round(Math.min(w, h) / 720));
 
-/** False when there is none to draw. */
+/** Returns false if the tile needs no border. */
 export const drawTileBorder = (context: DrawingContext, tile: Box, frame: Box): boolean => {
   if (tileCoversFrame(tile, frame)) return false;
   const width = tileBorderWidth(frame);

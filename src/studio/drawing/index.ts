@@ -43,7 +43,7 @@ export {
   pixelContext,
   wholeOf,
 } from './scaling';
-export { boxOnStage, type Stage, stageFor } from './stage';
+export { boxOnStage, type Stage, stageFor, wholePixels } from './stage';
 export { type LayerBitmap, rasterizeLayer, type StillLayer } from './stillLayers';
 export {
   DRAWING_BRUSHES,

@@ -39,7 +39,7 @@ export const drawAlertBox = (
   }
 };
 
-/** Never wider than its place. */
+/** Shortens the text if it is wider than its place. */
 const writeSaid = (context: DrawingContext, color: string, text: string, x: number, y: number, width: number): void => {
   context.font = withEmoji('13px Arial');
   writeText(context, context.font, color, ellipsizeText(context, text, width), x, y);
@@ -57,7 +57,7 @@ export const drawChatBox = (
   writeText(context, 'bold 20px Arial', '#ffffff', 'Vero Chat', 20, 32);
   for (const [index, { author, text }] of lines.entries()) {
     const baseline = 60 + 24 * index;
-    // The colon stands between the two, whatever alphabet the name is written in.
+    // Keeps the colon between name and text, even if the name is written from right to left.
     context.direction = 'ltr';
     context.font = withEmoji('13px Arial');
     const nameWidth = Math.min(WIDEST_NAME, Math.ceil(context.measureText(`${author}:`).width));

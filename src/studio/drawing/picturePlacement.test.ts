@@ -71,12 +71,12 @@ test('a mirrored guest shows the side that the operator cropped to', () => {
   expect(placePicture(layer, stage, hd)).toMatchObject({ isMirrored: true, crop: { x: 0.4, w: 0.5 } });
 });
 
-test('a portrait frame stands in the middle of a landscape output', () => {
+test('a portrait frame is centred in a landscape output', () => {
   const layer = cameraAt({ x: 0, y: 0, w: 540, h: 304 });
   expect(placePicture(layer, stageFor('portrait', hd), hd)?.box).toEqual({ x: 656, y: 0, w: 608, h: 342 });
 });
 
-test('no layer, however large and however turned, needs a bitmap much larger than the output', () => {
+test('no layer needs a bitmap much larger than the output, whatever its size and rotation', () => {
   const side = fc.integer({ min: 1, max: 20000 });
   const place = fc.integer({ min: -10000, max: 1000 });
   fc.assert(
@@ -100,7 +100,7 @@ test.each([
   const placement = placePicture(cameraAt({ x: 240, y: 0, w: 480, h: 270 }, { crop }), stage, hd);
   const narrowed = placement && narrowPlacement(placement, partOfFrame(frame));
   if (expected) return expect(narrowed?.picture).toEqual(expected);
-  // Every pixel of what is left shows the part, in the scale of the whole.
+  // Every pixel that is left shows the same part as before, at the same scale.
   const { picture, crop: shown } = narrowed ?? {};
   expect(Boolean(narrowed)).toBe(crop.h === 1);
   if (!picture || !shown || !placement) return;

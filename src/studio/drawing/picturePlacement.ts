@@ -12,9 +12,9 @@ import {
 } from '../composition';
 import { BACKDROP_SCALE } from './backdrop';
 import type { PictureLayer } from './programLayers';
-import { boxOnStage, type Stage } from './stage';
+import { boxOnStage, type Stage, wholePixels } from './stage';
 
-/** Where the picture of a layer stands in an output, and which part of its source it needs in which size. */
+/** The place of a layer's picture in an output, and which part of its source it needs, at which size. */
 export type PicturePlacement = {
   /** The layer's box in whole pixels. Everything turns about its centre. */
   box: Box;
@@ -24,20 +24,13 @@ export type PicturePlacement = {
   isMirrored: boolean;
   /** The part of the source's picture that shows, in its unit square. */
   crop: Crop;
-  /** Where that part stands before the turn, in whole pixels. A bitmap of this size is drawn 1:1. */
+  /** The place of that part before the rotation, in whole pixels. A bitmap of this size is drawn 1:1. */
   picture: Box;
-  /** The picture leaves a part of the box free, and nothing may shine through there. */
+  /** The picture does not fill its box, and the rest must be black. */
   hasBlackBars: boolean;
   /** Shown out of focus, behind the same picture. */
   isBackdrop: boolean;
 };
-
-export const wholePixels = ({ x, y, w, h }: Box): Box => ({
-  x: Math.round(x),
-  y: Math.round(y),
-  w: Math.max(1, Math.round(w)),
-  h: Math.max(1, Math.round(h)),
-});
 
 /** The smallest whole pixels that hold all of a box. */
 export const pixelsAround = ({ x, y, w, h }: Box): Box => {
@@ -51,14 +44,14 @@ export const boundsOf = (box: Box, rotation: number): Box => {
   return { x: left, y: top, w: width, h: height };
 };
 
-/** The upright rectangle around a box that turns about a point of its own choice. */
+/** The upright rectangle around a box that is rotated about `pivot`. */
 export const boundsAbout = (pivot: { x: number; y: number }, box: Box, rotation: number): Box => {
   const centre = centreOf(box);
   const offset = fromBoxAxes(centre.x - pivot.x, centre.y - pivot.y, rotation);
   return boundsOf({ ...box, x: pivot.x + offset.x - box.w / 2, y: pivot.y + offset.y - box.h / 2 }, rotation);
 };
 
-/** What the frame covers in the axes of a box that is turned. */
+/** The area of the frame in the axes of a rotated box. */
 export const frameInBoxAxes = (frame: Box, box: Box, rotation: number): Box =>
   pixelsAround(boundsAbout(centreOf(box), frame, -rotation));
 
@@ -69,7 +62,7 @@ const enlarged = ({ x, y, w, h }: Box, by: number): Box => ({
   h: h * by,
 });
 
-/** The part of a crop that is left when only `part` of the picture that it fills is shown. */
+/** Reduces a crop that fills `picture` to the `part` of it that is shown. */
 const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
   x: crop.x + (crop.w * (part.x - picture.x)) / picture.w,
   y: crop.y + (crop.h * (part.y - picture.y)) / picture.h,
@@ -77,10 +70,10 @@ const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
   h: (crop.h * part.h) / picture.h,
 });
 
-/** Which part of a picture shows where the operator sees it flipped, left to right. */
+/** Converts a crop of the mirrored picture into one of the original, and back. */
 export const mirroredCrop = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
 
-/** A picture over its own blurred copy leaves no bars. */
+/** False for a picture over its own blurred copy, which leaves no bars. */
 const isOpaque = (layer: PictureLayer): boolean =>
   layer.type !== 'image' &&
   layer.type !== 'web' &&
@@ -88,8 +81,8 @@ const isOpaque = (layer: PictureLayer): boolean =>
   !('transparent' in layer && layer.transparent);
 
 /**
- * Nothing for a layer that lies wholly off the stage. `source` is the size that the source announces; its frames may
- * have another one.
+ * `undefined` for a layer that lies completely off the stage. `source` is the size that the source reports; its frames
+ * may have another size.
  */
 export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): PicturePlacement | undefined => {
   const { rotation } = layer;
@@ -108,7 +101,7 @@ export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): P
     fit,
   });
   const rounded = wholePixels(fitted.destination);
-  // Box and picture are rounded apart, which would leave a black line at one side.
+  // Box and picture are rounded separately, which could leave a black line at one side.
   const isFilled = Math.abs(rounded.w - box.w) <= 1 && Math.abs(rounded.h - box.h) <= 1;
   const whole = isFilled ? box : rounded;
   const inBox = intersectBoxes(whole, box) ?? box;
@@ -130,7 +123,7 @@ export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): P
   };
 };
 
-/** The same for a picture of which only a part can be seen: nothing is scaled, sent or drawn for the rest of it. */
+/** Reduces a placement to the visible part of the source, so that the rest is never scaled, sent or drawn. */
 export const narrowPlacement = (placement: PicturePlacement, part: Crop): PicturePlacement | undefined => {
   const { crop, picture, isMirrored } = placement;
   const seen = intersectBoxes(crop, part);

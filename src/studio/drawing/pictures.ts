@@ -3,8 +3,8 @@ import { type DrawingContext, keepingState, turnAbout } from './context';
 import type { PicturePlacement } from './picturePlacement';
 
 /**
- * Draws the picture of a layer where `placePicture` has put it. `image` holds just the part that shows (a bitmap of the
- * size of `placement.picture` is copied 1:1), or the whole picture, of which `part` is that part in its pixels.
+ * Draws a layer's picture at the place that `placePicture` found. `image` is either only the visible part (a bitmap of
+ * the size of `placement.picture` is copied 1:1), or the whole picture; then `part` is the visible part, in pixels.
  */
 export const drawPicture = (
   context: DrawingContext,

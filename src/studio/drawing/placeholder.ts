@@ -19,7 +19,7 @@ export const placeholderMetrics = ({ w, h }: Box) => {
   };
 };
 
-/** What an empty program shows. */
+/** The picture of an empty program. */
 export const drawNothingSharedPlaceholder = (context: DrawingContext, box: Box): void => {
   const { iconSize, fontSize, gap } = placeholderMetrics(box);
   const centreX = box.x + box.w / 2;

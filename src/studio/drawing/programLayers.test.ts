@@ -12,7 +12,7 @@ const film: MediaSource = { id: 'film', name: 'Film', kind: 'video', visible: tr
 const stroke = { id: 's', tool: 'draw' as const, color: '#fff', size: 4, points: [] };
 const idsOf = (composition: Partial<Composition>) => buildProgramLayers(composition).map(({ id }) => id);
 
-test('layers stand by kind, then as the saved order says', () => {
+test('layers are sorted by kind, then by the saved order', () => {
   const composition = {
     textSources: [text],
     imageLayers: [image],
@@ -62,7 +62,7 @@ test.each<Pick<SourceFilter, 'kind' | 'enabled' | 'settings'> & { transparent: b
   { kind: 'colorCorrection', enabled: true, settings: { opacity: 60 }, transparent: true },
   { kind: 'imageMask', enabled: true, settings: { blendMode: 'alpha' }, transparent: false },
   { kind: 'imageMask', enabled: true, settings: { blendMode: 'alpha', image: 'm.png' }, transparent: true },
-])('what lies behind shows through a camera with $kind $settings: $transparent', ({ transparent, ...filter }) => {
+])('a camera with $kind $settings is transparent: $transparent', ({ transparent, ...filter }) => {
   const filters = [{ id: 'f', name: 'F', ...filter }];
   expect(buildProgramLayers({ cameraSources: [{ ...camera, filters }] })[0]).toMatchObject({ transparent });
 });
@@ -71,12 +71,12 @@ test.each([
   { change: {}, background: 'camera' },
   { change: { x: camera.x + 1 }, background: undefined },
   { change: { crop: { x: 0, y: 0, w: 0.5, h: 1 } }, background: undefined },
-])('the bottom layer goes on through a fade only where it stood: $change', ({ change, background }) => {
+])('the bottom layer continues through a fade only at the same place: $change', ({ change, background }) => {
   const incoming = { cameraSources: [{ ...camera, ...change }], continuousBackgroundSourceId: 'camera' };
   expect(continuousBackground({ cameraSources: [camera], textSources: [text] }, incoming)?.id).toBe(background);
 });
 
-test('hiding a layer does not change how the others lie on each other', () => {
+test('hiding a layer does not change the stacking of the others', () => {
   const screenShares = [
     { id: 'hidden', name: 'Hidden', visible: false, ...at },
     { id: 'slides', name: 'Slides', visible: true, ...at },

@@ -1,11 +1,14 @@
 import {
   applyOrder,
   type Box,
+  boxOf,
   type Crop,
   type DrawingStroke,
   type DrawnOverlayKey,
   fitToPicture,
+  isLayerOn,
   isLayerSeen,
+  isNotHidden,
   type Layered,
   mediaOwnerIdOf,
   type Orientation,
@@ -27,7 +30,7 @@ type Placed = Layer & { box: Box; rotation: number; crop?: Crop };
 /** A moving picture. `sourceId` names the media, which a duplicate shares with the layer that it copies. */
 type Moving = Placed & { sourceId: string };
 
-/** How a guest looks, wherever they stand. */
+/** A guest's appearance, the same in every layer that shows them. */
 export type GuestLook = {
   name: string;
   isCameraOff: boolean;
@@ -35,13 +38,13 @@ export type GuestLook = {
   nameOnly: boolean;
   hasLabel: boolean;
   isMirrored: boolean;
-  /** A screen that a guest shares stands over a blurred copy of itself. */
+  /** A guest's shared screen has a blurred copy of itself behind it. */
   hasBackdrop: boolean;
   pictureUrl: string;
-  /** Of the picture that arrives. */
+  /** The size of the incoming picture. */
   size: Size | undefined;
 };
-/** By the ids of their relays. */
+/** Keyed by the ids of the guests' relays. */
 export type GuestLooks = Readonly<Record<string, GuestLook>>;
 
 /** A layer whose picture moves: it comes from a source, frame by frame. */
@@ -51,7 +54,7 @@ export type VideoLayer =
   | (Moving & {
       type: 'remote';
       isMirrored: boolean;
-      /** Said of both pictures of a guest's shared screen. */
+      /** Set for both pictures of a guest's shared screen: true for the blurred one behind. */
       isBackdrop?: boolean;
       hasBackdrop?: boolean;
       label?: GuestLabel;
@@ -64,17 +67,17 @@ export type TextLayer = Omit<Placed, 'crop'> & {
   style: TextStyle;
   transparent: true;
 };
-/** `aspect` is that of the part of the picture that shows. */
+/** `aspect` is that of the visible part of the picture. */
 type GuestLabel = { name: string; aspect?: number | undefined };
-/** What lies on somebody's picture. */
+/** The label and the border over a person's picture. */
 export type TileFrontLayer = Placed & { type: 'tile-front'; label?: GuestLabel | undefined; isFramed: boolean };
-/** A guest whose camera is off. Without a picture of theirs the address is empty. */
+/** A guest whose camera is off. `url` is empty if they have no picture. */
 export type GuestTileLayer = Placed & { type: 'guest-tile'; name: string; nameOnly: boolean; url: string };
 export type OverlayLayer = Layer & { type: 'overlay'; overlayKey: DrawnOverlayKey; box?: Box };
 export type StrokesLayer = Layer & { type: 'strokes'; strokes: DrawingStroke[] };
 
 /** One thing to draw, resolved and plain: it can be posted to a worker as it is. */
-export type ProgramLayer = (PictureLayer | TextLayer | OverlayLayer | StrokesLayer) | (GuestTileLayer | TileFrontLayer);
+export type ProgramLayer = PictureLayer | TextLayer | OverlayLayer | StrokesLayer | GuestTileLayer | TileFrontLayer;
 
 /** A composition ready to be drawn, in the frame for which its boxes were made. */
 export type ProgramScene = { orientation: Orientation; layers: ProgramLayer[] };
@@ -85,7 +88,6 @@ export const OVERLAY_KEYS = ['alertBox', 'logoOverlay', 'chatBox'] as const sati
 const UNNUMBERED = 0;
 type ShownSource = SourceBox & { id: string; visible?: boolean; offStage?: boolean; enabled?: boolean };
 
-const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
 const placeOf = (source: ShownSource) => ({
   id: source.id,
   z: UNNUMBERED,
@@ -93,8 +95,6 @@ const placeOf = (source: ShownSource) => ({
   rotation: source.rotation ?? 0,
   ...(source.crop && { crop: source.crop }),
 });
-const isShown = (source: ShownSource): boolean => isLayerSeen(source) && source.enabled !== false;
-
 const filtering = (source: { filters?: SourceFilter[] }) => {
   const filters = runnableFilters(source.filters);
   return { transparent: filtersNeedTransparency(filters), ...(filters.length > 0 && { filters }) };
@@ -105,9 +105,7 @@ export const filtersOf = (layer: VideoLayer): SourceFilter[] | undefined =>
 const imageLayers = (composition: Layered): ProgramLayer[] => {
   const { imageLayers: images = [], sources, sourceAssetNames, imageBox } = composition;
   if (images.length > 0)
-    return images
-      .filter(({ enabled, visible }) => enabled !== false && visible !== false)
-      .map((image) => ({ ...placeOf(image), type: 'image', url: image.url }));
+    return images.filter(isNotHidden).map((image) => ({ ...placeOf(image), type: 'image', url: image.url }));
   const url = sourceAssetNames?.customImage;
   if (!sources?.customImage?.enabled || !sources.customImage.visible || !url || !imageBox) return [];
   return [{ ...placeOf({ ...imageBox, id: 'legacy-image', rotation: 0 }), type: 'image', url }];
@@ -161,17 +159,17 @@ export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}
       .map((source) => guestLayer(source, guests[source.relayId ?? ''], orientationOf(composition.orientation))),
     ...imageLayers(composition),
     ...(composition.mediaSources ?? [])
-      .filter((source) => isShown(source) && source.kind !== 'audio' && !source.stageHidden)
+      .filter((source) => isLayerOn(source) && source.kind !== 'audio' && !source.stageHidden)
       .map((source) => ({
         ...moving(source),
         type: 'media' as const,
         ...filtering(source),
       })),
     ...(composition.webSources ?? [])
-      .filter(isShown)
+      .filter(isLayerOn)
       .map((source) => ({ ...moving(source), type: 'web' as const, url: source.url, transparent: true as const })),
     ...(composition.textSources ?? [])
-      .filter((source) => isShown(source) && source.content.trim() !== '')
+      .filter((source) => isLayerOn(source) && source.content.trim() !== '')
       .map(({ crop: _uncropped, ...source }) => ({
         ...placeOf(source),
         type: 'text' as const,
@@ -182,7 +180,8 @@ export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}
     ...overlayLayers(composition),
     ...strokesLayer(composition),
   ];
-  // Hidden layers hold places in the order too. Without them, the others could stack otherwise than on Preview.
+  // Hidden layers have positions in the order, too. Without them, the others could be stacked differently than on
+  // Preview.
   const asOnPreview = applyOrder(layers, orderedLayerIds(composition));
   return applyLayerOrder(asOnPreview, composition.layerOrder ?? []);
 };
@@ -195,7 +194,7 @@ export const buildProgramScene = (composition: Layered, guests?: GuestLooks): Pr
 const sameBox = (a?: Box, b?: Box): boolean =>
   a === b || (!!a && !!b && a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h);
 
-/** Whether two layers sit in the same place in the same way, whatever they show. */
+/** True if two layers have the same kind, place, rotation and crop, and show the same picture or overlay. */
 export const samePlacement = (a: ProgramLayer, b: ProgramLayer): boolean => {
   const place = (layer: ProgramLayer) => ({ rotation: 0, crop: undefined, url: '', overlayKey: '', ...layer });
   const first = place(a);

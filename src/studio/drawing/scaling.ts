@@ -2,13 +2,13 @@ import { type Box, type Crop, cropInPixels, type Size } from '../composition';
 import type { DrawingContext } from './context';
 
 /**
- * A canvas that stays in the processor's memory. Pictures travel between workers as pixels, and a canvas on the graphics
- * card would be read back for every frame. Only pictures that can be transparent need one `hasAlpha`: it must be cleared
- * before it is used again, and costs more wherever it is shown.
+ * A canvas in main memory: pictures travel between workers as pixels, and a canvas on the graphics card would have to
+ * be read back for every frame. Set `hasAlpha` only for pictures that can be transparent: such a canvas must be cleared
+ * before it is used again, and is slower to show.
  */
 export const pixelContext = (canvas: OffscreenCanvas, hasAlpha = false): OffscreenCanvasRenderingContext2D => {
   const context = canvas.getContext('2d', { alpha: hasAlpha, willReadFrequently: true });
-  if (!context) throw new Error('This browser gives no canvas to draw on.');
+  if (!context) throw new Error('This browser cannot create a canvas.');
   return context;
 };
 
@@ -18,16 +18,17 @@ export const openPixelCanvas = ({ width, height }: Size, hasAlpha?: boolean) =>
 export const clearCanvas = (context: OffscreenCanvasRenderingContext2D): void =>
   context.clearRect(0, 0, context.canvas.width, context.canvas.height);
 
-/** Setting a size empties a canvas and takes new memory, also when it is the same size. */
+/** Setting a canvas's size clears it and allocates new memory, even if the size is the same. */
 export const ensureSize = (canvas: OffscreenCanvas, { width, height }: Size): void => {
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
 };
 
 /**
- * Canvases that are drawn on in turn. A frame or `createImageBitmap` shares a canvas's pixels; if it is closed when that
- * canvas's turn comes again, they are used again, and if not, the browser takes new ones. New memory is what costs:
- * 20 to 50 ms for a 1080p picture in a virtual machine, against 0.3 ms for copying it. Those that have an alpha channel come empty.
+ * Canvases that are used in turn. A frame or `createImageBitmap` shares its canvas's pixels. If it is closed before
+ * that canvas's next turn, the memory is reused; otherwise the browser allocates more. Allocation is the slow part: 20
+ * to 50 ms for a 1080p picture in a virtual machine, against 0.3 ms for copying it. Canvases with an alpha channel come
+ * cleared.
  */
 export const createCanvasRing = (length: number, hasAlpha = false) => {
   const contexts: OffscreenCanvasRenderingContext2D[] = [];
@@ -41,7 +42,7 @@ export const createCanvasRing = (length: number, hasAlpha = false) => {
       if (hasAlpha) clearCanvas(context);
       return context;
     },
-    /** At once: a worker that makes little garbage collects it late. */
+    /** Frees the memory at once: in a worker that makes little garbage, the browser collects it late. */
     release: () => {
       for (const context of contexts.splice(0)) if (context) ensureSize(context.canvas, { width: 0, height: 0 });
     },
@@ -52,12 +53,13 @@ export type CanvasRing = ReturnType<typeof createCanvasRing>;
 export const wholeOf = ({ width, height }: Size): Box => ({ x: 0, y: 0, w: width, h: height });
 
 /**
- * Draws one picture in any size. Down to half its size every pixel takes part in the cheap filter. Below that the
- * filter drops thin lines, and small print on a shared screen would flicker, so the picture is halved first: once for
- * all who draw it, and into canvases that stay, where the browser's better filter takes new memory each time.
+ * Draws one picture at any size. Down to half its size, the browser's fast filter takes every pixel into account. Below
+ * that it drops thin lines, and small print on a shared screen would flicker, so the picture is halved first. That
+ * happens once for everyone who draws it, on canvases that are kept: the browser's better filter allocates memory each
+ * time.
  */
 export const createScaler = (hasAlpha?: boolean) => {
-  // A canvas of the page holds the half that it has drawn until the display's next frame.
+  // A canvas of the page needs the half that it has drawn until the display's next frame, so there are several.
   const halves: CanvasRing[] = [];
   let steps: (OffscreenCanvas | ImageBitmap)[] = [];
 

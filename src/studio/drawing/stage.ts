@@ -1,6 +1,6 @@
 import { type Box, designFrameFor, frameRectInContainer, type Orientation, type Size } from '../composition';
 
-/** A design frame as it stands in an output of a certain size, in pixels of that output. */
+/** The place of a design frame in an output, in the output's pixels. */
 export type Stage = { orientation: Orientation; output: Size; frame: Box };
 
 export const stageFor = (orientation: Orientation, output: Size): Stage => {
@@ -16,8 +16,12 @@ export const exactBoxOnStage = (box: Box, stage: Stage): Box => {
   return { x: stage.frame.x + box.x * scale, y: stage.frame.y + box.y * scale, w: box.w * scale, h: box.h * scale };
 };
 
+export const wholePixels = ({ x, y, w, h }: Box): Box => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  w: Math.max(1, Math.round(w)),
+  h: Math.max(1, Math.round(h)),
+});
+
 /** In whole pixels. A layer keeps its size while it moves, so that its picture need not be scaled again. */
-export const boxOnStage = (box: Box, stage: Stage): Box => {
-  const { x, y, w, h } = exactBoxOnStage(box, stage);
-  return { x: Math.round(x), y: Math.round(y), w: Math.max(1, Math.round(w)), h: Math.max(1, Math.round(h)) };
-};
+export const boxOnStage = (box: Box, stage: Stage): Box => wholePixels(exactBoxOnStage(box, stage));

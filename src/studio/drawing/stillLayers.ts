@@ -17,10 +17,10 @@ import { boxOnStage, exactBoxOnStage, type Stage, scaleOfStage } from './stage';
 import { boundsOfStrokes, drawStrokes } from './strokes';
 import { drawTextSource, textCover } from './textDrawing';
 
-/** What changes only when somebody edits it. */
+/** A layer that changes only when somebody edits it. */
 export type StillLayer = Exclude<ProgramLayer, VideoLayer>;
 
-/** What a layer shows beside its own fields. */
+/** Content that is not among the layer's own fields. */
 export type StillContent = {
   image?: { picture: CanvasImageSource; width: number; height: number };
   chat?: readonly ChatLine[];
@@ -50,7 +50,7 @@ export const guestTileOf = (
   ...(image && { picture: { image: image.picture, width: image.width, height: image.height } }),
 });
 
-/** An upright text begins on a whole pixel, as in the editor: its letters look the same wherever it stands. */
+/** Upright text begins on a whole pixel, as in the editor, so that its letters look the same everywhere. */
 const drawText = (context: DrawingContext, layer: TextLayer, stage: Stage): boolean =>
   keepingState(context, () => {
     const { x, y } = (layer.rotation === 0 ? boxOnStage : exactBoxOnStage)(layer.box, stage);
@@ -58,7 +58,7 @@ const drawText = (context: DrawingContext, layer: TextLayer, stage: Stage): bool
     return drawTextSource(context, { ...layer, box: { ...layer.box, x: 0, y: 0 } }, scaleOfStage(stage));
   });
 
-/** Draws a layer where it stands in an output. False when there was nothing to draw. */
+/** Draws a layer at its place in an output. Returns false if there was nothing to draw. */
 export const drawStillLayer = (
   context: DrawingContext,
   layer: StillLayer,
@@ -98,7 +98,7 @@ export const drawStillLayer = (
   }
 };
 
-/** Turned with its box. What it draws lies in the box. */
+/** Draws inside a box that may be rotated. */
 const drawTurned = (
   context: DrawingContext,
   { box, rotation }: PlacedLayer,
@@ -119,10 +119,10 @@ const boxOfLayer = (layer: StillLayer, stage: Stage): Box => {
   return boundsAbout(centreOf(box), cover, layer.rotation);
 };
 
-/** A layer as a bitmap that goes over the output 1:1 at `x`, `y`, already turned. */
+/** A layer as a bitmap, already rotated, which is copied 1:1 to `x`, `y` in the output. */
 export type LayerBitmap = { x: number; y: number; bitmap: ImageBitmap };
 
-/** Draws a layer once, for all frames until it changes. Nothing when it shows nothing. */
+/** Draws a layer once, for all frames until it changes. `undefined` if nothing of it shows. */
 export const rasterizeLayer = (layer: StillLayer, stage: Stage, content?: StillContent): LayerBitmap | undefined => {
   // Rounding may put an edge half a pixel further out.
   const { x, y, w, h } = boxOfLayer(layer, stage);

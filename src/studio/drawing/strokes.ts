@@ -16,7 +16,7 @@ export const BRUSH_STYLES: Readonly<Record<DrawingBrush, BrushStyle>> = {
 };
 
 const FALLBACK_COLOR = '#b980ff';
-/** Brush sizes are told for a canvas of this width. */
+/** Brush sizes are given for a canvas of this width. */
 const BRUSH_CANVAS_WIDTH = 960;
 
 export const strokeScaleFor = (canvasWidth: number): number => canvasWidth / BRUSH_CANVAS_WIDTH;
@@ -33,7 +33,7 @@ export const strokeStyleFor = ({ tool, brush, size }: Brushed, scale = 1) => {
   return { lineWidth: Math.max(1, size * widthFactor * scale), alpha, cap, composite: 'source-over' } as const;
 };
 
-/** Such a stroke is drawn anew as a whole for each point that is added: pieces would darken where they overlap. */
+/** A translucent stroke is redrawn as a whole for each new point: separate pieces would darken where they overlap. */
 export const isTranslucentStroke = (stroke: Brushed): boolean => strokeStyleFor(stroke).alpha < 1;
 
 export const applyStrokeStyle = (
@@ -51,9 +51,7 @@ export const applyStrokeStyle = (
   context.strokeStyle = stroke.color || color;
 };
 
-/**
- * Draws over a frame in pixels. The context must hold strokes only: the eraser takes away whatever lies on it.
- */
+/** `frame` is in pixels. The canvas must hold only strokes, because the eraser removes everything on it. */
 export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingStroke[], frame: Box): void => {
   keepingState(context, () => {
     for (const stroke of strokes) {
@@ -73,7 +71,7 @@ type Points = DrawingStroke['points'];
 /** In thousandths of the frame: half a pixel of the output. */
 const NEEDLESS_WITHIN = 0.25;
 
-/** Without the points that lie on the line between their neighbours. A hand leaves hundreds of them in each stroke. */
+/** Removes points that lie on the line between their neighbours. A stroke drawn by hand has hundreds of them. */
 export const withoutNeedlessPoints = (points: Points): Points => {
   const first = points[0];
   const last = points.at(-1);

@@ -20,10 +20,10 @@ export const colorWithAlpha = (color: string, alpha: number): string => {
   return opacity < 1 && /^rgb\(/i.test(text) ? `rgba(${text.slice(4, -1)}, ${opacity})` : text;
 };
 
-/** Letters that are joined in writing are never spaced. */
+/** Scripts with joined letters get no letter spacing. */
 const JOINED_LETTERS = /\p{Script=Arabic}|\p{Script=Syriac}|\p{Script=Nko}|\p{Script=Mongolian}/u;
 
-/** The browser's measure holds the letter spacing, also that after the last letter, which takes no room in a line. */
+/** The browser's measure includes the letter spacing after the last letter, which takes no room in a line. */
 const measureWith =
   (context: DrawingContext, letterSpacing: number): MeasureText =>
   (text) => {
@@ -40,20 +40,20 @@ const layOut = (context: DrawingContext, { content, style, box }: TextToDraw): T
   return layoutTextBlock({ content, style, box, measure: measureWith(context, style.letterSpacing) });
 };
 
-/** The layout that `drawTextSource` would draw, for those who fit a box to its text. */
+/** The layout that `drawTextSource` would draw, for fitting a box to its text. */
 export const measureTextSource = (context: DrawingContext, text: TextToDraw): TextLayout =>
   keepingState(context, () => layOut(context, text));
 
-/** A box that is too low for its text ends it after the line that still stands in it. */
+/** If a box is too low for its text, the text ends with the last line whose baseline is inside. */
 const shownLines = ({ lines }: TextLayout, { y, h }: Box): TextLine[] =>
   lines.filter((line, index) => line.text !== '' && (index === 0 || line.y <= y + h));
 
-/** How far a blur can be seen, in its own size. */
+/** How far a blur reaches visibly, as a multiple of its size. */
 const BLUR_REACH = 1.5;
 
 /**
- * What a text covers before it is turned, in design units: outlines, shadows, slanted letters and accents reach over
- * the box that the lines are laid out in.
+ * The area that a text covers before it is rotated, in design units: outlines, shadows, slanted letters and accents
+ * reach beyond the box in which the lines are laid out.
  */
 export const textCover = (context: DrawingContext, text: TextToDraw): Box =>
   keepingState(context, () => {
@@ -83,7 +83,7 @@ export const textCover = (context: DrawingContext, text: TextToDraw): Box =>
 const hasShadow = ({ shadowBlur, shadowOffsetX, shadowOffsetY }: TextStyle): boolean =>
   shadowBlur > 0 || shadowOffsetX !== 0 || shadowOffsetY !== 0;
 
-/** The browser does not turn and scale shadows with the drawing. */
+/** The browser does not rotate or scale shadows with the drawing. */
 const castShadow = (context: DrawingContext, { style, rotation = 0 }: TextToDraw, scale: number): void => {
   const offset = toBoxAxes(style.shadowOffsetX * scale, style.shadowOffsetY * scale, -rotation);
   context.shadowColor = style.shadowColor;
@@ -121,7 +121,8 @@ const drawBlock = (context: DrawingContext, text: TextToDraw, scale: number): vo
 };
 
 /**
- * Draws a text at `scale` pixels for one design unit, from the context's origin. False when there was nothing to draw.
+ * Draws a text at `scale` pixels per design unit, from the context's origin. Returns false if there was nothing to
+ * draw.
  */
 export const drawTextSource = (context: DrawingContext, source: TextToDraw, scale = 1): boolean => {
   if (source.content.trim() === '') return false;

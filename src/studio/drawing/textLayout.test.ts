@@ -30,7 +30,7 @@ test.each([
   expect(wrapTextLines(content, width, oneEach)).toEqual(lines);
 });
 
-test('each paragraph has its own direction, and one without letters that of the text', () => {
+test('each paragraph has its own direction; one without letters follows the whole text', () => {
   const { lines } = layoutTextBlock({
     content: 'יעל כהן\nTel Aviv (live)\n12:30',
     style: defaultTextStyle(),
@@ -59,13 +59,13 @@ test.each([
     x: [155, 150],
     height: 68,
   },
-])('a text stands $name', ({ style, x, height }) => {
+])('a text is placed $name', ({ style, x, height }) => {
   const layout = layOut(style);
   expect(layout.lines.map((line) => line.x)).toEqual(x);
   expect(textBoxHeight(layout, { ...defaultTextStyle(), ...style })).toBe(height);
 });
 
-test('a plate is as high as its text, and never higher than the box', () => {
+test('the background is as high as the text, and never higher than the box', () => {
   const plate = { backgroundOpacity: 0.5, backgroundPadding: 10 };
   expect(layOut(plate).background).toEqual({ ...box, h: 68 });
   expect(layOut({ ...plate, fontSize: 40 }).background).toEqual(box);

@@ -18,16 +18,16 @@ export const textFontString = ({ italic, fontWeight, fontSize, fontFamily }: Tex
 
 export const textLineHeight = ({ fontSize, lineHeight }: TextStyle): number => Math.max(1, fontSize * lineHeight);
 
-/** Words with the blanks after them. A line may not break at a no-break space. */
+/** Words with the spaces after them. A line may not break at a no-break space. */
 const WORDS = /(?:\S|[\u00a0\u202f])+[^\S\u00a0\u202f]*/g;
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 const words = new Intl.Segmenter(undefined, { granularity: 'word' });
 
-/** These begin no line, and those end none. */
+/** Closing marks never begin a line, and opening marks never end one. */
 const CLOSING_MARKS = /^[\p{Pe}\p{Pf}\p{Pd}\p{Po}]+$/u;
 const OPENING_MARKS = /^[\p{Ps}\p{Pi}]+$/u;
 
-/** The words of writing that sets no blanks, as Chinese and Thai, each with its marks. */
+/** The words of a text without spaces, such as Chinese or Thai, each with its punctuation. */
 const wordsWithin = (text: string): string[] => {
   const found: string[] = [];
   let opening = '';
@@ -43,7 +43,7 @@ const wordsWithin = (text: string): string[] => {
   return opening ? [...found, opening] : found;
 };
 
-/** As many parts in each line as fit into it. A part that is too wide by itself is broken by `breakPart`. */
+/** Puts as many parts into each line as fit. A part that is too wide by itself is broken by `breakPart`. */
 const fillLines = (
   parts: Iterable<string>,
   fits: (text: string) => boolean,
@@ -63,7 +63,9 @@ const fillLines = (
   return [...lines, line];
 };
 
-/** Breaks what is wider than the box between words, and else between letters as a reader sees them. */
+/**
+ * Breaks text that is wider than its box: between words if possible, otherwise between letters as a reader sees them.
+ */
 const breakWord = (word: string, fits: (text: string) => boolean): string[] => {
   if (fits(word)) return [word];
   const breakLetters = (part: string) =>
@@ -99,8 +101,8 @@ export const wrapTextLines = (content: unknown, maxWidth: number, measure: Measu
 type Block = { content: unknown; style: TextStyle; box: Box; measure: MeasureText };
 
 /**
- * Places the lines of a text in its box. It is always done in design units, also for a picture of another size, so
- * that the lines break in the same places in the editor and on air.
+ * Places the lines of a text in its box. It always works in design units, whatever the size of the output, so that
+ * lines break in the same places in the editor and on air.
  */
 export const layoutTextBlock = ({ content, style, box, measure }: Block): TextLayout => {
   const { x, y, w, h } = solidBox(box);
@@ -111,7 +113,7 @@ export const layoutTextBlock = ({ content, style, box, measure }: Block): TextLa
   const free = { left: 0, center: 0.5, right: 1 }[style.align] ?? 0;
   const written = normalizeTextContent(content);
   const whole = detectTextDirection(written);
-  /** Each paragraph has the direction of its own first letter. One without letters goes with the whole text. */
+  /** Each paragraph has the direction of its own first letter. A paragraph without letters follows the whole text. */
   const wrap = (paragraph: string) => {
     const direction = style.direction === 'auto' ? detectTextDirection(paragraph, whole) : style.direction;
     const wrapped = wrapTextLines(paragraph, room, measure);

@@ -16,7 +16,7 @@ test.each([
   expect(nameInitials(name)).toBe(initials);
 });
 
-test('a name label stands on the video, not on the bars beside it', () => {
+test('a name label is on the video, not on the bars next to it', () => {
   const tile = { x: 0, y: 0, w: 1280, h: 720 };
   const area = { x: 160, y: 0, w: 960, h: 720 };
   const expected = { area, fontSize: 40, padding: 14, margin: 18, radius: 4, maxTextWidth: 896 };

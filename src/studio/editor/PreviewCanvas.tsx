@@ -20,7 +20,7 @@ import { PaneContext, usePaneOf } from './pane';
 import { PreviewAudioPlayers } from './players/StageAudioPlayers';
 import { type ShownLayer, shownLayers } from './shownLayers';
 
-/** The same record until something on the canvas changes. */
+/** Returns the same record until something on the canvas changes. */
 const useComposition = (): Composition => {
   const [select] = useState(() => {
     let known: Composition | undefined;
@@ -45,7 +45,7 @@ const Selection = ({ canvas, layers }: { canvas: Composition; layers: ShownLayer
   return layer && <SelectionChrome key={layer.key} layer={layer} />;
 };
 
-/** The composition that is being edited. It shows and edits; what goes out is composed elsewhere. */
+/** Shows the composition, and lets the operator edit it. The picture that goes out is composed elsewhere. */
 export const PreviewCanvas = () => {
   const section = useRef<HTMLElement>(null);
   const canvas = useComposition();

@@ -3,19 +3,19 @@ import { createStore, type Store } from '../../store';
 import { type Box, clamp, designFrameFor, frameRectInContainer, type Orientation, type Size } from '../composition';
 import type { SelectionKey } from '../scenes';
 
-/** The design frame as it stands on the screen. */
+/** The place of the design frame on the screen. */
 export type Pane = {
   /** In design units. */
   frame: Size;
-  /** In pixels of the page; `left` and `top` count from the corner of the canvas. */
+  /** In CSS pixels; `left` and `top` count from the corner of the canvas. */
   place: Size & { left: number; top: number };
-  /** Pixels of the page for one design unit. */
+  /** CSS pixels per design unit. */
   scale: number;
-  /** Pixels of the display for one of the page. */
+  /** Pixels of the display per CSS pixel. */
   pixelRatio: number;
-  /** Where the frame's corner is in the window now. */
+  /** The current place of the frame's corner in the window. */
   origin: () => { x: number; y: number };
-  /** The sizes of the pictures, as their layers have learnt them. */
+  /** The sizes of the pictures, as reported by their layers. */
   sourceSizes: Store<Partial<Record<SelectionKey, Size>>>;
 };
 
@@ -34,7 +34,7 @@ export const scaledBox = ({ x, y, w, h }: Box, scale: number): Box => ({
   h: h * scale,
 });
 
-/** An upright box stands on whole pixels of the display: between them, a text is blurred. */
+/** An upright box is placed on whole pixels of the display: between them, text would be blurred. */
 export const placeOnPane = (box: Box, rotation: number, { scale, pixelRatio }: Pane) => {
   const { x, y, w, h } = scaledBox(box, scale);
   const snapped = (length: number) => (rotation === 0 ? Math.round(length * pixelRatio) / pixelRatio : length);
@@ -55,7 +55,7 @@ const useRoom = (canvas: RefObject<HTMLElement | null>): Room | undefined => {
     };
     const observer = new ResizeObserver(measure);
     observer.observe(element);
-    // On a display of another density, the size in pixels of the page stays.
+    // On a display of another density, the canvas keeps its size in CSS pixels, and the observer reports nothing.
     window.addEventListener('resize', measure);
     measure();
     return () => {

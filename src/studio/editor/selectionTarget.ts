@@ -2,23 +2,23 @@ import { type Box, OVERLAY_DESIGN_SIZES, rescaleFontSize, type Size, type Source
 import { type CanvasActions, isSourceLocked, type LayerPreview } from '../scenes';
 import type { ShownLayer } from './shownLayers';
 
-/** What may be done to a source, and how it is written down. No transform looks at the kind of a source. */
+/** The changes that a source allows, and how they are saved. No transform looks at the kind of a source. */
 export type SelectionTarget = {
   box: SourceBox;
   locked: boolean;
   /** Shows a step of a drag. */
   preview: (change: LayerPreview) => void;
-  /** Ends a drag, or is a change of its own. */
+  /** Saves the result of a drag, or a change without one. */
   commit: (change: LayerPreview) => void;
-  /** What else changes when the box gets this size. */
+  /** Other changes that follow when the box gets this size. */
   resizedWith?: (box: Box) => LayerPreview;
-  /** Width by height, which a resize holds; 0 leaves the shape free. */
+  /** Width by height, which is kept when the box is resized. 0 allows any shape. */
   aspect: number;
   minSize: Size;
-  /** Only of a source whose edges crop. */
+  /** Only for a source whose edges crop. */
   minCropSize?: Size;
   rotatable: boolean;
-  /** Only of a screen share. `covering`: its picture covers its box. */
+  /** Only for a screen share. `covering` means that its picture covers its box. */
   fill?: { covering: boolean; toggle: () => void; clear: () => void };
 };
 
@@ -108,6 +108,6 @@ export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): Selec
   }
 };
 
-/** As long as the size of a picture is not known, its box stands in for it. */
+/** While the size of a picture is unknown, the size of its box is used. */
 export const measureSourceSize = (known: Size | undefined, { w, h }: Box): Size =>
   known ?? solidSize({ width: w, height: h });

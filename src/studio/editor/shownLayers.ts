@@ -6,7 +6,9 @@ import {
   type DrawnOverlayKey,
   type ImageLayer,
   isBuiltInShown,
+  isLayerOn,
   isLayerSeen,
+  isNotHidden,
   type MediaSource,
   OVERLAY_NAMES,
   orderedLayerIds,
@@ -38,9 +40,7 @@ export type ShownLayer<Kind extends LayerKind = LayerKind> = {
 const LOWEST_SOURCE_LEVEL = 10;
 const LOWEST_OVERLAY_LEVEL = 1000;
 
-const isOn = (source: CanvasSource) => isLayerSeen(source) && source.enabled !== false;
-
-/** The one picture of old workspaces. Image layers take its place. */
+/** The only picture of old workspaces. Image layers replace it. */
 const singleImage = (canvas: Composition): ShownLayer[] => {
   const url = canvas.sourceAssetNames.customImage;
   if (canvas.imageLayers.length > 0 || !url || !isBuiltInShown(canvas, 'customImage')) return [];
@@ -57,8 +57,8 @@ const overlays = (canvas: Composition): ShownLayer[] =>
   });
 
 /**
- * The order of the list does not follow the stacking, so that no element moves in the page when a layer comes to the
- * front. A camera that is missing is among them: it keeps its place.
+ * The list is not in stacking order, so that no element moves in the page when a layer comes to the front. A missing
+ * camera is included, because it keeps its place.
  */
 export const shownLayers = (canvas: Composition): ShownLayer[] => {
   const order = orderedLayerIds(canvas);
@@ -69,15 +69,17 @@ export const shownLayers = (canvas: Composition): ShownLayer[] => {
       source,
       level: LOWEST_SOURCE_LEVEL + order.indexOf(source.id),
     }));
-  const images = canvas.imageLayers.filter(({ enabled, visible }) => enabled !== false && visible !== false);
-  const films = canvas.mediaSources.filter((source) => isOn(source) && source.kind !== 'audio' && !source.stageHidden);
+  const images = canvas.imageLayers.filter(isNotHidden);
+  const films = canvas.mediaSources.filter(
+    (source) => isLayerOn(source) && source.kind !== 'audio' && !source.stageHidden,
+  );
   return [
     ...layersOf('screen', canvas.screenShares.filter(isLayerSeen)),
     ...layersOf('image', images),
     ...singleImage(canvas),
-    ...layersOf('web', canvas.webSources.filter(isOn)),
+    ...layersOf('web', canvas.webSources.filter(isLayerOn)),
     ...layersOf('media', films),
-    ...layersOf('text', canvas.textSources.filter(isOn)),
+    ...layersOf('text', canvas.textSources.filter(isLayerOn)),
     ...layersOf('camera', canvas.cameraSources.filter(isLayerSeen)),
     ...layersOf('remote', canvas.remoteSources.filter(isLayerSeen)),
     ...overlays(canvas),

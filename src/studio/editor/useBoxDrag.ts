@@ -10,17 +10,17 @@ import type { SelectionTarget } from './selectionTarget';
 type Edited = SourceBox & LayerPreview;
 
 export type BoxDrag = {
-  /** Where the pointer has taken the source. `moved` is its way since the press, in design units. */
+  /** Returns the new box of the source. `moved` is the way of the pointer since the press, in design units. */
   follow: (moved: { x: number; y: number }, pointer: PointerEvent) => Edited;
   hasGuides: boolean;
-  /** When the system takes the pointer away. Escape always puts the source back. */
+  /** Applies when the system takes the pointer away. Escape always puts the source back. */
   onCancel: 'keep' | 'put back';
   ended?: (box: SourceBox) => void;
 };
 
 /**
- * What every gesture on the canvas has in common: a preview for each frame of the display at most, and one commit at
- * its end. It keeps the target that it began with, and ends without a commit when its component or its canvas goes.
+ * The part that all gestures on the canvas share: at most one preview for each frame of the display, and one commit at
+ * the end. A gesture keeps the target that it began with, and ends without a commit if its component or canvas goes.
  */
 export const useBoxDrag = (key: SelectionKey) => {
   const { frame, scale } = usePane();
@@ -79,14 +79,14 @@ export const useBoxDrag = (key: SelectionKey) => {
     window.addEventListener('pointerup', ofThisPointer(release), { signal });
     window.addEventListener('pointercancel', ofThisPointer(cancel), { signal });
     window.addEventListener('keydown', pressKey, { signal });
-    // The scene that comes in may have a layer with the same id, which nobody has moved.
+    // The next scene may have a layer with the same id, which nobody has moved.
     const endWatch = watch(
       store,
       ({ system, activeScene, orientation }) => [system, orientation, activeScene].join(),
       leaveCanvas,
     );
     signal.addEventListener('abort', endWatch);
-    // The cursor stays that of the handle, wherever the pointer goes.
+    // Keeps the cursor of the handle, wherever the pointer goes.
     press.currentTarget.setPointerCapture(press.pointerId);
     stopRunning.current = stop;
     transform.begin();

@@ -9,7 +9,7 @@ afterEach(() => vi.useRealTimers());
 
 const event = { nativeW: 1920, cssW: 480, cssH: 270, programDestW: 480, committedToVero: false };
 
-test('a drag of a shared screen gives a line a second, and nothing is told while nobody shares or broadcasts', () => {
+test('dragging a shared screen logs one line a second, and nothing is logged without a share or a broadcast', () => {
   const store = createStore<StudioState>(createDefaultStudioState(null));
   const lines: string[] = [];
   const { logScreenScale, dispose } = createVeroDiagnostics({ store, addLog: (line) => lines.push(line) });

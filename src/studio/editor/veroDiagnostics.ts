@@ -6,9 +6,9 @@ const TICK_MS = 2000;
 
 /** How a shared screen is scaled on the canvas. */
 export type ScreenScaleEvent = {
-  /** Of the captured picture; 0 while it is not known. */
+  /** The width of the captured picture; 0 while it is not known. */
   nativeW: number;
-  /** In pixels of the page. */
+  /** In CSS pixels. */
   cssW: number;
   cssH: number;
   /** In pixels of the display. */
@@ -22,8 +22,8 @@ const NOTHING = { events: 0, maxDeltaPx: 0, minScale: Infinity, maxScale: 0, com
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; now?: () => number };
 
 /**
- * Tells the event log how shared screens are scaled, while something goes out or a screen is shared: a broadcast that
- * looks blurred is explained by it. A drag scales with every frame, so the log gets one line a second at most.
+ * Logs how shared screens are scaled, while something goes out or a screen is shared. That can explain a blurred
+ * broadcast. A drag changes the scale with every frame, so the log gets at most one line a second.
  */
 export const createVeroDiagnostics = ({ store, addLog, now = () => performance.now() }: Given) => {
   let timer: ReturnType<typeof setInterval> | undefined;

@@ -21,9 +21,9 @@ type SourcePictureProps = {
   className?: string;
 };
 
-/** Another intake draws into another canvas. Until it has, the last picture of the one before lies below. */
+/** A new intake draws into a new canvas. The old one stays below it for this long, until the new one has a picture. */
 const DRAWN_WITHIN_MS = 1000;
-/** With another filter the same intake draws, and has a picture at hand. */
+/** When only the filters change, the same intake draws, and it has a picture at hand. */
 const REDRAWN_WITHIN_MS = 100;
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
@@ -44,14 +44,14 @@ export const SourcePicture = ({
   const endLast = useRef(() => {});
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 
-  // A canvas can be handed to a worker only once, so each intake gets a new one, and each kind of picture.
+  // A canvas can be handed to a worker only once, so each intake gets a new one, and so does a change of transparency.
   useEffect(() => {
     if (!intake) return;
     const canvas = document.createElement('canvas');
     host.current?.append(canvas);
     const added = intake.addSurface(canvas, hasAlpha);
     setSurface(added);
-    // What lies below a transparent one shows through it: a green wall would stay for a second.
+    // The old canvas shows through a transparent one: a green wall would stay visible for a second.
     if (hasAlpha) setTimeout(endLast.current, REDRAWN_WITHIN_MS);
     return () => {
       setSurface(undefined);
@@ -60,7 +60,7 @@ export const SourcePicture = ({
         canvas.remove();
       };
       endLast.current = end;
-      // It would show through a transparent one.
+      // The next canvas may be transparent, too, and this one would show through it.
       if (!hasAlpha && sources.getState()[sourceId]) setTimeout(end, DRAWN_WITHIN_MS);
       else end();
     };

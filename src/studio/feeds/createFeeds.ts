@@ -6,15 +6,15 @@ import { type Intake, startIntake } from './intake';
 import type { FrameReport } from './messages';
 
 export type SourceFeed = {
-  /** Rises with every track that the source gets. */
+  /** Increases with every new track of the source. */
   generation: number;
-  /** Of its frames. Absent until the first has arrived. */
+  /** The size of its frames. Absent until the first has arrived. */
   size?: Size;
-  /** What lies behind the source may show through its frames. */
+  /** Its frames may be transparent. */
   hasAlpha?: boolean;
   track: MediaStreamTrack;
   intake: Intake;
-  /** It shows what the one before it has shown, whose last picture stays until this one delivers. */
+  /** The track continues the one before it, so the last picture of that one stays until this one delivers. */
   isContinued?: boolean;
 };
 
@@ -32,7 +32,7 @@ const NO_BLUR =
 
 const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
 
-/** Where every moving picture enters the Studio: one intake for each track, shared by all who show it. */
+/** The way in for every moving picture: one intake for each track, shared by everyone who shows it. */
 export const createFeeds = ({ store, notices, addLog }: Given) => {
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
   const reports = new WeakMap<MediaStreamTrack, FrameReport & { arrivedAtMs: number }>();
@@ -42,7 +42,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
     addLog(`[filters] ${NO_BLUR}`);
     notices.showNoticeModal({ title: 'Background blur is not available', text: NO_BLUR });
   });
-  /** A file that is gone is missed by each intake that needs it, and by each that comes after it. */
+  /** Every intake that needs a missing file reports it, so each message is logged only once. */
   const toldFailures = new Set<string>();
   const tellFilterFailure = (message: string) => {
     if (!toldFailures.has(message)) addLog(`[filters] ${message}`);
@@ -52,7 +52,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
   const feedOfTrack = (track: MediaStreamTrack) =>
     Object.values(sources.getState()).find((feed) => feed.track === track);
 
-  /** Every source that shows the track. */
+  /** Changes the feed of every source that shows the track. */
   const changeFeeds = (track: MediaStreamTrack, change: Partial<SourceFeed>) =>
     sources.update((feeds) =>
       Object.fromEntries(
@@ -108,9 +108,9 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
 
   return {
     sources,
-    /** Whoever captures a track also stops it. Without a track the source's layers are not drawn. */
+    /** The code that captures a track also stops it. Without a track the source's layers are not drawn. */
     setTrack,
-    /** A track that nobody shows may stand still. It comes back with its next picture, never with the one that it had. */
+    /** Pauses a track that nobody shows. It comes back with a new picture, never with the old one. */
     setResting: (track: MediaStreamTrack, isResting: boolean) => {
       if (resting.has(track) === isResting) return;
       resting[isResting ? 'add' : 'delete'](track);

@@ -28,7 +28,7 @@ afterEach(() => {
 const frame = { displayWidth: 1, displayHeight: 1, format: 'I420', copyTo: async () => {} } as unknown as VideoFrame;
 const blur = [{ kind: 'backgroundBlur' }] as unknown as SourceFilter[];
 
-test('while a filter has to wait, whoever watches keeps its last picture, and nobody else gets that', async () => {
+test('while a filter has to wait, current viewers keep the last picture, and new ones do not get it', async () => {
   let isReady = true;
   const filters = { run: async () => (isReady ? {} : undefined), nextPicture: () => {} } as unknown as FilterRunner;
   const picture = createHeldPicture(filters);

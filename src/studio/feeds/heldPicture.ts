@@ -4,10 +4,10 @@ import { type Box, type Crop, fullCrop, intersectBoxes, normalizeCrop, type Size
 import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, partOfFrame } from '../drawing';
 import { type FilterRunner, filtersNeedTransparency, type SourceFilter } from '../filters';
 
-/** A phone that is held upright sends its frames lying, and says how they must be turned. */
+/** A phone held upright sends its frames sideways, with the rotation that puts them upright. */
 type TurnedFrame = VideoFrame & { rotation?: number };
 
-/** Whoever has looked away for longer must not see the picture from before. */
+/** A viewer that has paused for longer must not get the old picture. */
 const WATCHED_WITHIN_MS = 500;
 
 const NO_SIZE = { width: 1, height: 1 };
@@ -17,7 +17,7 @@ export const sizeOfFrame = ({ displayWidth, displayHeight }: VideoFrame): Size =
   height: displayHeight,
 });
 
-/** As RGBA, BGRA or I420A. */
+/** True for RGBA, BGRA and I420A. */
 export const frameHasAlpha = ({ format }: VideoFrame): boolean => format?.includes('A') ?? false;
 
 const openCanvases = (hasAlpha: boolean) => ({
@@ -37,10 +37,10 @@ const boxIn = (box: Box, whole: Box): Box => ({
 
 type Shape = { hasAlpha: boolean; rotation?: number; part?: Crop };
 
-/** Pixels on a canvas, from where they are scaled for all who show them. */
+/** Pixels on a canvas, scaled from there for everyone who shows them. */
 const createPainting = () => {
   let canvases = openCanvases(false);
-  /** What the pixels show of the picture. Nothing is to be seen of the rest. */
+  /** The part of the picture that the pixels hold. The rest is invisible. */
   let held = fullCrop();
 
   const turned = (rotation: number): OffscreenCanvas => {
@@ -65,12 +65,12 @@ const createPainting = () => {
       held = part;
     },
     hasAlpha: () => canvases.hasAlpha,
-    /** As they are after the turn. */
+    /** The pixels after the rotation. */
     readBack: (): ImageData => {
       const { width, height } = canvases.upright.canvas;
       return canvases.upright.getImageData(0, 0, width, height);
     },
-    /** Fills a canvas with a part of the picture. One with transparency must be empty. */
+    /** Fills a canvas with a part of the picture. For a transparent picture, the canvas must be empty. */
     drawInto: (context: DrawingContext, crop?: Crop) => {
       const wanted = normalizeCrop(crop);
       const seen = intersectBoxes(wanted, held);
@@ -86,14 +86,16 @@ type Painting = ReturnType<typeof createPainting>;
 export type ShownPicture = Pick<Painting, 'hasAlpha' | 'drawInto'>;
 
 /**
- * A source's frame as RGBA, with and without filters. Drawing a frame converts it each time; this converts it once for
- * all who show it, and runs each chain of filters once, if somebody shows it.
+ * A source's frame as RGBA, with and without filters. Drawing a frame converts it every time. Here it is converted once
+ * for everyone who shows it, and each chain of filters runs once, if somebody shows it.
  */
 export const createHeldPicture = (filters: FilterRunner) => {
-  /** `taken` names the picture that has been painted, and `shownAtMs` when somebody last got it. */
+  /** `taken` is the number of the picture that has been painted, `shownAtMs` the time when a viewer last got it. */
   const openEntry = () => ({ painting: createPainting(), taken: 0, shownAtMs: 0 });
   const own = openEntry();
-  /** A hand on a slider makes another chain many times a second. The canvases go from one to the next. */
+  /**
+   * Dragging a filter's slider makes a new chain many times a second, so each takes over the canvases of an unused one.
+   */
   let spare: ReturnType<typeof openEntry> | undefined;
   const filtered = createPictureCache<ReturnType<typeof openEntry>>(1, (unused) => {
     spare = unused;
@@ -102,7 +104,7 @@ export const createHeldPicture = (filters: FilterRunner) => {
   let upright: ImageData | undefined;
   let held: (Required<Shape> & { size: Size }) | undefined;
   let taken = 0;
-  /** Nobody may see an earlier picture again. */
+  /** Pictures up to this number must not be shown again. */
   let forgotten = 0;
 
   const paintOwn = (shape: Required<Shape>): Painting => {
@@ -112,14 +114,14 @@ export const createHeldPicture = (filters: FilterRunner) => {
   };
 
   return {
-    /** The size in which the source is meant to be seen. Its pixels may have another one. */
+    /** The size at which the source is meant to be seen. Its pixels may have another size. */
     size: () => held?.size,
     part: () => held?.part ?? fullCrop(),
     take: async (frame: TurnedFrame) => {
       const size = sizeOfFrame(frame);
       const { width, height } = frame.visibleRect ?? size;
       if (pixels.width !== width || pixels.height !== height) pixels = new ImageData(width, height);
-      // Pixels in this order are copied as they are. Asked for RGBA, the browser would convert them.
+      // RGBX pixels are copied as they are. If it were asked for RGBA, the browser would convert them.
       await frame.copyTo(pixels.data, { format: frame.format === 'RGBX' ? 'RGBX' : 'RGBA' });
       held = { size, hasAlpha: frameHasAlpha(frame), rotation: frame.rotation ?? 0, part: partOfFrame(frame) };
       taken += 1;
@@ -133,8 +135,8 @@ export const createHeldPicture = (filters: FilterRunner) => {
       forgotten = taken;
     },
     /**
-     * Nothing while there is no picture, or none that may be shown without its filters. While somebody watches and these
-     * have to wait, the last picture that went through them stays.
+     * `undefined` while there is no picture, or none that has been through its filters. If the filters have to wait
+     * while somebody is watching, the last filtered picture stays.
      */
     shown: async (chain: readonly SourceFilter[] = []): Promise<ShownPicture | undefined> => {
       if (!held) return undefined;

@@ -16,7 +16,7 @@ type Given = {
   onLost: () => void;
 };
 
-/** The page's end of the worker that reads a track. The track stays its owner's. */
+/** The page's side of the worker that reads a track. It does not stop the track: its owner does. */
 export const startIntake = ({ track, onFrame, onError, onFilterFailed, person, onLost }: Given) => {
   const worker = new Worker(new URL('./intakeWorker.ts', import.meta.url), { type: 'module', name: 'intake' });
   const pixelAnswers = new Map<number, (pixels?: ImageData) => void>();
@@ -32,7 +32,7 @@ export const startIntake = ({ track, onFrame, onError, onFilterFailed, person, o
   });
 
   const tell = (message: ToIntake, transfer: Transferable[] = []) => worker.postMessage(message, transfer);
-  // Not before the worker runs: a track that is stopped before its reading has begun stays in the browser for good.
+  // Hand over the track only when the worker runs: the browser never frees a track that is stopped before it is read.
   const handOver = () => {
     if (track.readyState !== 'live') return;
     const frames = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable;
@@ -61,7 +61,7 @@ export const startIntake = ({ track, onFrame, onError, onFilterFailed, person, o
       tell({ kind: 'connect', id, port: port1 }, [port1]);
       return { port: port2, close: () => tell({ kind: 'leave', id }) };
     },
-    /** The worker draws into the canvas from now on. Whether it can be transparent is settled with that. */
+    /** From now on, the worker draws into the canvas. `hasAlpha` cannot change later. */
     addSurface: (element: HTMLCanvasElement, hasAlpha: boolean) => {
       const id = ++lastId;
       const canvas = element.transferControlToOffscreen();
@@ -77,7 +77,7 @@ export const startIntake = ({ track, onFrame, onError, onFilterFailed, person, o
         pixelAnswers.set(id, answer);
         tell({ kind: 'pixels', id, size });
       }),
-    /** The worker gives its frame back first: a camera has only a few, and lends them. */
+    /** The worker returns its frame first: a camera lends out only a few. */
     end: () => {
       stopWatching();
       leavePerson();

@@ -14,7 +14,7 @@ export type ToIntake =
   | { kind: 'shape'; id: number; shape: SurfaceShape }
   | { kind: 'leave'; id: number }
   | { kind: 'pixels'; id: number; size?: Size }
-  /** The model that finds persons. Without a port it cannot run on this computer. */
+  /** The model that finds people. No port means that it cannot run on this computer. */
   | { kind: 'person'; port?: MessagePort }
   | { kind: 'end' };
 
@@ -34,20 +34,22 @@ export type FromIntake =
 
 /** A layer in an output. */
 export type Want = { key: string; layer: VideoLayer; stage: Stage };
-/** All that a compositor wants of a source, sent whenever it changes. A delivery names the edition that it answers. */
+/**
+ * Everything that a compositor wants from a source, sent whenever it changes. A delivery names the edition it answers.
+ */
 export type Order = { edition: number; wants: Want[] };
 export type FromReceiver = Order | 'received';
 
 /**
- * One frame, scaled for every want. `bitmap` counts in `bitmaps`, since layers of one size share theirs. A want is
- * answered with null when nothing shows: the layer is off the stage, or the source has no frame yet and so no size. One
- * that is not answered waits for its filters.
+ * One frame, scaled for every want. `bitmap` is an index into `bitmaps`, because layers of the same size share one.
+ * `null` means that nothing shows: the layer is off the stage, or the source has no frame yet and so no size. A want
+ * without an answer is waiting for its filters.
  */
 export type Delivery = {
   edition: number;
   sequence: number;
   size?: Size;
   bitmaps: ImageBitmap[];
-  /** `filters` names what has been done to the picture. */
+  /** `filters` identifies the filters that the picture has been through. */
   placed: Record<string, { placement: PicturePlacement; bitmap: number; filters: string } | null>;
 };

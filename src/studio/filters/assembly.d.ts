@@ -1,4 +1,4 @@
-/** A kernel in AssemblyScript, compiled while the pages are built. Its source is typed by the compiler of that language. */
+/** A kernel in AssemblyScript, compiled when the pages are built. The AssemblyScript compiler checks its types. */
 declare module '*.assembly.ts?wasm' {
   const compiled: Uint8Array<ArrayBuffer>;
   export default compiled;

@@ -1,4 +1,4 @@
-/** The kinds of filters, in the order in which they are offered, and what can be set on each. */
+/** The kinds of filters, in the order in which they are offered, with their settings. */
 
 export type FilterSetting = number | string | boolean;
 export type FilterSettings = Record<string, FilterSetting>;
@@ -11,7 +11,7 @@ export type FilterParam = Described &
     | { type: 'select'; options: readonly FilterOption[]; default: string }
     | { type: 'color'; default: string }
     | { type: 'toggle'; default: boolean }
-    /** A file: the address of its copy among the Studio's files, or the file itself as a data address. */
+    /** A file: the address of its copy among Studio's files, or the file itself as a data URL. */
     | { type: 'asset'; accept: 'lut' | 'image'; default: string }
   );
 

@@ -41,20 +41,20 @@ const start = (given: { file?: () => Promise<FilterFile>; person?: PersonMask })
   return { told, onReady, pixelAfter };
 };
 
-test('a picture waits for the file of its filter, once', async () => {
+test('a picture waits for the file of its filter, which is read once', async () => {
   const readFile = vi.fn(async () => red);
   const { onReady, pixelAfter } = start({ file: readFile });
   const chain = chainOf('lut', { lut: 'red.cube' });
   expect(await pixelAfter(chain)).toBeUndefined();
   await vi.waitFor(() => expect(onReady).toHaveBeenCalled());
   expect(await pixelAfter(chain)).toEqual([255, 0, 0]);
-  // Somebody who shows the source has missed a second.
+  // The source was not shown for a second.
   for (let missed = 0; missed < 30; missed += 1) await pixelAfter([]);
   expect(await pixelAfter(chain)).toEqual([255, 0, 0]);
   expect(readFile).toHaveBeenCalledTimes(1);
 });
 
-test('a filter without its file is left out and named once, and the others go on', async () => {
+test('a filter without its file is left out and reported once, and the others keep running', async () => {
   const { told, pixelAfter } = start({ file: () => Promise.reject(new Error('It is gone.')) });
   const chain = [...chainOf('lut', { lut: 'gone.cube' }), ...chainOf('colorCorrection', { brightness: 20 })];
   await pixelAfter(chain);
@@ -62,7 +62,7 @@ test('a filter without its file is left out and named once, and the others go on
   expect(told).toEqual(['"Apply LUT" is skipped: It is gone.']);
 });
 
-test('nobody sees the room before the person is found, nor where it cannot be blurred', async () => {
+test('the room is never shown before the person is found, or if it cannot be blurred', async () => {
   const chain = [...chainOf('backgroundBlur'), ...chainOf('colorCorrection', { brightness: 20 })];
   expect(await start({}).pixelAfter(chain)).toBeUndefined();
   const { told, pixelAfter } = start({ person: { width: 1, height: 1, data: Uint8Array.of(255) } });

@@ -14,7 +14,10 @@ type Given = {
   onFailure: (message: string) => void;
 };
 
-/** A layer is not shown while its file is read again; a pass is made again within a frame, and may be large. */
+/**
+ * An entry is dropped after this many pictures without it. A file is kept longer, because its layer is hidden while the
+ * file is read again. A pass is made again within a frame, and may be large.
+ */
 const PICTURES_WITHOUT = { file: 300, pass: 10 };
 
 const isBlur = ({ kind }: SourceFilter): boolean => kind === 'backgroundBlur';
@@ -26,7 +29,7 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
   const files = createPictureCache<NeededFile>(PICTURES_WITHOUT.file);
   const passes = createPictureCache<Pass | undefined>(PICTURES_WITHOUT.pass);
   const failed = new Set<string>();
-  /** By size. It is large, and goes with the last chain. */
+  /** Keyed by size. A memory is large, and is dropped when no chain needs it. */
   const memories = createPictureCache<PixelMemory>(PICTURES_WITHOUT.pass);
   let loadedInto: PixelMemory | undefined;
   let mask: PersonMask | undefined;
@@ -59,7 +62,7 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
   };
 
   return {
-    /** What the last pictures did not need is let go. */
+    /** Drops what the last pictures did not need. */
     nextPicture: () => {
       files.next();
       passes.next();
@@ -67,8 +70,9 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
       loadedInto = undefined;
     },
     /**
-     * Gives the filtered picture, which is valid until the next call. Nothing while a file is being read, the person has
-     * not been found or the room cannot be blurred: the picture may show what nobody is meant to see.
+     * Returns the filtered picture, which is valid until the next call. `undefined` while a file is being read or the
+     * person has not been found, and if the room cannot be blurred: the picture might show something that nobody is
+     * meant to see.
      */
     run: async (picture: ImageData, chain: readonly SourceFilter[]): Promise<ImageData | undefined> => {
       const filters = activeSourceFilters(chain).map((filter) => ({ filter, needed: fileOf(filter) }));
@@ -78,7 +82,7 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
       mask = hasBlur ? await person.find(picture) : undefined;
       if (hasBlur && !mask) return undefined;
 
-      /** What was to be blurred would be seen. */
+      /** A blur is missing, so the picture must not be shown. */
       let isBare = false;
       const leaveOut = (key: string, filter: SourceFilter) => (error: unknown) => {
         isBare ||= isBlur(filter);
@@ -105,7 +109,7 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
         loadedInto = memory;
         result = memory.run(prepared);
       } catch (error) {
-        // The computer has no memory left for it.
+        // The computer has no memory left for the picture.
         for (const { onFailed } of prepared) onFailed(error);
       }
       return isBare ? undefined : result;

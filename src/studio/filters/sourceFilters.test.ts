@@ -30,7 +30,7 @@ test.each([
   expect(Object.fromEntries(Object.keys(read).map((key) => [key, settings[key]]))).toEqual(read);
 });
 
-test('a damaged chain keeps what can be run, at most twelve, each with an id of its own', () => {
+test('a damaged chain keeps at most twelve valid filters, each with a unique id', () => {
   expect(normalizeFilterList({ 0: { kind: 'lut' } })).toEqual([]);
   const saved = [{ kind: 'vignette' }, null, ...Array.from({ length: 13 }, () => ({ id: 'same', kind: 'sharpen' }))];
   const chain = normalizeFilterList(saved);
@@ -39,7 +39,7 @@ test('a damaged chain keeps what can be run, at most twelve, each with an id of 
   expect(addSourceFilter(chain, 'lut')).toEqual(chain);
 });
 
-test('a filter has a name that tells it from the others', () => {
+test('every filter in a chain has a unique name', () => {
   const chain = chainOf('chromaKey', 'chromaKey', 'chromaKey');
   expect(chain.map(({ name }) => name)).toEqual(['Chroma Key', 'Chroma Key 2', 'Chroma Key 3']);
   const { id = '' } = chain[1] ?? {};
@@ -57,13 +57,16 @@ test.each([
   expect(moved.map(({ id }) => id).join('')).toBe(order);
 });
 
-test('only what is on and has its file is run, and can let something shine through', () => {
+test('only filters that are on and have their file are run, and can make a picture transparent', () => {
   const [key, mask] = chainOf('chromaKey', 'imageMask') as [SourceFilter, SourceFilter];
   const withFile = updateFilterSettings([mask], mask.id, { image: 'm.png' });
   expect(activeSourceFilters([{ ...key, enabled: false }, mask])).toEqual([]);
   expect(filterChainSignature([key, mask])).toBe(`chromaKey:${key.id}`);
   expect([[key], [{ ...key, enabled: false }], [mask], withFile].map(filtersNeedTransparency)).toEqual([
-    ...[true, false, false, true],
+    true,
+    false,
+    false,
+    true,
   ]);
   expect(filtersNeedTransparency(updateFilterSettings(withFile, mask.id, { blendMode: 'screen' }))).toBe(false);
 });

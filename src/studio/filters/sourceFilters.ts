@@ -8,7 +8,7 @@ import {
   filterLabel,
 } from './catalogue';
 
-/** One step of what happens to a source's picture before it reaches the canvas. */
+/** One step in the processing of a source's picture, before it reaches the canvas. */
 export type SourceFilter = {
   /** Unique in its chain. */
   id: string;
@@ -76,7 +76,7 @@ const normalizeSourceFilter = (raw: unknown): SourceFilter | undefined => {
   };
 };
 
-/** Whatever a file or a caller holds, as a chain that can be run and edited. */
+/** Turns any value, such as one from a saved file, into a valid chain. */
 export const normalizeFilterList = (raw: unknown): SourceFilter[] => {
   const taken = new Set<string>();
   const filters = (Array.isArray(raw) ? raw : []).flatMap((entry) => normalizeSourceFilter(entry) ?? []);
@@ -123,7 +123,7 @@ export const updateFilterSettings = (list: Chain, id: string, patch: FilterSetti
 export const resetFilterSettings = (list: Chain, id: string): SourceFilter[] =>
   changeFilter(list, id, ({ kind }) => ({ settings: defaultFilterSettings(kind) }));
 
-/** Towards the end of the chain, or with a negative number towards its beginning, and never beyond. */
+/** Moves a filter towards the end of the chain, or towards its beginning if `delta` is negative. */
 export const moveSourceFilterBy = (list: Chain, id: string, delta: number): SourceFilter[] => {
   const from = list.findIndex((filter) => filter.id === id);
   const moved = list[from];
@@ -134,7 +134,7 @@ export const moveSourceFilterBy = (list: Chain, id: string, delta: number): Sour
 
 const fileParamOf = (kind: string) => filterCatalogEntry(kind)?.params.find((param) => param.type === 'asset');
 
-/** The file that a filter cannot do without. */
+/** The file that a filter needs, if it needs one. */
 export const filterAsset = ({ kind, settings }: SourceFilter) => {
   const param = fileParamOf(kind);
   return param && { kind: param.accept, address: String(settings[param.key] ?? '') };
@@ -152,7 +152,7 @@ export const withFilterFiles = (
     return { ...filter, settings: { ...filter.settings, [param.key]: addressFor(address, filter) } };
   });
 
-/** Only these are ever run. */
+/** The filters that run: those that are on, and have the file that they need. */
 export const activeSourceFilters = (list: Chain = []): SourceFilter[] =>
   list.filter((filter) => filter.enabled && filterAsset(filter)?.address !== '');
 
@@ -162,11 +162,11 @@ const canMakeTransparent = ({ kind, settings }: SourceFilter): boolean => {
   return kind === 'imageMask' && ['alpha', 'luminance'].includes(String(settings.blendMode));
 };
 
-/** Whether what lies behind a source may show through its picture, so that nothing black belongs behind it. */
+/** True if a filter can make the picture transparent. Then no black may be drawn behind it. */
 export const filtersNeedTransparency = (list: Chain = []): boolean =>
   activeSourceFilters(list).some(canMakeTransparent);
 
-/** Names what is done to a picture, whatever the settings. */
+/** Identifies the filters that run, whatever their settings. */
 export const filterChainSignature = (list: Chain = []): string =>
   activeSourceFilters(list)
     .map(({ kind, id }) => `${kind}:${id}`)

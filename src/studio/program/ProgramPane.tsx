@@ -14,7 +14,7 @@ const sizeOf = ({ clientWidth, clientHeight }: HTMLElement) => {
 
 type Props = { bus?: 'preview' | 'program'; fps?: number };
 
-/** A bus as it goes out. A worker draws it, so it runs on while the page is busy. */
+/** The picture of a bus, as it goes out. A worker draws it, so it keeps running while the page is busy. */
 const BusPane = ({ bus = 'program', fps = 30 }: Props) => {
   const program = useProgram();
   const host = useRef<HTMLDivElement>(null);
@@ -48,5 +48,5 @@ const BusPane = ({ bus = 'program', fps = 30 }: Props) => {
 
 export const ProgramPane = () => <BusPane fps={useStudio((state) => (state.quality.fps === 60 ? 60 : 30))} />;
 
-/** For a display that others look at: 30 pictures a second are enough, and cost the program nothing. */
+/** For a screen that others watch: 30 frames a second are enough, and do not slow the program down. */
 export const MonitorPane = ({ bus }: Pick<Props, 'bus'>) => <BusPane bus={bus} />;

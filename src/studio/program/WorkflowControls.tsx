@@ -61,7 +61,7 @@ const FadeDuration = ({ isCut }: { isCut: boolean }) => {
   );
 };
 
-/** TAKE and Vero Mode use one transition. Every session begins with the fade. */
+/** TAKE and Vero Mode share one transition. Every session starts with the fade. */
 export const TransitionControls = () => {
   const isShown = useStudio(takesByHand);
   const transition = useStudio((state) => state.veroSyncTransition);

@@ -5,7 +5,7 @@ import type { CanvasPreviews } from '../scenes';
 import { createRestingHand } from './restingHand';
 import type { TransitionKind } from './takeModel';
 
-/** With which transition Preview goes to Vero by itself, if it does. A contribution has no Preview of its own. */
+/** The transition with which Preview goes to Vero by itself, if it does. A contribution has no Preview of its own. */
 const automaticTransition = (state: StudioState): TransitionKind | undefined => {
   if (state.studioScreenMode !== 'studio') return undefined;
   if (state.veroSync) return state.veroSyncTransition;
@@ -19,7 +19,7 @@ type Given = {
   take: (kind: TransitionKind) => void;
 };
 
-/** Vero Mode: every edit is taken, but none while the operator's hand is still on a layer. */
+/** Vero Mode: takes every edit, as soon as the operator lets go of the layer. */
 export const startAutomaticTakes = ({ store, previews, page, take }: Given): (() => void) => {
   const hand = createRestingHand({ previews, page });
   let isDue = false;
@@ -29,7 +29,7 @@ export const startAutomaticTakes = ({ store, previews, page, take }: Given): (()
     isDue = false;
     if (kind) take(kind);
   };
-  // One operation may update the state several times; it is taken once, and whole.
+  // One operation may update the state several times. Take it once, when it is complete.
   const markDue = () => {
     isDue = automaticTransition(store.getState()) !== undefined;
     queueMicrotask(() => isDue && hand.whenResting(takeIfDue));

@@ -1,6 +1,6 @@
 import { type Store, watch, watchFields } from '../../store';
 import { scenesWithinReach } from '../capture';
-import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown } from '../composition';
+import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown, isNotHidden } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
@@ -12,9 +12,15 @@ type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onA
 type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
 const FIELDS = [
-  ...[...COMPOSITION_FIELDS, 'quality' as const, 'relays' as const, 'absentGuests' as const],
+  ...COMPOSITION_FIELDS,
+  'quality',
+  'relays',
+  'absentGuests',
   'remoteTileMode',
-  ...(['studioScreenMode', 'veroSync', 'contributorSession', 'scenes'] as const),
+  'studioScreenMode',
+  'veroSync',
+  'contributorSession',
+  'scenes',
 ] as const;
 
 const surroundings = ({ quality, chatData, relays, absentGuests, remoteTileMode }: StudioState) => ({
@@ -24,8 +30,7 @@ const surroundings = ({ quality, chatData, relays, absentGuests, remoteTileMode 
   hasTileFrames: remoteTileMode.nameOnly,
 });
 
-const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>
-  url && visible !== false && enabled !== false ? [url] : [];
+const addressIfSeen = (image: ImageLayer): string[] => (image.url && isNotHidden(image) ? [image.url] : []);
 
 const hasChatBox = (canvas: Composition): boolean => isBuiltInShown(canvas, 'chatBox');
 
@@ -45,7 +50,7 @@ const stopAll =
     for (const stop of stops) stop();
   };
 
-/** On two screens Preview stands by. On one there is no Preview, and a drag is on air as it happens. */
+/** On two screens, Preview is kept ready. On one there is no Preview, and a drag is on air while it happens. */
 export const programContent = ({ store, previews, onAir }: Given): Content => {
   const isSingle = () => store.getState().studioScreenMode === 'single';
   return {
@@ -71,7 +76,7 @@ export const programContent = ({ store, previews, onAir }: Given): Content => {
   };
 };
 
-/** The edit as it stands. It never fades. */
+/** The current edit. It never fades. */
 export const previewContent = ({ store, previews }: Omit<Given, 'onAir'>): Content => ({
   content: () => ({
     ...surroundings(store.getState()),

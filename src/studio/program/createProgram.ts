@@ -18,18 +18,17 @@ type Given = {
   feeds: Feeds;
   previews: CanvasPreviews;
   page: Window;
-  /** What the page before this one had on air. */
+  /** What the previous page had on air. */
   takenOver?: Taken | undefined;
   masterLevel: () => number;
   addLog: (line: string) => void;
 };
 
-/** A picture that hangs must not keep the sound away. */
+/** If the picture hangs, the sound waits no longer than this. */
 const SHOWN_WITHIN_MS = 2000;
 
-/** What is on air, and the picture of it. */
-export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, ...given }: Given) => {
-  const { takenOver, addLog } = given;
+/** Keeps what is on air, and makes the picture of it. */
+export const createProgram = ({ store, bridge, feeds, previews, page, takenOver, masterLevel, addLog }: Given) => {
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
   const isSeen = (): boolean => buses.program.isSeen();
   const takes = createTakes({ store, takenOver, isSeen, trace: takeTrace.trace, addLog });
@@ -52,7 +51,7 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
   return {
     onAir: takes.onAir,
     takeOffAir: takes.takeOffAir,
-    /** For a sound that must not be heard before what has just changed is seen. */
+    /** Resolves when the latest change is in the picture, for a sound that must not be heard before that. */
     untilShown: () =>
       new Promise<void>((settled) => {
         setTimeout(settled, SHOWN_WITHIN_MS);
@@ -60,7 +59,9 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
       }),
     createProgramRenderer: ({ bus = 'program', ...shape }: ViewShape & { bus?: keyof typeof buses }): ProgramRenderer =>
       buses[bus].openTrack(shape),
-    /** What guests see of the show. On a still picture grain keeps its encoder fed, as it does for the broadcast. */
+    /**
+     * The picture that guests get of the show. While it stands still, grain keeps its encoder fed, as in the broadcast.
+     */
     createReturnRenderer: ({ bus, ...shape }: ViewShape & { bus: keyof typeof buses }): BroadcastRenderer =>
       buses[bus].openTrack(shape, { onMetrics: () => {} }),
     createBroadcastRenderer: (shape: ViewShape): BroadcastRenderer =>

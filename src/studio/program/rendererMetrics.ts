@@ -2,7 +2,7 @@ import type { Store } from '../../store';
 import type { StudioState } from '../runtime';
 import type { ProgramRendererMetrics } from './picture/bus';
 
-/** On air the Studio has more to do. */
+/** Less often on air, when Studio has more to do. */
 const STATE_EVERY_MS = { live: 5000, otherwise: 1000 };
 const LOG_EVERY_MS = 60_000;
 /** Metrics come once a second, give or take a frame. */
@@ -10,7 +10,7 @@ const SLACK_MS = 100;
 
 type Given = { store: Store<StudioState>; addLog: (line: string) => void };
 
-/** Takes the published picture's metrics into the state and the log, no more often than somebody would read them. */
+/** Writes the published picture's metrics into the state and the log, no more often than somebody would read them. */
 export const createMetricsSampler = ({ store, addLog }: Given) => {
   const lastAt = { state: Number.NEGATIVE_INFINITY, log: Number.NEGATIVE_INFINITY };
   let loggedCanvas = '';

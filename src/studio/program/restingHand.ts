@@ -1,11 +1,11 @@
 import { type Readable, watch } from '../../store';
 
-/** An interaction without a pointer, as a dialog's preview, has no end that could be waited for. */
+/** An interaction without a pointer, such as a dialog's preview, reports no end. It counts as over after this time. */
 const UNHELD_WAITS_MS = 500;
 
 type Given = { previews: { store: Readable<unknown>; isInteracting: () => boolean }; page: EventTarget };
 
-/** For what changes the picture by itself, and must not do so while the operator's hand is on a layer. */
+/** Holds back automatic changes of the picture while the operator is moving a layer. */
 export const createRestingHand = ({ previews, page }: Given) => {
   let due: (() => void) | undefined;
   let isPointerDown = false;
@@ -43,7 +43,7 @@ export const createRestingHand = ({ previews, page }: Given) => {
   const stopWatching = watch(previews.store, previews.isInteracting, () => queueMicrotask(consider));
 
   return {
-    /** At once, or as soon as the hand lets go. Takes the place of what was still waiting. */
+    /** Acts at once, or as soon as the operator lets go. Replaces an action that is still waiting. */
     whenResting: (action: () => void) => {
       due = action;
       consider();

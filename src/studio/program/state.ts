@@ -12,10 +12,10 @@ export type StreamMetrics = {
   targetFps?: number;
   frameWidth?: number;
   frameHeight?: number;
-  /** The one that makes the picture, by the browser's own name for it. */
+  /** The video encoder, by the browser's name for it. */
   encoder?: string | undefined;
   qualityLimitationReason?: string | undefined;
-  /** What the ingest has lowered. */
+  /** The settings that the ingest has lowered. */
   effectiveQualityLimitations?: string[];
   sizeKiB?: number;
   programRenderFps?: number;
@@ -24,12 +24,12 @@ export type StreamMetrics = {
   programCanvas?: string;
   updatedAt?: number;
 };
-/** Something that the audience or the host has said. What else the service tells of it comes along. */
+/** A message of the audience or the host, with all other fields that the service sends. */
 export type ChatItem = Record<string, unknown> & {
   id: string;
   /** "comment", "reaction", "gift" or "share". */
   type: string;
-  /** Pictures stand in it as "[emote:ADDRESS]". */
+  /** Contains emotes as "[emote:ADDRESS]". */
   value: string;
   platformName: string;
   profileDisplayName: string;

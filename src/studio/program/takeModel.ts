@@ -8,11 +8,11 @@ export type TransitionKind = 'cut' | 'fade';
 type TakeTransition = { number: number; kind: TransitionKind; startedAtMs: number; durationMs: number };
 
 export type OnAir = {
-  /** What Vero shows, or is fading to. */
+  /** The composition that Vero shows, or is fading to. */
   composition: Composition;
   /** The scene that it was taken from. */
   sceneId: string;
-  /** What a TAKE has left and the picture may still hold, oldest first. Its sources must go on running. */
+  /** Replaced by a TAKE, but perhaps still in the picture, oldest first. Their sources must keep running. */
   outgoing: readonly Composition[];
   transition: TakeTransition;
 };
@@ -36,7 +36,7 @@ const without =
 const holds = (composition: Composition, layerId: string): boolean =>
   LAYER_LISTS.some((list) => composition[list].some(({ id }) => id === layerId));
 
-/** What is on air. How far a fade has come is the compositor's knowledge; this only learns when it is over. */
+/** Keeps what is on air. Only the compositor knows how far a fade has come; the model learns when it is over. */
 export const createProgramTakeModel = (initial: Taken) => {
   const onAir = createStore<OnAir>({
     ...initial,
@@ -57,11 +57,11 @@ export const createProgramTakeModel = (initial: Taken) => {
           durationMs: kind === 'cut' ? 0 : Math.max(0, durationMs),
         },
       })),
-    /** Without a TAKE: on one screen the edit is the program. */
+    /** Changes the program without a TAKE: on one screen, the edit is the program. */
     follow: (taken: Taken): void => onAir.update((before) => ({ ...before, ...taken })),
     /**
-     * Without a TAKE, for a layer that has ended by itself: also what still fades out gives it up. On one screen the edit
-     * is the program, so there it must leave the edit, too.
+     * Removes a layer that has ended by itself without a TAKE, also from what is still fading out. On one screen the
+     * edit is the program, so there the caller must remove it from the edit, too.
      */
     takeOffAir: (layerId: string): void =>
       onAir.update((before) => {
@@ -70,7 +70,9 @@ export const createProgramTakeModel = (initial: Taken) => {
         const drop = without(layerId);
         return { ...before, composition: drop(composition), outgoing: outgoing.map(drop) };
       }),
-    /** The picture holds nothing but this TAKE's composition. An older TAKE's end says nothing about a newer one. */
+    /**
+     * Call this when only this TAKE's composition is left in the picture. If a newer TAKE has begun, nothing happens.
+     */
     settle: (number: number): void =>
       onAir.update((before) =>
         before.transition.number === number && before.outgoing.length > 0 ? { ...before, outgoing: [] } : before,

@@ -8,7 +8,7 @@ type Given = { feeds: Pick<Feeds, 'sources' | 'heldFrame'>; masterLevel: () => n
 
 type Take = { incoming: Composition; leaving: Composition; nowMs: number; isSilent: boolean };
 
-/** Tells the event log whether the screens that a TAKE puts on air had a picture, for whoever asks later. */
+/** Logs whether the screens that a TAKE puts on air had a picture. */
 export const createTakeTrace = ({ feeds, masterLevel, addLog }: Given) => {
   let stopWaiting = () => {};
 

@@ -55,7 +55,7 @@ test('an edit stays on Preview until it is taken', () => {
   expect(studio.logged.at(-1)).toBe('[live] TAKE (cut) - Preview composition committed to Vero.');
 });
 
-test('what a fade leaves is held until the last of several fades has ended', () => {
+test('a replaced scene is kept until the last of several fades has ended', () => {
   const studio = studioWith({ fadeSeconds: 30 });
   for (const id of ['a', 'b', 'c']) {
     studio.show(id);
@@ -69,7 +69,7 @@ test('what a fade leaves is held until the last of several fades has ended', () 
   expect(studio.logged).toContain('[live] TAKE (fade) - Preview composition committed to Vero over 30000ms.');
 });
 
-test('what a TAKE leaves is held for as long as the picture that somebody looks at waits for the next scene', () => {
+test('a replaced scene is kept while somebody watches and the picture waits for the next scene', () => {
   const studio = studioWith({ screenShares: [screen('a')] });
   studio.takeProgram();
   studio.settle(1);
@@ -83,7 +83,7 @@ test('what a TAKE leaves is held for as long as the picture that somebody looks 
   expect(studio.held()).toEqual([]);
 });
 
-test('a layer that is taken off air leaves what fades out, too, and stays on Preview', () => {
+test('a layer that is taken off air also leaves the scene that is fading out, and stays on Preview', () => {
   const studio = studioWith();
   studio.show('a', 'b');
   studio.takeProgram();
@@ -95,7 +95,7 @@ test('a layer that is taken off air leaves what fades out, too, and stays on Pre
   expect(studio.record().transition.number).toBe(2);
 });
 
-test('what was left is let go also when nobody composes the program', () => {
+test('a replaced scene is released even if no compositor runs', () => {
   const studio = studioWith({ screenShares: [screen('a')] });
   studio.takeProgram('fade');
   vi.runAllTimers();
@@ -115,7 +115,7 @@ test('on one screen the edit is on air, and TAKE does nothing', () => {
   expect(studio.onAir()).toBe('b');
 });
 
-test('on one screen a scene runs on until the next one is in the picture', () => {
+test('on one screen a scene keeps running until the next one is in the picture', () => {
   const scene = (id: string) => ({ id, name: id, composition: {}, createdAt: 0, updatedAt: 0 }) as never;
   const studio = studioWith({ studioScreenMode: 'single', scenes: [scene('first'), scene('second')] });
   patch(studio.store, { activeScene: 'first', screenShares: [screen('a')] });
@@ -129,7 +129,7 @@ test('on one screen a scene runs on until the next one is in the picture', () =>
 test.each<[string, Partial<StudioState>]>([
   ['one screen', { studioScreenMode: 'single' }],
   ['Vero Mode', { veroSync: true }],
-])('on %s a new scene goes out with its first layer, one that was emptied at once', async (_where, mode) => {
+])('on %s a new scene goes on air with its first layer, and an emptied scene at once', async (_where, mode) => {
   const studio = studioWith(mode);
   const captures = { share: () => true, streamOf: () => null };
   const { createScene, setActiveScene } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
@@ -153,7 +153,7 @@ test.each<[string, Partial<StudioState>]>([
   expect(studio.onAir()).toBe('');
 });
 
-test('on one screen a new scene that has only music goes out, too', () => {
+test('on one screen a new scene with nothing but music goes on air, too', () => {
   const studio = studioWith({ studioScreenMode: 'single' });
   const captures = { share: () => true, streamOf: () => null };
   const { createScene } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
@@ -164,7 +164,7 @@ test('on one screen a new scene that has only music goes out, too', () => {
   expect(studio.record().sceneId).toBe(studio.store.getState().activeScene);
 });
 
-test.each(['single', 'studio'] as const)('a new scene does not go out empty when the mode "%s" is left', (mode) => {
+test.each(['single', 'studio'] as const)('an empty new scene does not go on air when the mode "%s" is left', (mode) => {
   const studio = studioWith({ studioScreenMode: mode });
   const captures = { share: () => true, streamOf: () => null };
   const { createScene } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
@@ -191,7 +191,7 @@ test.each([
   expect(studio.store.getState().fadeSeconds).toBe(expected);
 });
 
-test('Vero Mode takes at once, silently, and an operation of several steps only once', async () => {
+test('Vero Mode takes every edit at once without a log line, and an operation of several steps only once', async () => {
   const studio = studioWith({ screenShares: [screen('a')], veroSyncTransition: 'fade' });
   studio.giveFrame('a');
   studio.setVeroSync(true);
@@ -206,7 +206,7 @@ test('Vero Mode takes at once, silently, and an operation of several steps only 
   expect(studio.logged).toEqual([]);
 });
 
-test('Vero Mode waits for a drag to end, however long it is', async () => {
+test('Vero Mode waits for the end of a drag, however long it takes', async () => {
   const studio = studioWith({ veroSync: true });
   studio.page.dispatchEvent(new Event('pointerdown'));
   studio.previews.show('screen:a', { x: 5 });
@@ -218,7 +218,7 @@ test('Vero Mode waits for a drag to end, however long it is', async () => {
   expect([studio.onAir(), studio.record().transition.number]).toEqual(['a', 1]);
 });
 
-test('a preview that no pointer holds does not keep edits from air', async () => {
+test('a preview without a pointer does not hold back edits', async () => {
   const studio = studioWith({ veroSync: true });
   studio.previews.show('screen:a', { x: 5 });
   studio.show('a');
@@ -226,7 +226,7 @@ test('a preview that no pointer holds does not keep edits from air', async () =>
   expect(studio.onAir()).toBe('a');
 });
 
-test('a contributor cuts every edit to air', async () => {
+test('every edit of a contributor goes on air with a cut', async () => {
   const studio = studioWith({ screenShares: [screen('a')], veroSyncTransition: 'fade' });
   studio.store.update((state) => ({ ...state, contributorSession: { ...state.contributorSession, phase: 'joining' } }));
   await vi.advanceTimersByTimeAsync(0);
@@ -236,7 +236,7 @@ test('a contributor cuts every edit to air', async () => {
 test.each([
   { arrives: true, last: /mode-promoted/ },
   { arrives: false, last: /static-prep-timeout/ },
-])('the log tells of a screen that was taken without a picture; it arrives: $arrives', ({ arrives, last }) => {
+])('a TAKE of a screen without a picture is logged; it arrives: $arrives', ({ arrives, last }) => {
   const studio = studioWith({ screenShares: [screen('a')] });
   studio.takeProgram();
   expect(studio.logged[0]).toBe('[av-transition] held-frame-unavailable sourceId=a reason=no-holder');

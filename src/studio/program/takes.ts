@@ -5,44 +5,49 @@ import type { StudioState } from '../runtime';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
 
-/** The compositor says when a TAKE is over. While nobody looks at the program none runs, and the clock decides. */
+/**
+ * The compositor reports when a TAKE is over. While nobody watches the program no compositor runs, and a timer decides.
+ */
 const SETTLES_UNSEEN_MS = 1500;
 
 const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (live edits)' };
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
-/** Neither to the eye nor to the ear: music alone is a scene, too. */
+/** Nothing to see and nothing to hear: music alone is a scene, too. */
 export const showsNothing = (composition: Composition): boolean =>
   buildProgramLayers(composition).length === 0 &&
   !composition.mediaSources.some(({ visible, enabled }) => visible === true && enabled !== false);
 
 type Given = {
   store: Store<StudioState>;
-  /** What the page before this one had on air. */
+  /** What the previous page had on air. */
   takenOver?: Taken | undefined;
-  /** Somebody looks at the program. */
+  /** True while somebody watches the program. */
   isSeen: () => boolean;
   trace: TakeTrace['trace'];
   addLog: (line: string) => void;
 };
 
-/** How Preview gets to Vero: by TAKE on two screens, as it is edited on one. */
+/** Brings Preview to Vero: by TAKE on two screens, with every edit on one. */
 export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) => {
   const isSingle = () => store.getState().studioScreenMode === 'single';
   const model = createProgramTakeModel((isSingle() ? editOf : nothingOf)(store.getState()));
   let unseenEnd: ReturnType<typeof setTimeout> | undefined;
-  /** Made last, and not left since. */
+  /** The newest scene, until the operator leaves it. */
   let newSceneId: string | undefined;
 
-  /** A new scene goes out by itself with its first layer. Until then the audience keeps the picture that it has. */
+  /** By itself, a new scene goes on air only with its first layer. Until then, the audience keeps the old picture. */
   const isStillBlank = (state: StudioState): boolean => {
     const { composition, sceneId } = model.onAir.getState();
     const isNew = state.activeScene === newSceneId && sceneId !== newSceneId;
     return isNew && showsNothing(state) && !showsNothing(composition);
   };
 
-  /** While the picture waits for a slow source it still holds what the TAKE has left, and no clock may end that. */
+  /**
+   * Ends a TAKE if nobody watches. Otherwise the old scene may still be in the picture, because the new one waits for a
+   * slow source, so only the compositor may end the TAKE.
+   */
   const settleUnseen = (number: number, afterMs: number) => {
     clearTimeout(unseenEnd);
     unseenEnd = setTimeout(() => {
@@ -56,12 +61,12 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
     settleUnseen(model.onAir.getState().transition.number, durationMs + SETTLES_UNSEEN_MS);
     store.update((state) => ({ ...state, programTakeEpoch: state.programTakeEpoch + 1 }));
   };
-  /** Another production is on the canvas, and Vero gets what it had there. */
+  /** When another production comes onto the canvas, Vero shows what that production last had on air. */
   const changeProduction = (state: StudioState, { setAside }: StudioState) => {
     newSceneId = undefined;
     const taken = setAside?.onAir ?? (isSingle() ? editOf : nothingOf)(state);
     replaceProgram(taken, 'cut', 0, performance.now());
-    // There has been no TAKE yet, and guests go on seeing Preview.
+    // There has been no TAKE yet, so guests keep seeing Preview.
     if (!isSingle() && taken.sceneId === '' && showsNothing(taken.composition)) patch(store, { programTakeEpoch: 0 });
   };
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
@@ -88,7 +93,7 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
       (state, before) => {
         const { activeScene } = state;
         if (state.system !== before.system) return changeProduction(state, before);
-        // A workspace that is loaded brings its mode along, too.
+        // Loading a preset can change the mode, too.
         if (state.studioScreenMode !== before.studioScreenMode)
           seedProgram(isStillBlank(state) ? model.onAir.getState() : editOf(state));
         if (activeScene === before.activeScene) return;
@@ -99,7 +104,7 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
       const { composition, transition, sceneId } = model.onAir.getState();
       if (isSingle()) {
         if (isStillBlank(state)) return;
-        // What another scene shows must run on until this one is in the picture.
+        // The sources of the previous scene must keep running until this one is in the picture.
         if (state.activeScene !== sceneId) seedProgram();
         else model.follow(editOf(state));
       } else if (transition.number === 0 && composition.orientation !== state.orientation)

@@ -2,7 +2,7 @@ import type { Store } from '../../store';
 import type { DrawnOverlayKey, SourceFlags } from '../composition';
 import type { StudioState } from '../runtime';
 
-/** The overlays that the Studio draws itself. */
+/** The overlays that Studio draws itself. */
 export const createBuiltInSources = (store: Store<StudioState>) => {
   const withFlags = (state: StudioState, key: DrawnOverlayKey, flags: Partial<SourceFlags>): StudioState => ({
     ...state,

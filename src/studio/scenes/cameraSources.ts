@@ -31,7 +31,7 @@ const newCameraId = (): string => {
   return `camera-${Date.now().toString(36)}-${digits.padStart(6, '0')}`;
 };
 
-/** "Camera 2" when 1 and 3 are there. */
+/** Gives "Camera 2" if there are 1 and 3. */
 export const nextNumberedName = (kind: string, present: readonly { name: string }[]): string => {
   const isTaken = (name: string) => present.some((source) => source.name === name);
   let number = 1;
@@ -39,7 +39,7 @@ export const nextNumberedName = (kind: string, present: readonly { name: string 
   return `${kind} ${number}`;
 };
 
-/** Old parts of the state know one main camera; it stands for all of them. */
+/** Older parts of the state know one main camera. Its flags sum up all cameras. */
 const withMainCamera = (state: StudioState): StudioState => {
   const open = state.cameraSources.filter(({ enabled }) => enabled);
   const mainCamera: SourceFlags = {
@@ -50,7 +50,10 @@ const withMainCamera = (state: StudioState): StudioState => {
   return { ...state, sources: { ...state.sources, mainCamera } };
 };
 
-/** The host of a webinar has one tile. The eye chooses whose picture it shows; off, no other camera takes its place. */
+/**
+ * The host of a webinar has one tile. The eye button chooses the camera that it shows. If the operator switches that
+ * camera off, no other replaces it.
+ */
 const withTileOf = (state: StudioState, id: string): StudioState => {
   const isOn = ownCameraOf(state)?.id === id;
   const cameraSources = state.cameraSources.map((camera) =>
@@ -59,7 +62,7 @@ const withTileOf = (state: StudioState, id: string): StudioState => {
   return { ...state, cameraSources };
 };
 
-/** The copy of a camera hides what the original hides, from its first picture on. */
+/** The copy of a camera hides the same parts as the original, from its first picture on. */
 export type CopiedCamera = Pick<CameraSource, 'filters' | 'crop' | 'w' | 'h'>;
 type NewCamera = OpenedCamera & { copied?: CopiedCamera | undefined };
 
@@ -75,7 +78,7 @@ const boxOfNew = (state: StudioState, isFirst: boolean, { aspect = 16 / 9, copie
     : defaultCameraBoxWithCrop(cameraSources.length, orientation, aspect);
 };
 
-/** The first camera of an empty production fills the frame, behind all that comes later. */
+/** The first camera of an empty production fills the frame, behind every layer that comes later. */
 const withCamera = (state: StudioState, id: string, opened: NewCamera): StudioState => {
   const isFirst = hasNoCanvasSources(state);
   const present = state.cameraSources;
@@ -92,7 +95,7 @@ const withCamera = (state: StudioState, id: string, opened: NewCamera): StudioSt
     ...beforeFirstTile(state),
   };
   const listed = { ...state, cameraSources: [...present, camera] };
-  // A webinar's host is seen with it when there is no other picture of them.
+  // In a webinar, the host appears with the new camera if no other camera shows them.
   const isWanted = state.system === 'varbinar' && !ownCameraOf(state)?.enabled;
   const added = withMainCamera(isWanted ? withTileOf(listed, id) : listed);
   return isFirst ? withLayerBehind(added, id) : withLayerInFront(added, id);
@@ -103,8 +106,8 @@ type CameraConnection = Partial<
 >;
 
 /**
- * A picture of another shape fills the box as the one before did. What the operator has cut off a camera stays off when its
- * own picture changes, as with the format of the output.
+ * A picture of another shape fills the box as the one before did. If the same camera changes the shape of its picture,
+ * for example with the format of the output, the parts that the operator cropped stay hidden.
  */
 const withConnection = (camera: CameraSource, connection: CameraConnection): CameraSource => {
   const { aspect = camera.aspect } = connection;
@@ -120,13 +123,15 @@ const withConnection = (camera: CameraSource, connection: CameraConnection): Cam
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };
 
 export const createCameraSources = ({ store, addLog, captures }: Given) => ({
-  /** The layer of a camera that has been opened. Gives its id. */
+  /** Adds the layer of a camera that has been opened, and returns its id. */
   addCameraSource: (opened: NewCamera): string => {
     const id = newCameraId();
     store.update((state) => withCamera(state, id, opened));
     return id;
   },
-  /** Whether a device stands behind the layer, and which. All that the operator has arranged stays. */
+  /**
+   * Notes which device the layer shows, and whether it is connected. Everything that the operator has arranged stays.
+   */
   setCameraConnection: (id: string, connection: CameraConnection) =>
     store.update((state) => {
       const changed = changeLayer(state, 'cameraSources', id, (camera) => withConnection(camera, connection));

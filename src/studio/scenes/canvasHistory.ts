@@ -10,7 +10,7 @@ import {
   turnComposition,
 } from '../composition';
 
-/** A step: the canvas, and where its layers stand in the other orientation. */
+/** A step: the canvas, and the places of its layers in the other orientation. */
 export type RecordedCanvas = Composition & { aspectLayouts: AspectLayouts };
 
 export const recordedCanvas = (state: RecordedCanvas): RecordedCanvas =>
@@ -18,39 +18,66 @@ export const recordedCanvas = (state: RecordedCanvas): RecordedCanvas =>
     [...COMPOSITION_FIELDS, 'aspectLayouts' as const].map((field) => [field, state[field]]),
   ) as RecordedCanvas;
 
-/** Undo brings these back as they were, also what has been removed since. */
+/** Undo restores these completely, including layers that have been removed since. */
 const OWNED_FIELDS = [
-  ...(['imageLayers', 'textSources', 'drawingStrokes', 'overlayBoxes', 'cameraBox', 'imageBox'] as const),
+  'imageLayers',
+  'textSources',
+  'drawingStrokes',
+  'overlayBoxes',
+  'cameraBox',
+  'imageBox',
   'sourceAssetNames',
 ] as const satisfies (keyof Composition)[];
 
-/** Undo neither opens nor ends what runs behind these layers: it moves those that are there. */
+/**
+ * Undo never starts or stops the captures and pages of these layers. It only changes the layers that are still there.
+ */
 const LIVE_LISTS = ['cameraSources', 'screenShares', 'remoteSources', 'webSources', 'mediaSources'] as const;
 type LiveList = (typeof LIVE_LISTS)[number];
 const isLiveList = (field: keyof Composition): field is LiveList => LIVE_LISTS.some((list) => list === field);
 
-/** They tell how a capture or a page is: an undo that brought them back would switch off a camera that has connected. */
+/**
+ * The state of a capture or a page. Undo does not restore it, because that would switch off a camera that has
+ * connected.
+ */
 type RunningField =
-  | (
-      | 'enabled'
-      | 'offStage'
-      | 'unresolved'
-      | 'waitsForChoice'
-      | 'missing'
-      | 'error'
-      | 'mediaOwnerId'
-      | 'deviceId'
-      | 'deviceLabel'
-      | 'aspect'
-    )
-  | ('captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'desktopSourceIdHint' | 'native')
-  | ('awaitingCaptureShape' | 'withSound' | 'hasAudio' | 'audioChannel' | 'relayId')
-  | ('videoWidth' | 'videoHeight' | 'videoAspectRatio' | 'boxBeforeTurn')
-  | ('kind' | 'filePath' | 'metadata' | 'playing' | 'positionSec')
-  | ('url' | 'width' | 'height' | 'refreshSeconds' | 'interactive');
+  | 'enabled'
+  | 'offStage'
+  | 'unresolved'
+  | 'waitsForChoice'
+  | 'missing'
+  | 'error'
+  | 'mediaOwnerId'
+  | 'deviceId'
+  | 'deviceLabel'
+  | 'aspect'
+  | 'captureKind'
+  | 'desktopSourceId'
+  | 'desktopSourceName'
+  | 'desktopSourceIdHint'
+  | 'native'
+  | 'awaitingCaptureShape'
+  | 'withSound'
+  | 'hasAudio'
+  | 'audioChannel'
+  | 'relayId'
+  | 'videoWidth'
+  | 'videoHeight'
+  | 'videoAspectRatio'
+  | 'boxBeforeTurn'
+  | 'kind'
+  | 'filePath'
+  | 'metadata'
+  | 'playing'
+  | 'positionSec'
+  | 'url'
+  | 'width'
+  | 'height'
+  | 'refreshSeconds'
+  | 'interactive';
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
-/** Every field of such a layer is named either here, and undone, or above. */
+/** The fields that undo restores. Every field of these layers must be named either here or above. */
 const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningField>, true> = {
   name: true,
   x: true,
@@ -72,8 +99,8 @@ const EDITED_FIELDS = Object.keys(EDITED);
 
 type Layer = { id: string } & Record<string, unknown>;
 /**
- * What was edited of a recorded layer, for the layer as it is now. A guest who has turned their phone since has a tile of
- * another shape.
+ * The edited fields of a recorded layer, adapted to the layer as it is now: if a guest has turned their phone since,
+ * their tile has another shape.
  */
 const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
   const { videoWidth: width, videoHeight: height } = layer as Partial<RemoteSource>;
@@ -86,18 +113,19 @@ const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
 const sameContent = (first: unknown, second: unknown): boolean => {
   if (Object.is(first, second)) return true;
   if (typeof first !== 'object' || typeof second !== 'object' || !first || !second) return false;
-  const [a, b] = [first, second] as Record<string, unknown>[];
-  return [...new Set([...Object.keys(first), ...Object.keys(second)])].every((key) => sameContent(a?.[key], b?.[key]));
+  const a = first as Record<string, unknown>;
+  const b = second as Record<string, unknown>;
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => sameContent(a[key], b[key]));
 };
 
-/** Of the layers that run by themselves, undo can only move those that are there: one that comes or goes is no edit. */
+/** A live layer that has come or gone is not an edit: undo can only change the layers that are there. */
 const sameEdits = (first: Composition, second: Composition): boolean => {
   const orders = [first, second].map(orderedLayerIds);
   const inBoth = (id: string) => orders.every((ids) => ids.includes(id));
   return COMPOSITION_FIELDS.every((field) => {
-    // Undo leaves these flags alone, and a camera that connects changes them: that would be a step without effect.
+    // Undo leaves these flags alone. A camera that connects changes them, which would be a step without effect.
     if (field === 'sources') return true;
-    // A layer that has come and gone leaves the others in a named order, which is the one that they had.
+    // After a layer has come and gone, the order names the other layers, but they are in the same order as before.
     if (field === 'layerOrder') return sameContent(orders[0]?.filter(inBoth), orders[1]?.filter(inBoth));
     if (first[field] === second[field] || !isLiveList(field)) return sameContent(first[field], second[field]);
     return (second[field] as Layer[]).every((layer) => {
@@ -108,7 +136,7 @@ const sameEdits = (first: Composition, second: Composition): boolean => {
   });
 };
 
-/** What to lay over the canvas to bring a recorded one back. */
+/** The changes that turn the live canvas back into a recorded one. */
 export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: RecordedCanvas): Partial<RecordedCanvas> => {
   const { composition, aspectLayouts } = turnComposition(recorded, recorded.aspectLayouts, live.orientation);
   const owned = Object.fromEntries(OWNED_FIELDS.map((field) => [field, composition[field]]));
@@ -122,7 +150,7 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
       return [list, (live[list] as Layer[]).map(restore)];
     }),
   );
-  // With the pictures goes whether there is one: else the file that `sourceAssetNames` still names would take their place.
+  // Restore this flag with the pictures. Otherwise, the file that `sourceAssetNames` still names would appear instead.
   const { customImage = live.sources.customImage } = composition.sources;
   const sources = customImage ? { ...live.sources, customImage } : live.sources;
   const merged: Partial<Composition> = { ...owned, ...running, sources };
@@ -137,7 +165,7 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
   return { ...merged, layerOrder, aspectLayouts: recallLayouts(aspectLayouts, live.aspectLayouts, newLayers) };
 };
 
-/** The last canvases of a scene, with a position to go back and forth from. */
+/** The last canvases of a scene, and the current position among them. */
 export const createCanvasHistory = (limit = 50) => {
   let entries: RecordedCanvas[] = [];
   let position = -1;
@@ -153,7 +181,10 @@ export const createCanvasHistory = (limit = 50) => {
       entries = [composition];
       position = 0;
     },
-    /** A canvas on which nothing has been edited is no step. What has come meanwhile is part of the one before. */
+    /**
+     * A canvas without an edit is not a new step. It replaces the current one, together with the layers that have come
+     * since.
+     */
     record: (composition: RecordedCanvas) => {
       const current = entries[position];
       if (current && sameEdits(current, composition)) {
@@ -166,7 +197,9 @@ export const createCanvasHistory = (limit = 50) => {
     replaceCurrent: (composition: RecordedCanvas) => {
       entries = entries.with(position, composition);
     },
-    /** In every step, so that none brings back what it was before. One that would undo nothing any more is none. */
+    /**
+     * Changes every step, so that undo does not revert the change. A step that would undo nothing any more is removed.
+     */
     changeAll: (change: (canvas: RecordedCanvas) => RecordedCanvas) => {
       const changed = entries.map(change);
       const isStep = changed.map((entry, index) => {

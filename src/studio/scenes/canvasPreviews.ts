@@ -4,10 +4,10 @@ import type { SourceFilter } from '../filters';
 import { changeLayer, type LayerList } from './layerLists';
 
 export type SourceKind = 'camera' | 'remote' | 'screen' | 'media' | 'web' | 'text' | 'image' | 'overlay';
-/** What names a source on the canvas everywhere. The one picture and the one camera of old workspaces have no id. */
+/** Identifies a source on the canvas. The only picture and the only camera of old workspaces have no id. */
 export type SelectionKey = `${SourceKind}:${string}` | 'image' | 'camera';
 
-/** An id may hold colons itself. */
+/** An id may contain colons, too. */
 export const parseSelectionKey = (key: string | null): { kind: string; id: string } | undefined => {
   const colon = key?.indexOf(':') ?? -1;
   return key && colon > 0 ? { kind: key.slice(0, colon), id: key.slice(colon + 1) } : undefined;
@@ -36,7 +36,7 @@ const withPreview = <Canvas extends Composition>(canvas: Canvas, key: string, pr
   return box ? { ...canvas, overlayBoxes: { ...canvas.overlayBoxes, [id]: { ...box, ...preview } } } : canvas;
 };
 
-/** The canvas as it looks during a drag, for whoever shows it outside the editor: in one-screen mode that is on air. */
+/** The canvas as it looks during a drag, for views outside the editor. On one screen, that is what is on air. */
 export const withPreviews = <Canvas extends Composition>(canvas: Canvas, previews: LayerPreviews): Canvas =>
   (Object.entries(previews) as [SelectionKey, LayerPreview][]).reduce<Canvas>(
     (shown, [key, preview]) => withPreview(shown, key, preview),
@@ -44,15 +44,17 @@ export const withPreviews = <Canvas extends Composition>(canvas: Canvas, preview
   );
 
 /**
- * Where layers are while an operator drags them. The state record learns it once, when the drag ends: many times a
- * second it would wake the whole Studio.
+ * The places of layers while the operator drags them. The state changes only once, when the drag ends: many changes a
+ * second would wake the whole Studio.
  */
 export const createCanvasPreviews = (page: Window) => {
   const store = createStore<LayerPreviews>({});
 
   const clear = () => store.update((previews) => (Object.keys(previews).length > 0 ? {} : previews));
 
-  /** A drag that has lost its component ends with the pointer: the layer goes back. Whoever commits does so before. */
+  /**
+   * Releasing the pointer also ends a drag whose component is gone: the layer goes back. Others have committed by then.
+   */
   const clearLater = () => setTimeout(clear);
   page.addEventListener('pointerup', clearLater, true);
   page.addEventListener('pointercancel', clearLater, true);

@@ -39,7 +39,7 @@ test('edits that follow one another quickly are one step, others are steps of th
   expect([redoCanvas(), place(), redoCanvas()]).toEqual([true, 30, false]);
 });
 
-test('an undo right after an edit takes back that edit, and redo brings it again', () => {
+test('an undo right after an edit reverts that edit, and redo restores it', () => {
   const { move, place, undoCanvas, redoCanvas } = canvas();
   move(10);
   rest();
@@ -50,7 +50,7 @@ test('an undo right after an edit takes back that edit, and redo brings it again
   expect(place()).toBe(20);
 });
 
-test('a new edit ends what could be done again', () => {
+test('a new edit clears the redo steps', () => {
   const { move, undoCanvas, redoCanvas } = canvas();
   move(10);
   rest();
@@ -61,7 +61,7 @@ test('a new edit ends what could be done again', () => {
   expect(redoCanvas()).toBe(false);
 });
 
-test('a drag is one step, however long it rests on its way', () => {
+test('a drag is one step, even if it pauses', () => {
   const { move, place, undoCanvas, previewCameraBoxById, previews } = canvas();
   for (const x of [5, 15, 25]) {
     previewCameraBoxById('cam', { x });
@@ -104,7 +104,7 @@ test('a removed picture comes back to its place, a removed screen does not', () 
   expect(studio.store.getState().layerOrder).toEqual([layerOrder[0], 'cam']);
 });
 
-test('a picture that is taken back does not leave one of another scene in its place', () => {
+test('undoing a new picture does not show one of another scene instead', () => {
   const { store, addImageLayer, createScene, undoCanvas, redoCanvas } = canvas();
   createScene('Main');
   addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
@@ -130,7 +130,7 @@ test('a camera that has connected is no step, and an undo does not switch it off
   expect(cameraNow()?.error).toBeUndefined();
 });
 
-test('a canvas from before a turn comes back in the frame of today', () => {
+test('a step from before an orientation change is restored in the current orientation', () => {
   const { store, addTextSource, removeTextSource, undoCanvas } = canvas();
   const id = addTextSource({ content: 'Hello' });
   rest();
@@ -197,7 +197,7 @@ test('a camera that connects is no step', () => {
   expect(undoCanvas()).toBe(false);
 });
 
-test('guests who knock, go or turn their phone are no steps, and a move of theirs is one', () => {
+test('guests who join, leave or turn their phone make no step, and moving them makes one', () => {
   const { store, actions, move, place, undoCanvas } = canvas();
   const guest = (id: string) => ({
     id,
@@ -232,7 +232,7 @@ test('guests who knock, go or turn their phone are no steps, and a move of their
   expect(undoCanvas()).toBe(false);
 });
 
-test('what happens by itself is no step, and none brings it back', () => {
+test('automatic changes are no steps, and undo does not revert them', () => {
   const { changeHistory, store, move, place, undoCanvas } = canvas();
   move(10);
   rest();

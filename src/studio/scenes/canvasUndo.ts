@@ -9,22 +9,22 @@ const SETTLED_MS = 400;
 type Given = { store: Store<StudioState>; isInteracting: () => boolean };
 
 /**
- * Records the canvas whenever it has come to rest, whoever changed it. Each scene starts afresh; the steps of a production
- * that is set aside wait with it.
+ * Records the canvas whenever it has stopped changing, no matter what changed it. Each scene starts a new history. A
+ * production that is set aside keeps its steps.
  */
 export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   const histories = { studio: createCanvasHistory(), varbinar: createCanvasHistory() };
   let { system } = store.getState();
   let history = histories[system];
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** Layers settle after a step back, as texts that measure themselves. That belongs to the step. */
+  /** Some layers adjust after undo or redo, such as texts that measure themselves. That belongs to the same step. */
   let hasStepped = false;
 
   const settle = () => {
     clearTimeout(timer);
     timer = undefined;
     const composition = recordedCanvas(store.getState());
-    // Boxes of the other orientation are the same canvas.
+    // A canvas that was only turned is still the same step.
     const isTurned = history.current()?.orientation !== composition.orientation;
     if (hasStepped || isTurned) history.replaceCurrent(composition);
     else history.record(composition);
@@ -32,7 +32,7 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   };
   const settleLater = () => {
     clearTimeout(timer);
-    // A drag that follows a step back is a step of its own, and changes the state only at its end.
+    // After undo or redo, do not wait for a drag: it is a step of its own, and changes the state only at its end.
     timer = setTimeout(() => (isInteracting() && !hasStepped ? settleLater() : settle()), SETTLED_MS);
   };
   const startAfresh = () => {
@@ -47,7 +47,7 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     system = state.system;
     history = histories[system];
     hasStepped = false;
-    // What was edited last before it was set aside is a step of its own.
+    // The last edit before the production was set aside is a step of its own.
     if (isOther && history.current()) settle();
     else startAfresh();
   };
@@ -69,13 +69,13 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   ];
 
   return {
-    /** Another canvas has taken the place of the one that was edited. */
+    /** Call this when another canvas has replaced the edited one. */
     startAfresh,
-    /** For what happens by itself: that is no step, and no step undoes it. */
+    /** For automatic changes: they are not steps, and undo does not revert them. */
     changeHistory: (change: Parameters<typeof history.changeAll>[0]) => {
       for (const each of Object.values(histories)) each.changeAll(change);
     },
-    /** The same on the canvas that is open. */
+    /** The same, but only for the production on the canvas. */
     changeSteps: (change: Parameters<typeof history.changeAll>[0]) => history.changeAll(change),
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {

@@ -1,9 +1,9 @@
 /**
- * What runs behind the layers of cameras, screens and guests. Whoever captures opens it, and ends it once nothing holds
- * its layer any more; the canvas only knows that a layer came, or went.
+ * The captures behind the layers of cameras, screens and guests. Other areas open a capture, and end it when no canvas
+ * has its layer any more. The canvas only adds and removes layers.
  */
 export type Captures = {
-  /** Another layer shows the same picture. False when nothing is captured. */
+  /** Lets another layer show the same picture. Returns false if nothing is captured. */
   share: (ownerId: string, layerId: string) => boolean;
   streamOf: (layerId: string) => MediaStream | null;
 };

@@ -6,7 +6,7 @@ import { createCameraSources } from './cameraSources';
 import type { CanvasPreviews } from './canvasPreviews';
 import { createCanvasUndo } from './canvasUndo';
 import type { Captures } from './captures';
-import { createDrawing } from './drawing';
+import { createDrawingTools } from './drawingTools';
 import { createFilteredSources } from './filteredSources';
 import { createImageLayers } from './imageLayers';
 import { createLayerBoxes } from './layerBoxes';
@@ -22,15 +22,15 @@ type Given = {
   previews: CanvasPreviews;
   addLog: (line: string) => void;
   captures: Captures;
-  /** Whatever is tried in an open text dialog is one step, at its end. */
+  /** While a text dialog is open, all its changes are one step. */
   isEditingText?: () => boolean;
 };
 
-/** What operators do on the canvas, and the scenes that keep canvases. */
+/** The operators' actions on the canvas and its scenes. */
 export const createCanvas = ({ store, previews, addLog, captures, isEditingText = () => false }: Given) => {
   const transforms = createSourceTransforms();
   const undo = createCanvasUndo({ store, isInteracting: () => previews.isInteracting() || isEditingText() });
-  /** The layer under a hand would be put back where the hand has it. */
+  /** Prevents undo during a drag: the drag would move its layer right back. */
   const unlessMoving = (step: () => boolean) => () => !transforms.isTransforming() && step();
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {
@@ -56,7 +56,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
       ...cameras,
       ...createScreenShares({ store, addLog, captures }),
       ...createBuiltInSources(store),
-      ...createDrawing(store),
+      ...createDrawingTools(store),
       ...createFilteredSources({ store, previews }),
       getRemoteStream: captures.streamOf,
       updateQuality: (quality: Partial<StudioState['quality']>) =>

@@ -24,7 +24,7 @@ const onVero = (setAside: SetAside, change: Change): SetAside => {
     : { ...setAside, onAir: { ...onAir, composition } };
 };
 
-/** On the canvas, in all scenes, and in the production that is set aside. What nothing has changed stays the same object. */
+/** Changes the canvas, all scenes, and the production that is set aside. Unchanged parts stay the same objects. */
 export const changeEveryCanvas = (state: StudioState, change: Change): StudioState => {
   const changed = inProduction(state, change);
   const setAside = state.setAside && onVero(inProduction(state.setAside, change), change);

@@ -20,7 +20,7 @@ export const createFilteredSources = ({ store, previews }: Given) => ({
     );
     previews.end(`${kind}:${id}`);
   },
-  /** What a slider shows on its way. */
+  /** Shows the filters while a slider is dragged. */
   previewSourceFilters: ({ kind, id }: FilteredSource, filters: SourceFilter[]) =>
     previews.show(`${kind}:${id}`, { filters }),
 });

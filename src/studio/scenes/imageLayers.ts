@@ -17,7 +17,10 @@ const withCustomImage = (state: StudioState, asset: string | undefined): StudioS
   };
 };
 
-/** Each new picture lies a little further in, so that none hides another. Its size follows from the picture. */
+/**
+ * Each new picture is a little further down and to the right, so that none hides another. Its size is set when it has
+ * loaded.
+ */
 const newImageLayer = (present: number, url: string, name: string, extra: Partial<ImageLayer>): ImageLayer => ({
   x: 120 + present * 24,
   y: 90 + present * 18,
@@ -36,7 +39,7 @@ export const createImageLayers = (store: Store<StudioState>) => ({
   addImageLayer: (url: string, name = '', extra: Partial<ImageLayer> = {}) =>
     store.update((state) => {
       const layer = newImageLayer(state.imageLayers.length, url, name, extra);
-      // A path instead of the picture itself: every scene saves this entry.
+      // Keep a path instead of the picture itself, because every scene saves this entry.
       const asset = state.sourceAssetNames.customImage ?? (layer.assetPath ? localMediaUrl(layer.assetPath) : url);
       const added = { ...state, imageLayers: [...state.imageLayers, layer] };
       return withCustomImage(withLayerInFront(added, layer.id), asset);

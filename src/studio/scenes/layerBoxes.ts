@@ -6,7 +6,7 @@ import { changeLayer, type LayerIn, type LayerList, patchRecord } from './layerL
 
 type Given = { store: Store<StudioState>; previews: CanvasPreviews };
 
-/** Where layers stand. Each kind has one operation for the drag and one for its end. */
+/** The places of layers. Each kind has one operation for the drag, and one for its end. */
 export const createLayerBoxes = ({ store, previews }: Given) => {
   const preview = (kind: SourceKind) => (id: string, change: LayerPreview) => previews.show(`${kind}:${id}`, change);
 

@@ -13,7 +13,7 @@ export const LAYER_LISTS = [
 export type LayerList = (typeof LAYER_LISTS)[number];
 export type LayerIn<List extends LayerList> = Composition[List][number];
 
-/** A webinar's stage gives each newcomer a tile, and until then nobody sees them anywhere. */
+/** A webinar's stage gives each new layer a tile. Until then, the layer is not shown. */
 export const beforeFirstTile = ({ system }: StudioState): { offStage?: boolean } =>
   system === 'varbinar' ? { offStage: true } : {};
 
@@ -23,7 +23,7 @@ export const findLayer = <List extends LayerList>(
   id: string,
 ): LayerIn<List> | undefined => (state[list] as LayerIn<List>[]).find((layer) => layer.id === id);
 
-/** A layer that is not there, or stays as it is, leaves the state as it is. */
+/** Returns the same state if the layer is missing, or does not change. */
 export const changeLayer = <Canvas extends Composition, List extends LayerList>(
   state: Canvas,
   list: List,
@@ -36,13 +36,13 @@ export const changeLayer = <Canvas extends Composition, List extends LayerList>(
   return { ...state, [list]: (state[list] as LayerIn<List>[]).map((other) => (other === layer ? changed : other)) };
 };
 
-/** Fields that already have these values make no new record: a key that moves nothing wakes nobody. */
+/** Returns the same record if no field changes, so that nothing has to be drawn again. */
 export const patchRecord = <Item extends object>(item: Item, fields: Partial<Item>): Item => {
   const names = Object.keys(fields) as (keyof Item)[];
   return names.every((name) => Object.is(item[name], fields[name])) ? item : { ...item, ...fields };
 };
 
-/** A layer is seen unless it says otherwise. */
+/** A layer is visible unless `visible` is false. */
 export const toggledVisible = <Layer extends { visible?: boolean }>(layer: Layer): Layer => ({
   ...layer,
   visible: layer.visible === false,
@@ -61,7 +61,7 @@ export const withLayerBehind = (state: StudioState, id: string): StudioState => 
   layerOrder: [id, ...orderWithout(state, id)],
 });
 
-/** Right in front of another layer. */
+/** Puts a layer directly in front of another one. */
 export const withLayerUpon = (state: StudioState, id: string, below: string): StudioState => ({
   ...state,
   layerOrder: orderWithout(state, id).flatMap((other) => (other === below ? [other, id] : other)),

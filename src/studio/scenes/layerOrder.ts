@@ -5,7 +5,7 @@ const placedAt = (ids: readonly string[], moved: string, index: number): string[
   return [...others.slice(0, index), moved, ...others.slice(index)];
 };
 
-/** The moved one takes the place that the target has now. */
+/** The moved layer takes the target's current place. */
 export const moveLayerBefore = (ids: readonly string[], moved: string, target: string): string[] => {
   const index = ids.indexOf(target);
   return moved === target || index < 0 || !ids.includes(moved) ? [...ids] : placedAt(ids, moved, index);

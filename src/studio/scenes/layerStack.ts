@@ -2,7 +2,7 @@ import { patch, type Store } from '../../store';
 import type { StudioState } from '../runtime';
 import { changeLayer, LAYER_LISTS, type LayerList, toggledVisible, withoutLayer } from './layerLists';
 
-/** Which layer lies on which, and which are locked or hidden. */
+/** The order of the layers, and which of them are locked or hidden. */
 export const createLayerStack = (store: Store<StudioState>) => {
   const toggleVisible = (list: LayerList) => (id: string) =>
     store.update((state) => changeLayer(state, list, id, toggledVisible));

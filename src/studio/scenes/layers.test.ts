@@ -24,7 +24,7 @@ test('an empty list has no layer at its edge', () => {
   expect(isLayerAtEdge(['a', 'b'], 'b', 'back')).toBe(true);
 });
 
-test('the first camera fills the frame behind all else, the next stand in front, with free names', () => {
+test('the first camera fills the frame behind everything else; the next ones are in front, with free names', () => {
   const { store, actions } = canvasWith();
   const title = actions.addTextSource();
   actions.addCameraSource({ deviceId: 'one', aspect: 4 / 3 });
@@ -38,7 +38,7 @@ test('the first camera fills the frame behind all else, the next stand in front,
   expect(store.getState().cameraSources.map(({ name }) => name)).toEqual(['Camera 1', 'Camera 3', 'Camera 2']);
 });
 
-test('a new share is seen: behind all else, or upon a camera that fills the frame', () => {
+test('a new share can be seen: behind everything else, or in front of a camera that fills the frame', () => {
   const { store, actions } = canvasWith();
   const shareOver = (cameras: number) => {
     for (let count = 0; count < cameras; count += 1) actions.addCameraSource({ deviceId: 'one' });
@@ -55,7 +55,7 @@ test('a new share is seen: behind all else, or upon a camera that fills the fram
   expect(shareOver(2)).toEqual(['Camera 1,share,Camera 2,title', 576]);
 });
 
-test('the last picture takes the custom image with it, and leaves no place behind', () => {
+test('removing the last picture also removes the custom image and its remembered place', () => {
   const { store, actions } = canvasWith({ aspectLayouts: { landscape: {}, portrait: {} } });
   actions.addImageLayer('data:image/png;base64,AAAA', 'Logo', { assetPath: '/pictures/logo.png', w: 10 });
   const [logo] = store.getState().imageLayers;
@@ -79,11 +79,11 @@ test('a share fills the frame and goes back to where it was', () => {
   const filled = toggledFill(share, frame);
   expect(filled).toMatchObject({ ...frame, fillFrame: true });
   expect(toggledFill(filled, frame)).toMatchObject({ ...share, fillFrame: false, fillFrameRestoreBox: null });
-  // Moved away from the frame since: it fills it again.
+  // It was moved away from the frame since, so it fills the frame again.
   expect(toggledFill({ ...filled, x: 50 }, frame)).toMatchObject(frame);
 });
 
-test('a web page stays whole inside the frame, a title may hang out', () => {
+test('a web page stays inside the frame, a text may reach beyond it', () => {
   const { store, actions } = canvasWith({
     webSources: [{ id: 'web', name: 'Chat', url: 'https://a.example', width: 1, height: 1, x: 0, y: 0, w: 99, h: 99 }],
   });
@@ -94,7 +94,7 @@ test('a web page stays whole inside the frame, a title may hang out', () => {
   expect(store.getState().textSources[0]).toMatchObject({ name: 'Text 1', content: 'a    b', x: 950 });
 });
 
-test('a drag is seen outside the editor before it ends', () => {
+test('a drag is visible outside the editor before it ends', () => {
   const { store, actions, previews } = canvasWith();
   const title = actions.addTextSource();
   actions.previewTextSourceBox(title, { x: 5 });
@@ -108,7 +108,7 @@ test('a drag is seen outside the editor before it ends', () => {
   ]);
 });
 
-test('a drag that has lost its component ends with the pointer', async () => {
+test('a drag whose component is gone ends when the pointer is released', async () => {
   const { page, actions, previews } = canvasWith();
   actions.previewOverlayBox('chatBox', { x: 5 });
   page.dispatchEvent(new Event('pointerup'));
@@ -116,7 +116,7 @@ test('a drag that has lost its component ends with the pointer', async () => {
   expect(previews.isInteracting()).toBe(false);
 });
 
-test('an operation that changes nothing wakes nobody', () => {
+test('an operation without effect notifies nobody', () => {
   const { store, actions } = canvasWith();
   const id = actions.addTextSource();
   let changes = 0;
@@ -130,7 +130,7 @@ test('an operation that changes nothing wakes nobody', () => {
   expect(changes).toBe(0);
 });
 
-test('another camera fills the place of the one before, and a crop of the operator stays', () => {
+test('another camera fills the box of the previous one, and the crop of the operator stays', () => {
   const { store, actions } = canvasWith();
   const id = actions.addCameraSource({ deviceId: 'old', aspect: 4 / 3 });
   const crop = () => store.getState().cameraSources[0]?.crop;
@@ -143,10 +143,10 @@ test('another camera fills the place of the one before, and a crop of the operat
   expect(crop()).toEqual(cut);
 });
 
-test('what was cut off a camera stays off in the other format, where it sees less, and comes back with the first', () => {
+test('a cropped part of a camera stays hidden in the other format, and the crop is restored with the first format', () => {
   const { store, actions } = canvasWith();
   const id = actions.addCameraSource({ deviceId: 'desk', aspect: 16 / 9 });
-  // A door at the right is not to be seen.
+  // The operator has cropped off both sides.
   const crop = { x: 0.3, y: 0, w: 0.4, h: 1 };
   actions.updateCameraBoxById(id, { x: 100, y: 100, w: 0.4 * 16 * 20, h: 9 * 20, crop });
   const camera = () => store.getState().cameraSources[0];

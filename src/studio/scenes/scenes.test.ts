@@ -15,7 +15,7 @@ const text = (id: string, x = 0): TextSource => ({
   h: 90,
 });
 
-/** Names of the scenes, and the texts that each would show. */
+/** The names of the scenes, and the texts that each would show. */
 const studioWithScenes = (...names: string[]) => {
   const studio = canvasWith({ activeScene: '' });
   for (const name of names) studio.actions.createScene(name);
@@ -91,7 +91,7 @@ test.each<[string, Partial<StudioState>]>([
   expect(studio.active()).toBe('B');
 });
 
-test('a deleted scene gives way to the one on Vero, or to its neighbour; the last leaves the canvas as it is', () => {
+test('a deleted scene is replaced by the one on Vero, or by its neighbour; deleting the last one keeps the canvas', () => {
   const studio = studioWithScenes('A', 'B', 'C', 'New');
   studio.actions.deleteScene(studio.scene('New'), studio.scene('B'));
   expect(studio.active()).toBe('B');
@@ -104,7 +104,7 @@ test('a deleted scene gives way to the one on Vero, or to its neighbour; the las
   expect([studio.store.getState().activeScene, studio.texts()]).toEqual(['', ['title']]);
 });
 
-test('scenes are renamed and reordered without losing one', () => {
+test('renaming and reordering loses no scene', () => {
   const studio = studioWithScenes('A', 'B', 'C');
   studio.actions.renameScene(studio.scene('A'), 'b');
   studio.actions.renameScene(studio.scene('B'), ' ');

@@ -13,11 +13,11 @@ const LONGEST_NAME = 80;
 const LONGEST_SCENE_SEC = 14_400;
 
 type Scene = StudioState['scenes'][number];
-/** What belongs to a canvas beside its layers. */
+/** Everything that belongs to a canvas besides its layers. */
 type Arrangement = Pick<StudioState, 'aspectLayouts' | 'stagePlan'>;
 
 const newSceneId = (): string =>
-  // A page that was not delivered safely has no random UUIDs.
+  // A page that was not loaded over a secure connection has no random UUIDs.
   `scene-${crypto.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(16).slice(2)}`}`;
 
 const sameName = (first: string, second: string): boolean => first.toLowerCase() === second.toLowerCase();
@@ -31,7 +31,7 @@ export const freeSceneName = (wanted: string, scenes: readonly { name: string }[
   return name;
 };
 
-/** The scene on the canvas is edited there; its own record learns about it only here. */
+/** Copies the canvas into the record of its scene. Edits change only the canvas, so the record is old until then. */
 export const withActiveSceneSaved = (state: StudioState, now = Date.now()): StudioState => ({
   ...state,
   scenes: state.scenes.map((scene) =>
@@ -47,7 +47,7 @@ export const withActiveSceneSaved = (state: StudioState, now = Date.now()): Stud
   ),
 });
 
-/** A scene that was last seen in the other orientation turns as it comes in. */
+/** Puts a scene on the canvas. It is turned if it was last shown in the other orientation. */
 const onCanvas = (state: StudioState, { id, ...scene }: Scene): StudioState => {
   const { composition, aspectLayouts } = turnComposition(
     cloneComposition(scene.composition),
@@ -67,13 +67,13 @@ const withNewScene = (state: StudioState, scene: Scene): StudioState =>
 
 export const withSceneCreated = (state: StudioState, wantedName = ''): StudioState => {
   const name = freeSceneName(wantedName, state.scenes);
-  // The first scene keeps what already stands on the canvas.
+  // The first scene takes over what is already on the canvas.
   if (state.scenes.length === 0) return withNewScene(state, newScene(name, cloneComposition(state), state));
   const blank = { aspectLayouts: emptyAspectLayouts(), stagePlan: null };
   return withNewScene(withActiveSceneSaved(state), newScene(name, emptyComposition(state), blank));
 };
 
-/** What the canvas shows once its scene is deleted: the scene on Vero, or a neighbour of the deleted one. */
+/** The next scene for the canvas when its own is deleted: the scene on Vero, or a neighbour of the deleted one. */
 export const sceneAfterDeletion = (scenes: readonly Scene[], id: string, takenId: string): Scene | undefined => {
   const place = scenes.findIndex((scene) => scene.id === id);
   const taken = scenes.find((scene) => scene.id === takenId && scene.id !== id);
@@ -85,7 +85,7 @@ const withSceneDeleted = (state: StudioState, id: string, takenId: string): Stud
   if (scenes.length === state.scenes.length) return state;
   if (id !== state.activeScene) return { ...state, scenes };
   const next = sceneAfterDeletion(state.scenes, id, takenId);
-  // What stands on the canvas stays there when its last scene goes.
+  // When the last scene is deleted, the canvas keeps its layers.
   return next ? onCanvas({ ...state, scenes }, next) : { ...state, scenes, activeScene: '' };
 };
 
@@ -112,7 +112,7 @@ export const createScenes = (store: Store<StudioState>) => {
         return onCanvas(withActiveSceneSaved(state), target);
       }),
     createScene: (name?: string) => store.update((state) => withSceneCreated(state, name)),
-    /** The copy opens on Preview. Where the canvas is on Vero it is only added to the list. */
+    /** The copy opens on Preview. If the canvas itself is on Vero, the copy is only added to the list. */
     duplicateScene: (id: string) =>
       store.update((state) => {
         const saved = withActiveSceneSaved(state);
@@ -140,7 +140,7 @@ export const createScenes = (store: Store<StudioState>) => {
         const scenes = inOrder(state.scenes, ids);
         return scenes.every((scene, index) => scene === state.scenes[index]) ? state : { ...state, scenes };
       }),
-    /** `takenId`: the scene on Vero, to which the canvas goes back. */
+    /** `takenId` is the scene on Vero, to which the canvas returns. */
     deleteScene: (id: string, takenId = '') => store.update((state) => withSceneDeleted(state, id, takenId)),
     deleteAllScenes: () =>
       store.update((state) => (state.scenes.length > 0 ? { ...state, scenes: [], activeScene: '' } : state)),

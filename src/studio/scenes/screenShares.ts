@@ -1,18 +1,20 @@
 import type { Store } from '../../store';
 import {
   type Box,
+  boxOf,
   type CameraSource,
   createAliasSource,
   defaultScreenBox,
   designFrameFor,
   fitBoxToPicture,
   intersectBoxes,
-  isLayerSeen,
+  isLayerOn,
   mediaOwnerIdOf,
   orderedLayerIds,
   type ScreenSource,
   type Size,
 } from '../composition';
+import { wholeOf } from '../drawing';
 import type { StudioState } from '../runtime';
 import { nextNumberedName } from './cameraSources';
 import type { Captures } from './captures';
@@ -30,8 +32,6 @@ import {
 const onFrame = (box: Box, frame: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(box[side] - frame[side]) <= 1);
 
-const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
-
 /** Lays a share over the whole frame, or puts it back to where it was. */
 export const toggledFill = (share: ScreenSource, frame: Box): ScreenSource => {
   const isOnFrame = onFrame(share, frame);
@@ -48,13 +48,13 @@ export const toggledFill = (share: ScreenSource, frame: Box): ScreenSource => {
 
 const described = ({ x, y, w, h }: Box): string => [x, y, w, h].map(Math.round).join(',');
 
-/** `picture` is the size of what is captured, when that is known already. */
+/** `picture` is the size of the captured picture, if it is known already. */
 type NewShare = Partial<ScreenSource> & { id: string; picture?: Size };
 
-/** The front-most camera that hides all that lies behind it. */
+/** The front-most camera that covers the whole frame. */
 const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => {
   const covers = (camera: CameraSource) => {
-    const isUpright = isLayerSeen(camera) && camera.enabled !== false && !camera.rotation;
+    const isUpright = isLayerOn(camera) && !camera.rotation;
     const seen = isUpright && intersectBoxes(camera, frame);
     return !!seen && onFrame(seen, frame);
   };
@@ -63,13 +63,13 @@ const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => 
 };
 
 /**
- * The first share fills the frame behind everything else; later ones lie above it, below the cameras. Where a camera
- * fills the frame, a share lies smaller upon that: behind it nobody would see that it has begun.
+ * The first share fills the frame, behind everything else. Later ones are in front of it, and behind the cameras. If a
+ * camera fills the frame, the share is smaller and in front of that camera, which would otherwise hide it.
  */
 const withShare = (before: StudioState, { picture, ...share }: NewShare): StudioState => {
   const present = before.screenShares;
   const frame = designFrameFor(before.orientation);
-  const whole = { x: 0, y: 0, w: frame.width, h: frame.height };
+  const whole = wholeOf(frame);
   const camera = cameraOverFrame(before, whole);
   const state = camera ? withLayerUpon(before, share.id, camera) : before;
   const isFirst = present.length === 0 && !camera;
@@ -133,7 +133,7 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => {
   };
 
   return {
-    /** The layer of a capture that has started. */
+    /** Adds the layer of a capture that has started. */
     addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
     removeScreenShareSource: (id: string) => store.update((state) => withoutShare(state, id)),
     renameScreenShareSource: (id: string, wanted: string) => {
@@ -148,8 +148,7 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => {
       const state = store.getState();
       const share = findLayer(state, 'screenShares', id);
       if (!share) return;
-      const { width, height } = designFrameFor(state.orientation);
-      const filled = toggledFill(share, { x: 0, y: 0, w: width, h: height });
+      const filled = toggledFill(share, wholeOf(designFrameFor(state.orientation)));
       store.update((current) => changeLayer(current, 'screenShares', id, () => filled));
       addLog(`[screen] ${filled.fillFrame ? 'fill' : 'fit'} frame ${id} ${described(share)} -> ${described(filled)}`);
     },
@@ -158,7 +157,7 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => {
       if (!source) throw new Error('The screen source no longer exists.');
       if (!addCopy(source)) throw new Error('Reconnect this screen source before duplicating it.');
     },
-    /** Also of a share that stands in another scene. False when its capture has ended. */
+    /** The share may belong to another scene. Returns false if its capture has ended. */
     addScreenShareCopy: addCopy,
     getScreenShareStream: captures.streamOf,
   };

@@ -2,8 +2,8 @@ import { createStore } from '../../store';
 import type { SelectionKey } from './canvasPreviews';
 
 /**
- * Which sources are being moved, resized, cropped or turned now. What arranges sources by itself waits for them, and
- * Escape belongs to the gesture.
+ * The sources that are being moved, resized, cropped or rotated. Automatic arrangements wait until that has ended, and
+ * Escape cancels it.
  */
 export const createSourceTransforms = () => {
   const running = createStore<ReadonlyMap<symbol, string>>(new Map());

@@ -36,9 +36,9 @@ export type Scene = {
   id: string;
   name: string;
   composition: Composition;
-  /** A duplicate has the same layers elsewhere, so each scene remembers its other orientation itself. */
+  /** Each scene remembers its own other orientation, because a duplicate has the same layers in other places. */
   aspectLayouts?: AspectLayouts;
-  /** Of a webinar: who comes back to a scene finds it as they have arranged it. */
+  /** Only for a webinar: the stage of each scene stays as the host arranged it. */
   stagePlan?: StagePlan | null;
   createdAt: number;
   updatedAt: number;
@@ -61,7 +61,7 @@ type Production = Composition & {
 /** The production that waits while the other one is on the canvas, as it was left. */
 export type SetAside = Production &
   Pick<StudioState, 'studioScreenMode' | 'veroSync' | 'veroSyncTransition' | 'channels'> & {
-    /** What Vero showed of it. */
+    /** The scene that was on Vero. */
     onAir: { composition: Composition; sceneId: string } | null;
   };
 
@@ -69,7 +69,7 @@ export type SetAside = Production &
 export type ScenesState = Production & {
   setAside: SetAside | null;
   quality: OutputQuality;
-  /** What the show is called. */
+  /** The title of the show. */
   streamTitle: string;
   drawingTool: 'select' | 'draw' | 'erase';
   drawingColor: string;
@@ -111,7 +111,7 @@ const defaultSourceFlags: Readonly<Record<string, SourceFlags>> = {
   chatBox: OFF,
   background: OFF,
 };
-/** They come back only when the operator switches them on. */
+/** These are off after a restart, until the operator switches them on. */
 const NOT_RESTORED = ['logoOverlay', 'background', 'alertBox'];
 
 const restoreSourceFlags = (saved: unknown): Composition['sources'] => ({
@@ -119,7 +119,7 @@ const restoreSourceFlags = (saved: unknown): Composition['sources'] => ({
   ...Object.fromEntries(['mainCamera', ...NOT_RESTORED].map((key) => [key, OFF])),
 });
 
-/** Names that an old version gave by itself, with its typing errors. */
+/** A name that an old version set by itself, with its typos. */
 const LEGACY_GAMEPLAY_NAME = /^\s*game\s*[- ]?play\s*scr(e|ea)a?n\s*$/i;
 
 const restoreCustomNames = (saved: unknown): Record<string, string> => {
@@ -127,7 +127,7 @@ const restoreCustomNames = (saved: unknown): Record<string, string> => {
   return screenShare && !LEGACY_GAMEPLAY_NAME.test(screenShare) ? { screenShare, ...names } : names;
 };
 
-/** Those that a broadcast, a recording and the replay buffer can have. */
+/** The resolutions that a broadcast, a recording and the replay buffer can have. */
 const RESOLUTIONS = ['1920x1080', '1280x720'];
 
 const restoreQuality = (saved: unknown): OutputQuality => {
@@ -202,22 +202,31 @@ export const scenesPart: StatePart<ScenesState> = {
     drawingBrush: 'pen',
   }),
   saved: [
-    ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),
-    ...([
-      'remoteSources',
-      'screenShares',
-      'webSources',
-      'textSources',
-      'drawingStrokes',
-      'layerOrder',
-      'overlayBoxes',
-    ] as const),
-    ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
+    'scenes',
+    'activeScene',
+    'streamTitle',
+    'cameraBox',
+    'imageBox',
+    'imageLayers',
+    'cameraSources',
+    'remoteSources',
+    'screenShares',
+    'webSources',
     'mediaSources',
+    'textSources',
+    'drawingStrokes',
+    'layerOrder',
+    'overlayBoxes',
+    'aspectLayouts',
+    'quality',
+    'sourceOrder',
+    'sources',
+    'sourceAssetNames',
+    'sourceCustomNames',
   ],
   write: (state) => ({
     ...serializeCanvas(state),
-    // Layers that the order does not name stand by their kind, and would come back on top.
+    // Name every layer: the others are sorted by kind, and would come back on top.
     layerOrder: orderedLayerIds(state),
     scenes: state.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) })),
   }),

@@ -1,5 +1,5 @@
 const LONGEST_TITLE = 100;
-/** What every broadcast was called before operators chose a title themselves. */
+/** The title of every broadcast before operators could choose one. */
 const FORMER_DEFAULT = 'Live with VarNelo';
 
 export const sanitizeStreamTitle = (title: unknown): string => {

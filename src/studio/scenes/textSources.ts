@@ -35,7 +35,7 @@ const newTextSource = (state: StudioState, id: string, { name, content, style }:
 type Given = { store: Store<StudioState>; previews: CanvasPreviews; addLog: (line: string) => void };
 
 export const createTextSources = ({ store, previews, addLog }: Given) => ({
-  /** Gives the new text's id, so that its editor can open on it. */
+  /** Returns the new text's id, so that its editor can open. */
   addTextSource: (input: TextInput = {}): string => {
     const id = newTextId();
     store.update((state) => {
@@ -54,7 +54,7 @@ export const createTextSources = ({ store, previews, addLog }: Given) => ({
         style: style ? normalizeTextStyle({ ...text.style, ...style }) : text.style,
       })),
     );
-    // A style that a slider has shown on its way is settled now.
+    // Ends the preview of a style that a slider has shown.
     previews.end(`text:${id}`);
   },
   removeTextSource: (id: string) => store.update((state) => withoutLayer(state, 'textSources', id)),

@@ -3,7 +3,7 @@ import { useStore } from '../../store';
 import type { SelectionKey } from './canvasPreviews';
 import { useCanvas } from './createCanvas';
 
-/** For a component that transforms one source. What it has begun ends with it. */
+/** For a component that transforms one source. The transformation ends with the component. */
 export const useSourceTransform = (key: SelectionKey | '') => {
   const transforms = useCanvas().transforms;
   const [token] = useState(() => Symbol('transform'));

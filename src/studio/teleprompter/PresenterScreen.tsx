@@ -4,7 +4,7 @@ import { activeScriptOf, useTeleprompter } from './createTeleprompter';
 import { ReadingView } from './reading/ReadingView';
 import { themeOf } from './settings';
 
-/** The script alone, before the camera. Every control stays with the operator. */
+/** Only the script, for the speaker in front of the camera. All controls stay with the operator. */
 export const PresenterScreen = () => {
   const teleprompter = useTeleprompter();
   const script = useStore(teleprompter.state, activeScriptOf);

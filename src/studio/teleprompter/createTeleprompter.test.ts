@@ -31,7 +31,7 @@ const start = (storage: ScriptStorage = { getItem: () => null, setItem: () => {}
   };
 };
 
-test('the text goes on at its speed, and stops at its end', () => {
+test('the text moves at its speed, and stops at its end', () => {
   const prompter = start();
   prompter.showPanel();
   prompter.setPlaying(true);
@@ -44,7 +44,7 @@ test('the text goes on at its speed, and stops at its end', () => {
   expect(prompter.place()).toBe(3);
 });
 
-test('the presenter screen sets the pace for as long as it is open, and nothing jumps', () => {
+test('the presenter screen sets the pace while it is open, and the text does not jump', () => {
   const prompter = start();
   prompter.showPanel();
   prompter.setPlaying(true);
@@ -58,7 +58,7 @@ test('the presenter screen sets the pace for as long as it is open, and nothing 
   expect(prompter.place()).toBeCloseTo(2.5);
 });
 
-test('a corrected script and a closed panel leave the speaker where they are', () => {
+test('correcting the script or closing the panel does not move the text of the speaker', () => {
   const prompter = start();
   prompter.showPresenter();
   prompter.setPlaying(true);
@@ -72,7 +72,7 @@ test('a corrected script and a closed panel leave the speaker where they are', (
   expect(prompter.place()).toBeCloseTo(2.5);
 });
 
-test('another page goes on where the speaker reads', () => {
+test('another page resumes at the place of the speaker', () => {
   const first = start();
   first.showPresenter();
   first.setPlaying(true);
@@ -98,7 +98,7 @@ test('without a presenter screen both begin at the top', () => {
   }
 });
 
-test('under a hand the text stands; quick turns of the wheel add up', () => {
+test('the text stands still while it is dragged; quick turns of the wheel add up', () => {
   const prompter = start();
   prompter.showPanel();
   prompter.setPlaying(true);
@@ -114,7 +114,7 @@ test('under a hand the text stands; quick turns of the wheel add up', () => {
   expect(prompter.place()).toBeCloseTo(2.25);
 });
 
-test('the speaker reads on while another script is written, and what is being typed outlives the page', () => {
+test('the speaker can read on while another script is written, and a draft survives a reload', () => {
   const kept = new Map<string, string>();
   const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
@@ -141,7 +141,7 @@ test('the speaker reads on while another script is written, and what is being ty
   expect(prompter.state.getState().scripts.map(({ text }) => text)).toContain('Sun');
 });
 
-test('the speaker reads on while their script is corrected', () => {
+test('the speaker can read on while their script is corrected', () => {
   const prompter = start();
   prompter.showPresenter();
   prompter.setPlaying(true);
@@ -152,7 +152,7 @@ test('the speaker reads on while their script is corrected', () => {
   expect(prompter.place()).toBeCloseTo(2);
 });
 
-test('a script that is too long loses only the end of what was pasted, and the operator hears of it', () => {
+test('a script that is too long loses only the end of the pasted text, and the operator is told', () => {
   const prompter = start();
   prompter.addScript({ name: 'Long', text: 'Welcome. Goodbye.' });
   prompter.typeScript({ text: `Welcome. ${'a'.repeat(39_990)}😀Goodbye.` });
@@ -161,7 +161,7 @@ test('a script that is too long loses only the end of what was pasted, and the o
   expect(prompter.told).toEqual(['The script is too long']);
 });
 
-test('a script for which there is no room can be used, and the operator hears of it at once', () => {
+test('a script that cannot be saved can still be used, and the operator is told at once', () => {
   const setItem = () => {
     throw new DOMException('full', 'QuotaExceededError');
   };

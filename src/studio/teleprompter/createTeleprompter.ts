@@ -14,7 +14,7 @@ import {
 import { normalizeSettings, type TeleprompterSettings } from './settings';
 import { loadScripts, type ScriptStorage, type StoredScripts, storeScripts } from './storedScripts';
 
-/** The browser moves the text by itself for so long, also while the page is busy. */
+/** The browser moves the text by itself for this long, even while the page is busy. */
 const AHEAD_MS = 5000;
 const RENEWED_EVERY_MS = 1000;
 const GLIDE_MS = 120;
@@ -23,16 +23,19 @@ const STORED_AFTER_MS = 400;
 export type TeleprompterState = StoredScripts & {
   isPlaying: boolean;
   isOpen: boolean;
-  /** The presenter screen is open: a speaker may be reading from it on air. */
+  /** The presenter screen is open, so a speaker may be reading from it on air. */
   isPresented: boolean;
 };
 
-/** A view of the text, which knows how its lines wrap. */
+/** A view of the text. Only the view knows how its lines wrap. */
 export type ReadingPane = {
   isPresenter: boolean;
-  /** How the words move from a place on; nothing before the view is laid out. Shorter when the text ends before. */
+  /**
+   * The path of the words from a place on. `undefined` until the view is laid out. Shorter if the text ends before
+   * that.
+   */
   travel: (from: Place, withinMs: number) => PathPoint[] | undefined;
-  /** So many heights of the view further. */
+  /** The place that is `pages` heights of the view further. */
   pagesFrom: (from: Place, pages: number) => Place;
 };
 
@@ -40,14 +43,14 @@ type Given = { storage: ScriptStorage; page: EventTarget; notices: Pick<Notices,
 
 export const activeScriptOf = ({ scripts, activeScriptId }: StoredScripts): Script | undefined =>
   scripts.find(({ id }) => id === activeScriptId);
-/** Another one than the active one, while the speaker reads on. */
+/** May be another script than the active one, which the speaker is still reading. */
 export const editedScriptOf = ({ scripts, draft }: StoredScripts): Script | undefined =>
   scripts.find(({ id }) => id === draft?.id);
 export const isFull = ({ scripts }: StoredScripts): boolean => scripts.length >= MOST_SCRIPTS;
 
 /**
- * The scripts, and where in the active one the speaker is. Several views show that place at once; one of them leads,
- * since the speed is one of pixels and each wraps the lines differently.
+ * Keeps the scripts, and the speaker's place in the active one. Several views can show that place at once. One of them
+ * leads, because the speed is in pixels and each view wraps the lines differently.
  */
 export const createTeleprompter = ({ storage, page, notices }: Given) => {
   const state = createStore<TeleprompterState>({
@@ -63,14 +66,14 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
   let renewal: ReturnType<typeof setTimeout> | undefined;
   let storing: ReturnType<typeof setTimeout> | undefined;
 
-  /** Of the main window, for every view: each window has a clock with a beginning of its own. */
+  /** The clock of the main window, for every view: the clocks of other windows begin at other times. */
   const now = () => performance.now();
   const place = () => placeAt(motion.getState(), now());
   const presenter = () => [...panes].find(({ isPresenter }) => isPresenter);
 
   const notePresenter = () => patch(state, { isPresented: presenter() !== undefined });
 
-  /** From `atMs` on: what the text would do while this is worked out must not get lost, once a second. */
+  /** The text moves from `atMs` on. Without that, the time for working out the path would be lost once a second. */
   const moveTo = (target: Place, { glideFrom, atMs = now() }: { glideFrom?: Place; atMs?: number } = {}) => {
     clearTimeout(renewal);
     const leader = presenter() ?? [...panes][0];
@@ -90,7 +93,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       patch(state, { isPlaying: false });
       moveTo(last?.place ?? target);
     };
-    // Only at the end of the text there is so little left.
+    // So short a path means that the text ends.
     const endsNow = last === undefined || last.afterMs < RENEWED_EVERY_MS;
     renewal = setTimeout(endsNow ? end : renew, endsNow ? last?.afterMs : RENEWED_EVERY_MS);
   };
@@ -102,7 +105,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
     patch(state, { isPlaying });
     renew();
   };
-  /** To the top, unless somebody stands before the camera and reads. */
+  /** Goes to the top, unless a speaker is reading from the presenter screen. */
   const leaveOrRestart = () => (presenter() ? renew() : moveTo(0));
 
   const write = () => {
@@ -121,7 +124,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
     if (!write())
       notices.showNoticeModal({
         title: 'The script cannot be saved',
-        text: 'There is no room for it on this computer. You can use it until the Studio closes.',
+        text: 'This computer has no space left for it. You can use the script until you close Studio.',
       });
   };
 
@@ -130,7 +133,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
     moveTo(0);
     write();
   };
-  /** The script that is read goes on where it is. */
+  /** If the script stays the same, so does its place. */
   const chooseOther = (activeScriptId: string | null, fields: Partial<TeleprompterState> = {}) => {
     if (activeScriptId !== state.getState().activeScriptId) return choose(activeScriptId, fields);
     patch(state, { ...fields, draft: undefined });
@@ -150,12 +153,12 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       const { isPlaying, isOpen } = state.getState();
       return { place: place(), isPlaying, isOpen };
     },
-    /** From where another page has left the speaker. */
+    /** Resumes where the speaker was when another page ended. */
     goOn: ({ place: from, ...fields }: Moment['reading']) => {
       patch(state, fields);
       moveTo(from);
     },
-    /** A hand holds the text: it stays under it, and goes on from there. */
+    /** The operator drags the text. It stays under the pointer, and resumes from there. */
     hold: (target: Place) => {
       isHeld = true;
       moveTo(target);
@@ -164,17 +167,17 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       isHeld = false;
       renew();
     },
-    /** From where the text is, or is gliding to. */
+    /** Starts from the place where the text is, or to which it is gliding. */
     glide: (targetFrom: (from: Place) => Place) => {
       const from = place();
       const to = targetFrom(now() < glide.untilMs ? glide.to : from);
       glide = { untilMs: now() + GLIDE_MS, to };
       moveTo(to, { glideFrom: from });
     },
-    /** As many heights of the panel further, also while the presenter screen leads. */
+    /** Counts in heights of the panel, even while the presenter screen leads. */
     pagesFrom: (from: Place, pages: number) =>
       [...panes].find(({ isPresenter }) => !isPresenter)?.pagesFrom(from, pages) ?? from,
-    /** A view shows the text until it is called back. */
+    /** Adds a view. Returns the function that removes it. */
     show: (pane: ReadingPane) => {
       panes.add(pane);
       notePresenter();
@@ -182,7 +185,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       return () => {
         panes.delete(pane);
         notePresenter();
-        // The hand may have been on it.
+        // The operator may have been dragging its text.
         isHeld = false;
         renew();
       };
@@ -195,14 +198,17 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       patch(state, { isOpen: false, isPlaying: false });
       leaveOrRestart();
     },
-    /** Written a moment later: a slider changes many times a second. */
+    /** Saved a moment later, because a slider changes many times a second. */
     setSettings: (change: Partial<TeleprompterSettings>) => {
       patch(state, { settings: normalizeSettings({ ...state.getState().settings, ...change }) });
       renew();
       writeSoon();
     },
     selectScript: (id: string) => choose(id),
-    /** Opens the editor with a new script, which is kept at once. The speaker's one stays until the editor is left. */
+    /**
+     * Opens the editor with a new script, which is saved at once. The speaker's script stays until the editor is
+     * closed.
+     */
     addScript: (script: Omit<Draft, 'id'>) => {
       const draft = { id: newScriptId(), ...script };
       if (!presenter()) setPlaying(false);
@@ -216,7 +222,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       if (!presenter()) setPlaying(false);
       patch(state, { draft: { id, name, text } });
     },
-    /** Written a moment later, so that it outlives the page. */
+    /** Saved a moment later, so that the draft is not lost with the page. */
     typeScript: (change: Partial<Omit<Draft, 'id'>>) => {
       const { draft } = state.getState();
       if (!draft) return;
@@ -227,10 +233,13 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       if (fitting !== text)
         notices.showNoticeModal({
           title: 'The script is too long',
-          text: `A script holds up to ${LONGEST_TEXT} characters. The end of what you added was left out.`,
+          text: `A script holds up to ${LONGEST_TEXT} characters. The end of the text that you added was left out.`,
         });
     },
-    /** Without what was typed. Neither a speaker who reads nor a new script that is still empty gets another text. */
+    /**
+     * Closes the editor without saving. The active script stays if a speaker is reading it, or if the edited one is
+     * empty.
+     */
     leaveEditor: () => {
       const { activeScriptId } = state.getState();
       const edited = editedScriptOf(state.getState());
@@ -238,8 +247,9 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       chooseOther(staysActive ? activeScriptId : (edited?.id ?? null));
     },
     /**
-     * A corrected script goes on where it is read; another one begins at its top. While the presenter screen shows one,
-     * another is only saved: the speaker gets it when it is chosen from the list.
+     * If a speaker is reading the edited script, it stays at its place. If the speaker is reading another one, the
+     * edited script is only saved, and the speaker gets it when the operator selects it. Otherwise, it becomes active
+     * and begins at its top.
      */
     saveScript: (script: Draft) => {
       const before = activeScriptOf(state.getState());

@@ -16,7 +16,7 @@ export const resolveDirection = (direction: TeleprompterSettings['direction'], t
 
 export type ScriptLine = { text: string; direction: Direction };
 
-/** A line without letters goes with the rest of the script. */
+/** A line without letters has the direction of the whole script. */
 export const splitLines = (text: string, direction: TeleprompterSettings['direction']): ScriptLine[] => {
   const whole = resolveDirection(direction, text);
   return text

@@ -6,7 +6,7 @@ const marksAt = (...tops: number[]) => tops.map((top, place) => ({ place, top })
 const NARROW = marksAt(0, 100, 400, 500);
 const WIDE = marksAt(0, 200, 400, 600);
 
-test('another view shows the same words at every moment, also across lines that wrap differently', () => {
+test('another view always shows the same words, even if its lines wrap differently', () => {
   const path = pathThrough(NARROW, 0.5, { pixelsPerSecond: 100, withinMs: 4000 });
   const shownAt = (ms: number) => placeAt({ startsAtMs: 1000, path }, 1000 + ms);
   expect(path.at(-1)).toEqual({ afterMs: 4000, place: 2.5 });
@@ -14,7 +14,7 @@ test('another view shows the same words at every moment, also across lines that 
   expect(topOf(WIDE, shownAt(2000))).toBeCloseTo(300);
 });
 
-test('a path ends with the text', () => {
+test('a path ends at the end of the text', () => {
   const path = pathThrough(NARROW, 2.9, { pixelsPerSecond: 100, withinMs: 4000 });
   expect(path.at(-1)?.place).toBe(3);
   expect(path.at(-1)?.afterMs).toBeCloseTo(100);

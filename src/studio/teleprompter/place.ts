@@ -1,12 +1,12 @@
 /**
- * A place in a script, counted in lines: 3.25 is after a quarter of the fourth one's characters. It names the same words
- * in every view, however wide that is and however often the line wraps there.
+ * A place in a script, counted in lines: 3.25 is after a quarter of the characters of the fourth line. It means the
+ * same words in every view, however wide the view is and however often the line wraps there.
  */
 export type Place = number;
 
 export type PathPoint = { afterMs: number; place: Place };
 
-/** How the text moves from a moment on: evenly from point to point, and then it stands. */
+/** How the text moves from a moment on: evenly from point to point. At the last point it stops. */
 export type Motion = { startsAtMs: number; path: readonly PathPoint[] };
 
 export const placeAt = ({ startsAtMs, path }: Motion, nowMs: number): Place => {
@@ -19,7 +19,10 @@ export const placeAt = ({ startsAtMs, path }: Motion, nowMs: number): Place => {
   return from.place + ((passedMs - from.afterMs) / (to.afterMs - from.afterMs)) * (to.place - from.place);
 };
 
-/** Where a view shows some places, in pixels from the top of its text: the first, the last, and enough between them. */
+/**
+ * The positions of some places in a view, in pixels from the top of its text: the first, the last, and enough between
+ * them.
+ */
 export type Marks = readonly { place: Place; top: number }[];
 
 /** Between two marks the text runs evenly. */
@@ -41,8 +44,8 @@ export const topOf = (marks: Marks, place: Place): number => read(marks, 'place'
 export const placeOfTop = (marks: Marks, top: number): Place => read(marks, 'top', 'place', top);
 
 /**
- * How the words of a view that scrolls evenly pass its cue. The path has a point at each mark, so that another view can
- * follow it word by word. It is shorter than `withinMs` when the text ends before.
+ * The path of the words past the cue in a view that scrolls evenly. It has a point at each mark, so that another view
+ * can follow word by word. It is shorter than `withinMs` if the text ends before that.
  */
 export const pathThrough = (
   marks: Marks,
@@ -53,13 +56,14 @@ export const pathThrough = (
   const end = Math.min(marks.at(-1)?.top ?? 0, start + (pixelsPerSecond * withinMs) / 1000);
   const between = marks.filter(({ place, top }) => place > from && top > start && top < end);
   const last = end > start ? [{ place: placeOfTop(marks, end), top: end }] : [];
-  return [
-    { afterMs: 0, place: from },
-    ...[...between, ...last].map(({ place, top }) => ({ afterMs: ((top - start) / pixelsPerSecond) * 1000, place })),
-  ];
+  const further = [...between, ...last].map(({ place, top }) => ({
+    afterMs: ((top - start) / pixelsPerSecond) * 1000,
+    place,
+  }));
+  return [{ afterMs: 0, place: from }, ...further];
 };
 
-/** How many characters two texts have in common, from the start or from the end. */
+/** The number of characters that two texts share, from the start or from the end. */
 const sharedLength = (a: string, b: string, most: number, fromEnd = false): number => {
   let length = 0;
   while (length < most && a.at(fromEnd ? -1 - length : length) === b.at(fromEnd ? -1 - length : length)) length += 1;
@@ -81,7 +85,7 @@ const placeOfOffset = (lines: readonly string[], offset: number): Place => {
   return lines.length;
 };
 
-/** Where the words stand that stood at a place, after somebody has corrected the script. */
+/** The new place of the words that were at `place` before the script was edited. */
 export const placeAfterEdit = (before: string, after: string, place: Place): Place => {
   const offset = offsetOf(before.split('\n'), place);
   const shorter = Math.min(before.length, after.length);

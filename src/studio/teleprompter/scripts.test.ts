@@ -7,7 +7,7 @@ import { loadScripts } from './storedScripts';
 
 const stored = (value: unknown) => ({ getItem: () => JSON.stringify(value), setItem: () => {} });
 
-test('of what is stored, all that can be read comes back, the newest first', () => {
+test('all readable stored scripts are restored, the newest first', () => {
   const scripts = Array.from({ length: 25 }, (_, index) => ({ id: `s${index}`, text: 'a\r\nb', updatedAt: index }));
   const broken = [null, { id: '', text: '' }, { id: 'x' }, { id: 'undated', name: '  A \n b ', text: '' }];
   const loaded = loadScripts(stored({ scripts: [...broken, ...scripts], activeScriptId: 's3', settings: 7 }));

@@ -1,6 +1,6 @@
 export type Script = { id: string; name: string; text: string; updatedAt: number };
 
-/** What is being typed into a script, and not saved. */
+/** An edited script that is not saved yet. */
 export type Draft = Omit<Script, 'updatedAt'>;
 
 export const MOST_SCRIPTS = 20;
@@ -16,13 +16,13 @@ export const newScriptId = (): string => {
 export const normalizeScriptName = (name: string): string =>
   name.replace(/\s+/g, ' ').trim().slice(0, LONGEST_NAME).trim() || 'Untitled script';
 
-/** Without half of an emoji at the cut. */
+/** Never cuts an emoji in half. */
 export const normalizeScriptText = (text: string): string => {
   const lines = text.replace(/\r\n?/g, '\n');
   return lines.length > LONGEST_TEXT ? lines.slice(0, LONGEST_TEXT).replace(/[\ud800-\udbff]$/, '') : lines;
 };
 
-/** Of what was typed or pasted into a text, the end is left out where there is no room for it. */
+/** Shortens new text that does not fit. Only the end of what was typed or pasted is left out. */
 export const withoutOverflow = (before: string, after: string): string => {
   const overflow = after.length - LONGEST_TEXT;
   if (overflow <= 0) return after;
@@ -50,7 +50,7 @@ export const withScript = (scripts: readonly Script[], script: Script): Script[]
 
 const WORDS_PER_MINUTE = 140;
 
-/** Alphabets that set no blank between words, and how many letters make about one. */
+/** Scripts without spaces between words, and how many letters are about one word. */
 const UNSPACED = [
   { letters: /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/gu, perWord: 2 },
   { letters: /[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/gu, perWord: 4 },

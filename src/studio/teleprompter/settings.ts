@@ -14,7 +14,7 @@ export type TeleprompterSettings = {
   speed: number;
   fontSize: number;
   lineHeight: number;
-  /** For the glass in front of a camera, which mirrors the text back. */
+  /** For the glass in front of a camera, which mirrors the text again. */
   mirror: boolean;
   direction: 'auto' | Direction;
   theme: ThemeId;
@@ -44,5 +44,5 @@ export const normalizeSettings = (
   theme: themeOf(given.theme).id,
 });
 
-/** On the operator's panel. A presenter screen is larger, and its text moves as much faster. */
+/** The speed on the operator's panel. On the larger presenter screen, the text moves faster to match. */
 export const pixelsPerSecond = (speed: number): number => speed * 6;

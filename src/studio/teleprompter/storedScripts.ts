@@ -38,13 +38,13 @@ const parse = (text: string | null): Record<string, unknown> => {
   return isRecord(value) ? value : {};
 };
 
-/** Whatever cannot be read is left out, and the rest stays. */
+/** Leaves out what cannot be read, and keeps the rest. */
 export const loadScripts = (storage: ScriptStorage): StoredScripts => {
   let stored: Record<string, unknown> = {};
   try {
     stored = parse(storage.getItem(KEY));
   } catch {
-    // The teleprompter then begins anew.
+    // The teleprompter then starts empty.
   }
   const scripts = newestScripts((Array.isArray(stored.scripts) ? stored.scripts : []).flatMap(readScript));
   const active = scripts.find(({ id }) => id === stored.activeScriptId) ?? scripts[0];
@@ -56,7 +56,7 @@ export const loadScripts = (storage: ScriptStorage): StoredScripts => {
   };
 };
 
-/** False when there is no room. */
+/** Returns false if there is no space left. */
 export const storeScripts = (
   storage: ScriptStorage,
   { scripts, activeScriptId, settings, draft }: StoredScripts,

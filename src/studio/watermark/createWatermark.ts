@@ -19,11 +19,11 @@ const UNKNOWN_FAILURE = 'Something went wrong, Please try again';
 
 const showsLogo = ({ user }: StudioState): boolean => user?.subscription.streamingSettings.displayLogo !== false;
 
-/** The service still has the operator's own. */
+/** The operator has gone back to the default logo, but the service still has their own. */
 const givesUpOwnLogo = ({ user, watermarkDraft }: StudioState): boolean =>
   usesDefaultWatermark(watermarkDraft) && !usesDefaultWatermark({ base64: '', watermarkURL: user?.watermarkURL ?? '' });
 
-/** The logo on the broadcast. The operator tries a draft; the service learns of it when that is saved. */
+/** The logo on the broadcast. The operator edits a draft, and the service gets it when the operator saves. */
 export const createWatermark = ({ store, host, canEdit, token, updateSessionUser, notices, addLog }: Given) => {
   const change = (next: (draft: WatermarkDraft, state: StudioState) => WatermarkDraft) =>
     store.update((state) => ({ ...state, watermarkDraft: next(state.watermarkDraft, state) }));
@@ -36,16 +36,22 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
       });
     const chosen = await host?.chooseImage?.();
     if (chosen?.ok) {
-      const { previewUrl, fileName: localFileName, filePath: localFilePath, base64 } = chosen;
-      const picture = { localFileName, localFilePath, base64, dirty: true };
-      return change((draft) => ({ ...draft, ...picture, watermarkURL: previewUrl || draft.watermarkURL }));
+      const { previewUrl, fileName, filePath, base64 } = chosen;
+      return change((draft) => ({
+        ...draft,
+        watermarkURL: previewUrl || draft.watermarkURL,
+        localFileName: fileName,
+        localFilePath: filePath,
+        base64,
+        dirty: true,
+      }));
     }
     if (!chosen || chosen.canceled) return;
     addLog(`[watermark] ${chosen.message || 'image selection failed'}`);
     if (chosen.message) notices.showNoticeModal({ title: 'Watermark', text: chosen.message });
   };
 
-  /** Gives the account as the last step has left it; nothing when there was no step. */
+  /** Returns the account after the last step, or `undefined` if no step was needed. */
   const send = async (userId: string, state: StudioState): Promise<SignedIn | undefined> => {
     const { base64, displayLogo } = state.watermarkDraft;
     let latest: SignedIn | undefined;
@@ -74,7 +80,7 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
       updateSessionUser(session);
       change((draft, state) => {
         const answered = { ...draft, saving: false };
-        // What was chosen while the service was still answering waits for a save of its own.
+        // Changes that were made while the service was still answering need another save.
         return draft === sent.watermarkDraft ? watermarkDraftOf(state.user, { ...answered, dirty: false }) : answered;
       });
       addLog('[watermark] settings saved');

@@ -17,7 +17,7 @@ declare module '../runtime/state' {
   interface StudioState extends WatermarkState {}
 }
 
-/** As the account has it. What the operator has chosen and not saved yet stays. */
+/** The settings of the account. Changes that the operator has not saved yet are kept. */
 export const watermarkDraftOf = (user: StudioUser | null, known?: WatermarkDraft): WatermarkDraft => {
   if (known?.dirty || known?.saving) return known;
   return {

@@ -61,7 +61,7 @@ const studioOf = (user = userWith(), more: Host = {}) => {
   return { store, asked, draft: () => store.getState().watermarkDraft, ...actions };
 };
 
-test('a save sends what has changed, each step with the token of the one before', async () => {
+test('saving sends only the changes, each step with the token of the one before', async () => {
   const { asked, draft, ...studio } = studioOf();
   await studio.chooseWatermarkImage();
   studio.toggleWatermarkDisplay(false);
@@ -71,7 +71,7 @@ test('a save sends what has changed, each step with the token of the one before'
   expect(draft()).toMatchObject({ dirty: false, saving: false, base64: '', watermarkURL: OWN, displayLogo: false });
 });
 
-test('the default is restored on the service only where it has another logo', async () => {
+test('the default logo is restored on the service only if it has another one', async () => {
   const own = studioOf(userWith(OWN));
   own.resetWatermarkToDefault();
   own.toggleWatermarkDisplay(false);
@@ -109,7 +109,7 @@ test('a failed save keeps the draft, and a later choice outlives a slow one', as
   expect(draft()).toMatchObject({ dirty: true, saving: false, displayLogo: false });
 });
 
-test('a logo that was chosen stays while the account is read anew', async () => {
+test('an unsaved logo stays when the account is read again', async () => {
   const { draft, chooseWatermarkImage } = studioOf();
   await chooseWatermarkImage();
   expect(watermarkDraftOf(userWith(OWN), draft())).toBe(draft());

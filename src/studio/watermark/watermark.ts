@@ -2,7 +2,7 @@ import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/account/auth';
 import type { OutputQuality } from '../scenes';
 import type { WatermarkDraft } from './state';
 
-/** The product's own logo lies in the Studio's files; what the service's address shows is the same picture. */
+/** The product's own logo is one of Studio's files. The service's address shows the same picture. */
 const PRODUCT_PICTURE = '/varnelo-wordmark.svg';
 const PRODUCT_FILE_NAMES = ['varnelo.jpeg', 'varnelo-v2.png'];
 const PRODUCT_WATERMARK_SIZE = { width: 590, height: 96 };
@@ -23,7 +23,7 @@ export const usesDefaultWatermark = ({
 }: Pick<WatermarkDraft, 'base64' | 'watermarkURL'>): boolean =>
   !base64 && (!watermarkURL || isProductWatermarkUrl(watermarkURL));
 
-/** What the audience will see, or nothing. */
+/** The logo that the audience will see, if there is one. */
 export const resolveWatermarkDisplay = (draft: WatermarkDraft): { url: string; kind: WatermarkKind } | undefined => {
   if (!draft.displayLogo) return undefined;
   if (usesDefaultWatermark(draft)) return { url: PRODUCT_PICTURE, kind: 'varnelo' };

@@ -7,7 +7,7 @@ import type {
 } from '../../../bridge/media/webOverlay';
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
-import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';
+import { designFrameFor, isNotHidden, mediaOwnerIdOf, type WebSource } from '../composition';
 import { createArea, isCanvasOnVero, type Store, type StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
@@ -33,11 +33,16 @@ type Given = {
 type Outcome = { ok: boolean; message?: string };
 
 const FOLLOWED = [
-  ...(['webSources', 'scenes', 'activeScene', 'quality'] as const),
-  ...(['studioScreenMode', 'veroSync', 'contributorSession'] as const),
+  'webSources',
+  'scenes',
+  'activeScene',
+  'quality',
+  'studioScreenMode',
+  'veroSync',
+  'contributorSession',
 ] as const;
 
-/** From the moment at which the browser has taken the order. */
+/** Counted from the moment when the browser has accepted the request. */
 const PAINTS_WITHIN_MS = 10_000;
 const NOT_PAINTED = 'The page has shown nothing for 10 seconds. Check its address and try again.';
 
@@ -46,18 +51,28 @@ const GONE = 'That overlay is no longer in the production.';
 const newOverlayId = (): string =>
   `web-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
 
-/** Web pages as layers. A page runs while a layer holds it: on the canvas, in a waiting scene or on Vero. */
-export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addLog, ...given }: Given) => {
-  const { openPictures = openPagePictures } = given;
+/** Web pages as layers. A page runs while a layer needs it: on the canvas, in another scene or on Vero. */
+export const createWebOverlays = ({
+  store,
+  bridge,
+  captures,
+  layers,
+  onAir,
+  addLog,
+  openPictures = openPagePictures,
+}: Given) => {
   const host = bridge.webOverlay?.open && (bridge.webOverlay as OverlayHost);
   const pages = new Map<string, OverlayPage>();
-  /** By page, since the records in other scenes cannot follow. */
+  /** Keyed by page, because the layers in other scenes cannot be updated. */
   const errors = new Map<string, string>();
-  /** Told of a new page's first picture, or of what keeps it from painting. */
+  /** Called with a new page's first picture, or with the reason why there is none. */
   const firstPaints = new Map<string, (failure?: string) => void>();
-  /** The overlay in the interaction window. Its page listens to the hand then, whatever its own setting says. */
+  /** The overlay in the interaction window. Its page reacts to the mouse even if it is not set to "interactive". */
   const interaction = createStore<{ id: string | null }>({ id: null });
-  /** Where a button is held down, by layer. The page hears of the release although its layer has left the canvas. */
+  /**
+   * The page on which a mouse button is held down, by layer. The page gets the release even if its layer has left the
+   * canvas.
+   */
   const pressed = new Map<string, string>();
   let activeScene = store.getState().activeScene;
   let isOver = false;
@@ -68,8 +83,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   const openPage = (request: WebOverlayRequest): Promise<OpenedWebOverlay> | undefined =>
     host?.open(request).catch(({ message }: Error) => ({ ok: false, message }));
   /**
-   * The browser may need seconds to start. Who has cancelled meanwhile, or signed out, gets no page any more. Where the
-   * canvas is on Vero the page must have painted: the audience keeps what it sees until then.
+   * The browser may need seconds to start. If the operator has cancelled or signed out by then, the page is closed
+   * again. If the canvas is on Vero, the page must have painted first: the audience keeps the old picture until then.
    */
   const openWanted = async (request: WebOverlayRequest, isWanted: () => boolean) => {
     const { id } = request;
@@ -103,7 +118,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     showErrors();
   };
 
-  /** `pictures`: where the host offers them, when it has opened the page already. */
+  /** `pictures` is the address of the page's pictures, if the host has opened the page already. */
   const run = (pageId: string, source: WebSource, pictures?: string) => {
     if (!host) return;
     const page = runOverlayPage({
@@ -133,7 +148,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     if (state.activeScene !== activeScene)
       for (const source of state.webSources) {
         const pageId = mediaOwnerIdOf(source);
-        // The audience would see it.
+        // On air, the audience would see the reload.
         if (source.reloadOnSceneActivation && pages.has(pageId) && !aired.has(pageId))
           void host?.reload({ id: pageId });
       }
@@ -172,7 +187,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
       noteError(id, undefined);
     }),
   ];
-  // A page that was loaded anew finds its overlays running. What the one before it had opened besides is closed.
+  // After a reload, Studio's page finds its overlays running. All others are closed.
   void host?.keepOnly({ ids: [...wantedPages(store.getState(), onAir.getState()).keys()] });
   followSoon();
 
@@ -180,7 +195,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     settings: Partial<WebOverlaySettings> & { url: string },
     isWanted = () => true,
   ): Promise<Outcome> => {
-    if (!host) return { ok: false, message: 'Web Overlay is available in the desktop Studio.' };
+    if (!host) return { ok: false, message: 'Web overlays are only available in VarNelo Studio for desktop.' };
     const { refreshSeconds = 0, interactive = false, reloadOnSceneActivation = false } = settings;
     const id = newOverlayId();
     const { activeScene: sceneId } = store.getState();
@@ -191,7 +206,10 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     const { webSources, orientation, activeScene: sceneNow } = store.getState();
     if (sceneNow !== sceneId) {
       void host.close({ id });
-      return { ok: false, message: 'The scene has changed since. Add the overlay again where you want it.' };
+      return {
+        ok: false,
+        message: 'The scene changed while the overlay was loading. Add it again in the scene where you want it.',
+      };
     }
     const name = settings.name?.trim() || nextNumberedName('Web Overlay', webSources);
     const page = { url, width, height, refreshSeconds, reloadOnSceneActivation, interactive };
@@ -221,7 +239,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
       layers.changeWebSource(id, value);
       return { ok: true };
     }
-    // Vero keeps the page that it shows until the next TAKE, so another one is opened beside it.
+    // Vero keeps its page until the next TAKE, so a second page is opened.
     const mediaOwnerId = newOverlayId();
     const request = { id: mediaOwnerId, url, width, height, refreshSeconds, interactive };
     const opened = await openWanted(request, isWanted);
@@ -241,12 +259,11 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
 
   return {
     interaction,
-    /** Also after it was hidden on Preview. */
+    /** True even if the overlay has been hidden on Preview since. */
     isOnVero: (id: string): boolean => {
       const { composition, outgoing } = onAir.getState();
       const shown = [composition, ...outgoing].flatMap(({ webSources }) => webSources);
-      const isSeen = ({ visible, enabled }: WebSource) => visible !== false && enabled !== false;
-      return shown.some((source) => mediaOwnerIdOf(source) === findPage(id) && isSeen(source));
+      return shown.some((source) => mediaOwnerIdOf(source) === findPage(id) && isNotHidden(source));
     },
     actions: {
       addWebOverlaySource,
@@ -269,7 +286,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
       openWebOverlayInBrowser: async (id: string): Promise<Outcome> => {
         const source = sourceOf(id);
         if (!source) return { ok: false, message: GONE };
-        if (!host) return { ok: false, message: 'Opening a browser is available in the desktop Studio.' };
+        if (!host) return { ok: false, message: 'Opening a browser is only available in VarNelo Studio for desktop.' };
         const opened = await host.openExternal({ url: source.url });
         const reason = opened.ok ? '' : opened.message || 'the browser could not be opened';
         if (reason) addLog(`[web-overlay] ${source.name}: ${reason}`);
@@ -284,7 +301,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
       isOver = true;
       isDue = false;
       for (const end of endings) end?.();
-      // Also one that is still being opened.
+      // This also closes a page that is still being opened.
       void host?.keepOnly({ ids: [] });
     },
   };

@@ -10,7 +10,7 @@ import { createWebOverlays } from './createWebOverlays';
 
 const soon = () => new Promise((goOn) => setTimeout(goOn, 5));
 
-/** A production whose pages run in no browser. */
+/** A production with overlay pages, but without a browser. */
 const productionWith = (fields: Partial<StudioState> = {}) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
   const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] as Composition[] });
@@ -77,7 +77,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
       onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
       keepHeld();
     },
-    /** What has happened since the last time. */
+    /** The events since the last call. */
     happened: async () => {
       keepHeld();
       await soon();
@@ -119,22 +119,25 @@ test.each(['cancels', 'signs out'])(
 test.each<[string, Partial<StudioState>]>([
   ['one screen', { studioScreenMode: 'single' }],
   ['Vero Mode', { veroSync: true }],
-])('on %s a page stands on the canvas once it has painted, and the one before it until then', async (_where, mode) => {
-  const { actions, store, fail, paint, happened } = productionWith(mode);
-  const addresses = () => store.getState().webSources.map(({ url }) => url);
-  const adding = actions.addWebOverlaySource({ url: 'one' });
-  await happened();
-  expect(addresses()).toEqual([]);
-  paint();
-  expect([await adding, addresses()]).toEqual([{ ok: true }, ['one']]);
+])(
+  'on %s a page appears on the canvas once it has painted, and the one before it stays until then',
+  async (_where, mode) => {
+    const { actions, store, fail, paint, happened } = productionWith(mode);
+    const addresses = () => store.getState().webSources.map(({ url }) => url);
+    const adding = actions.addWebOverlaySource({ url: 'one' });
+    await happened();
+    expect(addresses()).toEqual([]);
+    paint();
+    expect([await adding, addresses()]).toEqual([{ ok: true }, ['one']]);
 
-  const id = store.getState().webSources[0]?.id ?? '';
-  const changing = actions.updateWebSourceSettings(id, { url: 'https://wrong.test' });
-  await happened();
-  fail('the server is down');
-  expect(await changing).toEqual({ ok: false, message: 'the server is down' });
-  expect([addresses(), await happened()]).toEqual([['one'], ['close https://wrong.test/']]);
-});
+    const id = store.getState().webSources[0]?.id ?? '';
+    const changing = actions.updateWebSourceSettings(id, { url: 'https://wrong.test' });
+    await happened();
+    fail('the server is down');
+    expect(await changing).toEqual({ ok: false, message: 'the server is down' });
+    expect([addresses(), await happened()]).toEqual([['one'], ['close https://wrong.test/']]);
+  },
+);
 
 const overlay = (id: string, fields = {}) => ({
   id,
@@ -159,7 +162,7 @@ const sceneWith = (state: StudioState, id: string, webSources: ReturnType<typeof
   composition: { ...emptyComposition(state), webSources },
 });
 
-test('a page that reloads with its scene leaves the one on Vero alone, and runs on unseen', async () => {
+test('a page that reloads with its scene does not reload on Vero, and keeps running while nobody sees it', async () => {
   const state = createDefaultStudioState(null);
   const scenes = [sceneWith(state, 'a', []), sceneWith(state, 'b', [overlay('aired'), overlay('waiting')])];
   const { store, take, looks, happened } = productionWith({ scenes, activeScene: 'a', webSources: [overlay('aired')] });
@@ -176,7 +179,7 @@ test('a page that reloads with its scene leaves the one on Vero alone, and runs 
   expect(looks.waiting).toBe('480x270 at 30');
 });
 
-test('another scene on Preview changes nothing for the page on Vero, but lets go of its button', async () => {
+test('another scene on Preview does not affect the page on Vero, except that a held mouse button is released', async () => {
   const state = createDefaultStudioState(null);
   const here = overlay('page', { refreshSeconds: 60 });
   const there = overlay('page', { refreshSeconds: 5 });
@@ -191,7 +194,7 @@ test('another scene on Preview changes nothing for the page on Vero, but lets go
   expect(await happened()).toEqual(['mouseDown in page', 'mouseUp in page']);
 });
 
-test('a page that is hidden rests, so that it does not come back as it was', async () => {
+test('a hidden page pauses its track, so that it does not come back with an old picture', async () => {
   const { actions, layers, store, resting, happened } = productionWith();
   await actions.addWebOverlaySource({ url: 'score' });
   const toggle = async () => {
@@ -202,7 +205,7 @@ test('a page that is hidden rests, so that it does not come back as it was', asy
   expect([await toggle(), await toggle()]).toEqual([['score'], []]);
 });
 
-test('an overlay says what is wrong with its page, until the page has painted', async () => {
+test('an overlay shows the error of its page until the page has painted', async () => {
   const { actions, store, fail, paint } = productionWith();
   await actions.addWebOverlaySource({ url: 'one' });
   const error = () => store.getState().webSources[0]?.error;
@@ -212,7 +215,7 @@ test('an overlay says what is wrong with its page, until the page has painted', 
   expect(error()).toBeUndefined();
 });
 
-test('a page listens while it stands in the interaction window, and then as its setting says now', async () => {
+test('a page is interactive while the interaction window shows it, and then follows its own setting again', async () => {
   const { actions, store, happened } = productionWith();
   await actions.addWebOverlaySource({ url: 'one' });
   const id = store.getState().webSources[0]?.id ?? '';

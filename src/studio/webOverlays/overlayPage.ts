@@ -5,7 +5,7 @@ import type { PagePictures } from './pictures/pagePictures';
 import type { PageNews } from './pictures/pageWorker';
 import type { WantedPage } from './wantedPages';
 
-/** One domain of the host answers all of it, or none. */
+/** The host offers either all of these methods or none. */
 export type OverlayHost = Required<NonNullable<VarNeloBridge['webOverlay']>>;
 
 type Given = {
@@ -18,15 +18,15 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** Twice as long after each loss: a browser that dies at once is short of memory, and each start takes more. */
+/** The pause doubles after each loss: a browser that dies at once is short of memory, and each start needs more. */
 const AGAIN_AFTER_MS = 1000;
 const LONGEST_PAUSE_MS = 30_000;
-/** What has run for so long begins with the shortest pause again. */
+/** After running for this long, a page gets the shortest pause again. */
 const HEALTHY_AFTER_MS = 60_000;
 
 /**
- * One running page: it is opened in the host, or found there, and its pictures are collected. When the host's browser
- * has ended, it is opened again by itself. The layer shows the last picture until then.
+ * Runs one page: opens it in the host, or finds it there, and collects its pictures. If the host's browser has ended,
+ * the page is opened again. Until then, the layer shows the last picture.
  */
 export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped, addLog }: Given) => {
   let settings = { refreshSeconds: source.refreshSeconds ?? 0, interactive: source.interactive === true };
@@ -64,7 +64,7 @@ export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped
   return {
     stream: pictures.stream,
     connect,
-    /** The host has opened it already. */
+    /** For a page that the host has opened already. */
     collect: pictures.collect,
     follow: ({ view, ...wanted }: WantedPage, isLooked: boolean) => {
       const next = { refreshSeconds: wanted.refreshSeconds, interactive: isLooked || wanted.isInteractive };

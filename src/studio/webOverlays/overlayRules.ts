@@ -5,7 +5,16 @@ import {
   pageWidthOf,
   refreshSecondsOf,
 } from '../../../bridge/media/webOverlayRules';
-import { type Box, clampWebBox, fitBoxToPicture, type Size, solidSize, type WebSource } from '../composition';
+import {
+  type Box,
+  clampWebBox,
+  fitBoxToPicture,
+  isNotHidden,
+  type Size,
+  solidSize,
+  type WebSource,
+} from '../composition';
+import { wholeOf, wholePixels } from '../drawing';
 
 export type WebOverlaySettings = {
   url: string;
@@ -22,7 +31,7 @@ const LONGEST_NAME = 80;
 
 const nameIn = (name: unknown): string => String(name).replace(/\s+/g, ' ').trim().slice(0, LONGEST_NAME);
 
-/** What was given, within its bounds. An address that is refused comes with the reason. */
+/** Returns the given settings, corrected to their limits, and the reason if the address is refused. */
 export const validateWebOverlaySettings = (
   patch: Partial<WebOverlaySettings>,
 ): { value: Partial<WebOverlaySettings>; error?: string } => {
@@ -39,14 +48,12 @@ export const validateWebOverlaySettings = (
 };
 
 /** The largest box of the page's shape, in the middle of the frame. */
-export const fitPageInFrame = (frame: Size, page: Size): Box => {
-  const { x, y, w, h } = fitBoxToPicture({ x: 0, y: 0, w: frame.width, h: frame.height }, solidSize(page));
-  return { x: Math.round(x), y: Math.round(y), w: Math.max(1, Math.round(w)), h: Math.max(1, Math.round(h)) };
-};
+export const fitPageInFrame = (frame: Size, page: Size): Box =>
+  wholePixels(fitBoxToPicture(wholeOf(frame), solidSize(page)));
 
 const LEAST_WIDTH = 40;
 
-/** A page of another shape keeps its centre and its width, as far as the frame has room for it. */
+/** A page with a new shape keeps its centre and its width, if the frame has room. */
 export const refitOverlayBox = ({ x, y, w, h }: Box, page: Size, frame: Size): Box => {
   const { width, height } = solidSize(page);
   const wanted = Math.max(LEAST_WIDTH, w);
@@ -55,9 +62,8 @@ export const refitOverlayBox = ({ x, y, w, h }: Box, page: Size, frame: Size): B
   return clampWebBox({ x: x + (w - size.w) / 2, y: y + (h - size.h) / 2, ...size }, frame);
 };
 
-/** On air a reload may show, and may reset what the page has counted. */
-export const needsRefreshConfirmation = (isLive: boolean, { visible, enabled }: WebSource): boolean =>
-  isLive && visible !== false && enabled !== false;
+/** On air, viewers may see a reload, and it may reset the page's counters. */
+export const needsRefreshConfirmation = (isLive: boolean, source: WebSource): boolean => isLive && isNotHidden(source);
 
-/** What may stand in a log: the rest of an address may be a key to an account. */
+/** The part of an address that may be logged: the rest may be a key to an account. */
 export const urlHost = (url: string): string => (URL.canParse(url) ? new URL(url).host : url);

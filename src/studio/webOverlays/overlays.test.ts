@@ -12,7 +12,7 @@ import { copyStraight, createSteadyPart, seenPart } from './pictures/seenPart';
 const frame = designFrameFor('landscape');
 const size = (width: number, height: number) => ({ width, height });
 
-test('settings are held within their bounds, and only those that were given', () => {
+test('only the given settings are returned, corrected to their limits', () => {
   const { value } = validateWebOverlaySettings({
     width: 10,
     height: Number.NaN,
@@ -41,7 +41,7 @@ test.each([
   { isLive: true, visible: true, asks: true },
   { isLive: true, visible: false, asks: false },
   { isLive: false, visible: true, asks: false },
-])('a reload asks first only where the audience may see it: $isLive $visible', ({ isLive, visible, asks }) => {
+])('a reload asks first only if the audience may see it: $isLive $visible', ({ isLive, visible, asks }) => {
   const source = { id: 'a', name: '', url: '', ...size(1, 1), x: 0, y: 0, w: 1, h: 1, visible };
   expect(needsRefreshConfirmation(isLive, source)).toBe(asks);
 });
@@ -70,7 +70,7 @@ test.each([
   for (const event of sent) expect(event.modifiers).toEqual(modifiers);
 });
 
-test('a press says its button, and a wheel counts upwards', () => {
+test('a press names its button, and scrolling up is positive', () => {
   const point = { x: 1, y: 2 };
   expect(toOverlayMouseEvent('mouseDown', point, { ...held, button: 7, detail: 0 })).toMatchObject({
     button: 'left',
@@ -80,7 +80,7 @@ test('a press says its button, and a wheel counts upwards', () => {
   expect([Object.is(deltaX, 0), deltaY]).toEqual([true, -100]);
 });
 
-test('only what can be seen of a page is handed on, in a part that does not tremble', () => {
+test('only the visible part of a page is passed on, and its size stays steady', () => {
   const picture = size(200, 100);
   const words = new Uint32Array(200 * 100);
   expect(seenPart(words, picture)).toBeUndefined();
@@ -97,7 +97,7 @@ test('only what can be seen of a page is handed on, in a part that does not trem
   expect(steadyPart(undefined, picture, 9000)).toEqual({ x: 0, y: 0, w: 32, h: 32 });
 });
 
-test('soft edges get their full colour back, so that no dark rim stands around them', () => {
+test('soft edges get their full colour back, so that they have no dark rim', () => {
   const clear = 0;
   const half = 0x80_64_10_08;
   const whole = 0xff_01_02_03;

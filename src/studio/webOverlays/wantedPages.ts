@@ -1,19 +1,19 @@
 import { heldCompositions, type Shown, scenesWithinReach } from '../capture';
-import { clamp, mediaOwnerIdOf, normalizeCrop, type WebSource } from '../composition';
+import { clamp, isNotHidden, mediaOwnerIdOf, normalizeCrop, type WebSource } from '../composition';
 import type { StudioState } from '../runtime';
 import type { PageView } from './pictures/pageWorker';
 
 /**
- * A page that some layer holds. What the audience sees of it follows the layer on Vero, the hand that of the canvas.
- * Without a view nobody sees it.
+ * A page that a layer needs. The refresh follows the layer on Vero, and the interaction the layer on the canvas.
+ * Without a view, nobody sees the page.
  */
 export type WantedPage = { source: WebSource; refreshSeconds: number; isInteractive: boolean; view?: PageView };
 
-/** In the design frame, whichever way it stands. */
+/** Of the design frame, in both orientations. */
 const SHORT_SIDE = 540;
-/** A page is scaled in quarters, so that not every step of a drag orders another size. */
+/** A page is scaled in steps of a quarter, so that not every step of a drag orders another size. */
 const STEPS = 4;
-/** A page that one press puts on air must not come with the score of an hour ago. */
+/** A page that one press can put on air is kept up to date, so that it never appears with an old score. */
 const STANDBY_FPS = 2;
 
 type Output = StudioState['quality'];
@@ -21,7 +21,7 @@ type Output = StudioState['quality'];
 const outputScale = ({ resolution }: Output): number =>
   Math.min(...String(resolution).split('x').map(Number)) / SHORT_SIDE || 2;
 
-/** How large the whole page stands in the output, 1 for its own size. */
+/** The scale of the whole page in the output; 1 is its own size. */
 const shownScale = ({ w, h, crop, width, height }: WebSource, quality: Output): number => {
   const part = normalizeCrop(crop);
   const scale = Math.min(w / (part.w * width), h / (part.h * height)) * outputScale(quality);
@@ -31,7 +31,7 @@ const shownScale = ({ w, h, crop, width, height }: WebSource, quality: Output): 
 export const pagesOnAir = ({ composition, outgoing }: Shown): Set<string> =>
   new Set([composition, ...outgoing].flatMap(({ webSources }) => webSources).map(mediaOwnerIdOf));
 
-/** `lookedAt`: the overlay that stands in a window of its own, in full size. */
+/** `lookedAt` is the overlay in the interaction window, which shows it in full size. */
 export const wantedPages = (
   state: StudioState,
   onAir: Shown,
@@ -48,10 +48,9 @@ export const wantedPages = (
   }
   const look = (sources: readonly WebSource[], fps: number) => {
     for (const source of sources) {
-      const isSeen = source.visible !== false && source.enabled !== false;
       const isLooked = source.id === lookedAt;
       const page = pages.get(mediaOwnerIdOf(source));
-      if (!page || (!isSeen && !isLooked)) continue;
+      if (!page || (!isNotHidden(source) && !isLooked)) continue;
       const scale = isLooked ? 1 : shownScale(source, quality);
       const width = Math.max(page.view?.width ?? 0, Math.round(source.width * scale));
       const height = Math.max(page.view?.height ?? 0, Math.round(source.height * scale));

@@ -12,7 +12,7 @@ import { croppedBox, type Edge, formatRotationDegrees, resizedBox, snappedRotati
 type HandlesProps = {
   layerKey: SelectionKey;
   target: SelectionTarget;
-  /** As it looks now, also in the middle of a drag. */
+  /** The current box, even in the middle of a drag. */
   box: SourceBox;
   sourceSize: Size;
 };
@@ -20,7 +20,7 @@ type Press = PointerEvent<HTMLElement>;
 
 const isEdge = (handle: ResizeHandle): handle is Edge => handle.length === 1;
 
-/** Corners resize. Edges crop a picture, and resize what has none. */
+/** Corners resize. Edges crop pictures, and resize everything else. */
 export const SizeHandles = ({ layerKey, target, box, sourceSize }: HandlesProps) => {
   const { frame, place, scale } = usePane();
   const startDrag = useBoxDrag(layerKey);
@@ -92,7 +92,7 @@ export const RotateHandle = ({ layerKey, target, box }: Omit<HandlesProps, 'sour
     });
   };
 
-  // The handle does not change sides under the hand.
+  // The handle stays on its side while it is dragged.
   const side = sideWithRoom(scaledBox(box, scale), isRotating ? (target.box.rotation ?? 0) : rotation, place);
   const degrees = formatRotationDegrees(rotation);
   return (

@@ -19,7 +19,10 @@ export const Distances = ({ box }: { box: Box }) => {
   ));
 };
 
-/** What the frame cuts off a source lies outside the canvas, and so outside its panel. `bounds` is in pixels. */
+/**
+ * Marks the parts of a source that are outside the frame. They are also outside the panel, so the marks are children of
+ * the page's body. `bounds` is in pixels.
+ */
 export const ClippedEdges = ({ bounds }: { bounds: Box }) => {
   const { place, origin } = usePane();
   const regions = offFrameRegions(bounds, place);

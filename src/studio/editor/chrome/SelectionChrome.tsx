@@ -44,7 +44,7 @@ const Corrections = ({ target: { commit, fill }, framed, isSizeKnown }: Correcti
   );
 };
 
-/** The name of the source, and the size in which it goes out. */
+/** The name of the source, and the size at which it goes out. */
 const Caption = ({ name, box, isLocked }: { name: string; box: Box; isLocked: boolean }) => {
   const { frame } = usePane();
   const resolution = useStudio((state) => state.quality.resolution);
@@ -57,7 +57,7 @@ const Caption = ({ name, box, isLocked }: { name: string; box: Box; isLocked: bo
   );
 };
 
-/** The outline of the selected source, with everything that changes its box but the move. */
+/** The outline of the selected source, with every control that changes its box. Only moving is left to `LayerBox`. */
 export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
   const { key } = layer;
   const pane = usePane();

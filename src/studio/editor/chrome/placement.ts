@@ -9,7 +9,7 @@ import {
 } from '../../composition';
 import { scaledBox } from '../pane';
 
-/** Where the marks and controls of the selection stand. Unless a name says otherwise, in pixels of the pane. */
+/** The places of the selection's marks and controls, in pixels of the pane unless a name says otherwise. */
 
 const ROTATE_HANDLE_ROOM_PX = 48;
 const BRING_BACK_INSET = 14;
@@ -18,7 +18,7 @@ const BRING_BACK_ROOM = 48;
 export const isUprightRotation = (degrees: number): boolean =>
   Math.abs(degrees - Math.round(degrees / 360) * 360) <= 0.01;
 
-/** The canvas cuts off what leaves it, so the rotate handle and the caption go where they are seen. */
+/** The side where the rotate handle and the caption can be seen: the canvas cuts off everything outside it. */
 export const sideWithRoom = (box: Box, rotation: number, { width, height }: Size): 'above' | 'below' | 'inside' => {
   const centre = centreOf(box);
   const hasRoom = (direction: number) => {
@@ -33,7 +33,10 @@ export const sideWithRoom = (box: Box, rotation: number, { width, height }: Size
 
 type DistanceMarker = { side: FrameSide; text: string; line: Box; label: { x: number; y: number } };
 
-/** From each edge of a box, in design units, to that of the frame. An edge that lies on the frame's has none. */
+/**
+ * The distances from the edges of a box to the edges of the frame. `box` is in design units. An edge that lies on the
+ * frame's edge has no marker.
+ */
 export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceMarker[] => {
   const gaps: [FrameSide, number][] = [
     ['left', box.x],
@@ -44,7 +47,7 @@ export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceM
   const width = frame.width * scale;
   const height = frame.height * scale;
   const centre = centreOf(box);
-  // There the label of a short distance steps aside for the rotate handle, and away from the caption.
+  // On the side of the rotate handle, the label of a short distance moves aside.
   const room = sideWithRoom(scaledBox(box, scale), 0, { width, height });
   const besideHandle = { above: 'top', below: 'bottom', inside: undefined }[room];
   return gaps.flatMap(([side, gap]) => {
@@ -77,13 +80,13 @@ export const bringBackPlace = (box: Box, edge: FrameSide, { width, height }: Siz
 export const HANDLES = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const satisfies ResizeHandle[];
 const CURSORS = ['ns-resize', 'nesw-resize', 'ew-resize', 'nwse-resize'];
 
-/** Points where the handle of a turned box pulls. */
+/** The cursor that points in the direction in which the handle of a rotated box pulls. */
 export const cursorOf = (handle: ResizeHandle, rotation: number) =>
   CURSORS.at((HANDLES.indexOf(handle) + Math.round(rotation / 45)) % CURSORS.length);
 
 const HALF_HANDLE = 6;
 
-/** How far the handles of each side of an upright box move in, so that the edge of the canvas does not halve them. */
+/** How far the handles on each side of an upright box move inwards, so that the canvas does not cut them in half. */
 export const handleInsets = ({ x, y, w, h }: Box, { width, height }: Size): string =>
   [y, width - x - w, height - y - h, x]
     .map((gap) => `${gap < -1 ? 0 : clamp(HALF_HANDLE - gap, 0, HALF_HANDLE)}px`)

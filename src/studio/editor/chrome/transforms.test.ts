@@ -19,14 +19,14 @@ const fourToThree = { width: 640, height: 480 };
 const near = (box: Record<string, number>) =>
   Object.fromEntries(Object.entries(box).map(([side, value]) => [side, expect.closeTo(value, 2)]));
 
-test('the handle of a turned box pulls along the box, and the opposite side stays', () => {
+test('the handle of a rotated box resizes along its own axes, and the opposite side stays', () => {
   const box = { x: 400, y: 200, w: 200, h: 100, rotation: 90 };
   // Its east side points down, and its west side lies at y = 150.
   const resized = resizedBox({ box, aspect: 0, minSize }, 'e', { x: 30, y: 60 }, frame);
   expect(resized).toEqual(near({ x: 370, y: 230, w: 260, h: 100 }));
 });
 
-test('a box that hangs over the edge is inside the frame after a resize', () => {
+test('a box that reaches beyond the frame is inside it after a resize', () => {
   const box = { x: -50, y: 100, w: 200, h: 100 };
   expect(resizedBox({ box, aspect: 2, minSize }, 'se', { x: 40, y: 0 }, frame)).toEqual({
     x: 0,
@@ -36,7 +36,7 @@ test('a box that hangs over the edge is inside the frame after a resize', () => 
   });
 });
 
-test('a box that was made as small as it can be has its shape again when it is made large', () => {
+test('a box that was made as small as possible keeps its shape when it is enlarged again', () => {
   const box = { x: 100, y: 100, w: 320, h: 180 };
   const person = { aspect: 16 / 9, minSize: { width: 130, height: 88 } };
   const smallest = resizedBox({ ...person, box }, 'se', { x: -300, y: -170 }, frame);
@@ -44,7 +44,7 @@ test('a box that was made as small as it can be has its shape again when it is m
   expect(smallest.h).toBe(88);
 });
 
-test('a crop moves the edge and leaves the picture where it is, down to 24 of its pixels', () => {
+test('cropping moves the edge and leaves the picture in place, down to 24 pixels of the source', () => {
   const box = { x: 100, y: 100, w: 400, h: 225 };
   const crop = (by: number, least = minSize) =>
     croppedBox({ box, minCropSize: least, sourceSize: wide }, 'w', { x: by, y: 7 }, frame);
@@ -73,7 +73,7 @@ test.each([
   [358, false, '0°'],
   [366, false, '6°'],
   [-90, false, '270°'],
-])('a hand at %d degrees, in steps: %s, reads %s', (degrees, inSteps, text) => {
+])('a rotation to %d degrees, in steps: %s, gives %s', (degrees, inSteps, text) => {
   expect(formatRotationDegrees(snappedRotation(degrees, inSteps))).toBe(text);
 });
 

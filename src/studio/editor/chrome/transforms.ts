@@ -21,7 +21,7 @@ import {
 } from '../../composition';
 import type { SelectionTarget } from '../selectionTarget';
 
-/** What the handles and buttons of the selection do to a box. */
+/** The effects of the selection's handles and buttons on a box. */
 
 type Vector = { x: number; y: number };
 export type Edge = 'n' | 'e' | 's' | 'w';
@@ -29,7 +29,7 @@ export type Edge = 'n' | 'e' | 's' | 'w';
 const ROTATE_SNAP_DEGREES = 4;
 const LEAST_SOURCE_PIXELS = 24;
 
-/** An edit is made in the box's own axes. On the screen its opposite side stays, and it ends at the frame. */
+/** Takes an edit in the box's own axes. Keeps the opposite side in place on the screen, and stops at the frame. */
 const heldInFrame = (start: SourceBox, edit: CroppedBox, frame: Size): CroppedBox =>
   constrainCropDrag({
     rotationDegrees: start.rotation ?? 0,
@@ -48,14 +48,23 @@ export const resizedBox = (
 ): Box => {
   const { x: dx, y: dy } = toBoxAxes(moved.x, moved.y, box.rotation ?? 0);
   const { width, height } = minSize;
-  // The smallest box has the shape of the others: black bars would stay when it is made larger again.
+  // The smallest box has the same shape. Otherwise, black bars would stay when it is made larger again.
   const least = aspect > 0 ? { w: Math.max(width, height * aspect), h: Math.max(height, width / aspect) } : undefined;
-  const limits = { minWidth: least?.w ?? width, minHeight: least?.h ?? height, aspect, clampToFrame: false };
-  const resized = resizeBoxByHandle({ handle, box, dx, dy, frame, ...limits });
+  const resized = resizeBoxByHandle({
+    handle,
+    box,
+    dx,
+    dy,
+    frame,
+    minWidth: least?.w ?? width,
+    minHeight: least?.h ?? height,
+    aspect,
+    clampToFrame: false,
+  });
   return heldInFrame(box, { box: resized, crop: normalizeCrop(box.crop) }, frame).box;
 };
 
-/** `covering`: the picture covers its box, which hides what hangs over. */
+/** `covering` means that the picture covers its box, which hides the overflow. */
 type Croppable = { box: SourceBox; minCropSize: Size; sourceSize: Size; covering?: boolean | undefined };
 
 const seenThroughBox = ({ box, sourceSize: { width, height } }: Croppable): Crop => {
@@ -74,20 +83,24 @@ const seenThroughBox = ({ box, sourceSize: { width, height } }: Croppable): Crop
 export const croppedBox = (croppable: Croppable, edge: Edge, moved: Vector, frame: Size): SourceBox => {
   const { box, minCropSize, sourceSize, covering } = croppable;
   const { x: deltaX, y: deltaY } = toBoxAxes(moved.x, moved.y, box.rotation ?? 0);
-  const crop = covering ? seenThroughBox(croppable) : box.crop;
-  const limits = {
+  const cropped = applyCropDrag({
+    edge,
+    box,
+    crop: covering ? seenThroughBox(croppable) : box.crop,
+    deltaX,
+    deltaY,
+    sourceSize,
     minSourcePixels: LEAST_SOURCE_PIXELS,
     minBoxWidth: minCropSize.width,
     minBoxHeight: minCropSize.height,
-  };
-  const cropped = applyCropDrag({ edge, box, crop, deltaX, deltaY, sourceSize, ...limits });
+  });
   const held = heldInFrame(box, cropped, frame);
   return { ...held.box, crop: held.crop };
 };
 
 const withinTurn = (degrees: number): number => ((degrees % 360) + 360) % 360;
 
-/** Clicks in near every 45 degrees; `inSteps` allows every 15 only. */
+/** Snaps near every 45 degrees. `inSteps` allows only steps of 15. */
 export const snappedRotation = (degrees: number, inSteps: boolean): number => {
   const nearest = (step: number) => Math.round(degrees / step) * step;
   if (inSteps) return withinTurn(nearest(15));
@@ -108,7 +121,7 @@ export const arrowNudge = (key: string): Vector | undefined => ARROWS[key];
 const sitsOnFrame = ({ x, y, w, h }: Box, { width, height }: Size): boolean =>
   [x, y, w - width, h - height].every((gap) => Math.abs(gap) < 1);
 
-/** A source as its crop and its fill see it. `covering`: the picture covers its box. */
+/** The facts on which a source's crop and fill depend. `covering` means that the picture covers its box. */
 export type Framed = { box: SourceBox; covering: boolean; sourceSize: Size; frame: Size };
 
 export const isFillingFrame = ({ box, covering, frame }: Framed): boolean => covering && sitsOnFrame(box, frame);
@@ -122,7 +135,9 @@ export const fillChangesNothing = ({ box, sourceSize, frame }: Framed): boolean 
 const cropThatFills = ({ sourceSize, frame }: Framed) =>
   cropToAspect(sourceSize.width / sourceSize.height, frame.width / frame.height);
 
-/** The crop with which a source fills the frame is not the operator's: there is nothing to reset. */
+/**
+ * False for the crop that makes a source fill the frame: the operator did not make it, so there is nothing to reset.
+ */
 export const isCropped = (framed: Framed): boolean => {
   const { box, covering, frame } = framed;
   if (sameCrop(box.crop, FULL_CROP)) return false;

@@ -9,7 +9,7 @@ const HAS_OWN_ARROWS =
 
 const hasOwnArrows = (element: EventTarget | null) => element instanceof Element && element.closest(HAS_OWN_ARROWS);
 
-/** The arrow keys move the selected source by one design unit, and nothing snaps. */
+/** The arrow keys move the selected source by one design unit, without snapping. */
 export const useNudge = ({ box, locked, commit }: SelectionTarget) => {
   const transforms = useCanvas().transforms;
   const nudge = useEffectEvent((event: KeyboardEvent) => {

@@ -1,15 +1,25 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef } from 'react';
 import { clamp, type DrawingStroke } from '../../composition';
-import { type DrawingContext, drawStrokes, isTranslucentStroke, strokeScaleFor, strokeStyleFor } from '../../drawing';
+import {
+  type DrawingContext,
+  drawStrokes,
+  isTranslucentStroke,
+  strokeScaleFor,
+  strokeStyleFor,
+  wholeOf,
+} from '../../drawing';
 import { type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { usePane } from '../pane';
 
 type Point = DrawingStroke['points'][number];
-/** `drawn` of its points are on the surface. */
+/** `drawn` is the number of its points that are on the canvas already. */
 type OpenStroke = { stroke: DrawingStroke; scene: string; pointerId: number; drawn: number; pendingFrame?: number };
 
-/** A fifth of a pixel of the output. All digits of 400 strokes would not fit into the storage. */
+/**
+ * Points are exact to a fifth of a pixel of the output. With all their digits, 400 strokes would not fit into the
+ * storage.
+ */
 const PRECISION = 10_000;
 
 const held = (fraction: number) => Math.round(clamp(fraction, 0, 1) * PRECISION) / PRECISION;
@@ -25,7 +35,7 @@ const newStroke = (tool: DrawingStroke['tool'], state: StudioState, { x, y }: Po
 });
 
 const addStrokes = (context: DrawingContext, strokes: readonly DrawingStroke[]) =>
-  drawStrokes(context, strokes, { x: 0, y: 0, w: context.canvas.width, h: context.canvas.height });
+  drawStrokes(context, strokes, wholeOf(context.canvas));
 
 const redraw = (context: DrawingContext, strokes: readonly DrawingStroke[]) => {
   context.reset();
@@ -51,7 +61,7 @@ export const DrawingLayer = () => {
     const context = canvas.current?.getContext('2d');
     if (!context) return;
     Object.assign(context.canvas, { width, height });
-    // What nobody has finished does not follow the hand into another scene.
+    // An unfinished stroke does not continue in another scene.
     if (open.current?.scene !== scene) open.current = undefined;
     redraw(context, open.current ? [...strokes, open.current.stroke] : strokes);
   }, [strokes, width, height, scene]);
@@ -100,7 +110,7 @@ export const DrawingLayer = () => {
     const samples = event.nativeEvent.getCoalescedEvents?.() ?? [];
     for (const point of pointsOf(samples.length > 0 ? samples : [event])) {
       drawing.stroke.points.push({ x: held(point.x), y: held(point.y) });
-      // A captured pointer does not tell that it leaves.
+      // A captured pointer does not report that it leaves.
       if (isOutside(point)) return finish(event);
     }
     drawing.pendingFrame ??= requestAnimationFrame(() => drawNewPoints(drawing));

@@ -70,7 +70,7 @@ const DrawingMenu = () => {
 export const DrawingTools = () => {
   const isActive = useStudio((state) => state.drawingTool !== 'select');
   const { setDrawingTool } = useCanvas().actions;
-  // Nobody could end the drawing once this control is gone, as in somebody else's show.
+  // Stop drawing when this control goes, as in somebody else's show: the operator could not stop it any more.
   useEffect(() => () => setDrawingTool('select'), [setDrawingTool]);
   return (
     <div className="drawing-tools">

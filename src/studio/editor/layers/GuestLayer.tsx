@@ -26,7 +26,7 @@ import { TileFrame } from './TileFrame';
 type Size = { w: number; h: number };
 type TileProps = Pick<GuestLook, 'name' | 'nameOnly' | 'pictureUrl'> & Size;
 
-/** As Vero draws it. */
+/** The same tile as on Vero. */
 const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
   const [loaded, setLoaded] = useState<HTMLImageElement>();
   useEffect(() => {

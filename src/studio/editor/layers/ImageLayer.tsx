@@ -16,7 +16,7 @@ import { useStillPicture } from './useStillPicture';
 const HANDLE_OF_NEW_PICTURE_MS = 3000;
 const HANDLE_AFTER_MOVE_MS = 2000;
 
-/** Shows for a moment that a picture can be moved, also one that is mostly transparent. Its press is the layer's. */
+/** Shows for a moment that a picture can be moved, even if it is mostly transparent. The layer handles the press. */
 const MoveHandle = ({ layerKey, rotation = 0 }: { layerKey: SelectionKey; rotation?: number }) => {
   const isSelected = useStudioUiState((state) => state.selectedElement === layerKey);
   const isMoving = useSourceTransformActive(layerKey);

@@ -21,7 +21,7 @@ const LayerOfKind = ({ layer }: { layer: ShownLayer }) => {
   }
 };
 
-/** An edit of one layer leaves the others as they are drawn. */
+/** An edit of one layer does not render the others again. */
 export const Layer = memo(
   LayerOfKind,
   ({ layer: before }, { layer }) => before.source === layer.source && before.level === layer.level,

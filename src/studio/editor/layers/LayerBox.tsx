@@ -1,5 +1,5 @@
 import type { PointerEvent, ReactNode } from 'react';
-import { tileCoversFrame } from '../../drawing';
+import { tileCoversFrame, wholeOf } from '../../drawing';
 import { filtersNeedTransparency } from '../../filters';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
 import { useStudioUi } from '../../selection';
@@ -9,10 +9,10 @@ import type { ShownLayer } from '../shownLayers';
 import { useBoxDrag } from '../useBoxDrag';
 import { movedPosition, movesWithGuides } from './moves';
 
-/** In pixels. A shorter way is a click with an unsteady hand. */
+/** In pixels. A shorter movement is a click with an unsteady hand. */
 const LEAST_DRAG = 3;
 
-/** A source as it looks now, also in the middle of a drag. */
+/** The source as it looks now, even in the middle of a drag. */
 export const useDraggedSource = <Layer extends ShownLayer>({ key, source }: Layer): Layer['source'] => {
   const preview = useLayerPreview(key);
   return preview ? { ...source, ...preview } : source;
@@ -20,7 +20,7 @@ export const useDraggedSource = <Layer extends ShownLayer>({ key, source }: Laye
 
 type LayerBoxProps = { layer: ShownLayer; onDoubleClick?: () => void; children: ReactNode };
 
-/** Stands where its source stands. A press selects the source and moves it. */
+/** The element of a source on the canvas. Pressing it selects the source, and dragging moves it. */
 export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
   const { kind, key, level } = layer;
   const source = useDraggedSource(layer);
@@ -32,7 +32,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
   const press = (event: PointerEvent<HTMLElement>) => {
     event.stopPropagation();
     const canMove = canEditSource(source);
-    // A locked page often lies over the whole frame.
+    // A locked page often covers the whole frame, so a press on it selects nothing.
     if (canMove || kind !== 'web') setSelectedElement(key);
     if (!canMove) return;
     const target = selectionTargetOf(layer, actions);
@@ -47,8 +47,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
       },
       ended: (box) => {
         const isPerson = kind === 'camera' || kind === 'remote';
-        const frame = { x: 0, y: 0, w: pane.frame.width, h: pane.frame.height };
-        if (isPerson && wasDragged && tileCoversFrame(box, frame)) setSelectedElement(null);
+        if (isPerson && wasDragged && tileCoversFrame(box, wholeOf(pane.frame))) setSelectedElement(null);
       },
     });
   };

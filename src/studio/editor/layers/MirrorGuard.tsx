@@ -7,7 +7,7 @@ import { usePane } from '../pane';
 import { LayerNotice } from './LayerNotice';
 import { croppedPictureStyle } from './picture';
 
-/** A move takes about as long to come back in the captured picture. */
+/** A movement takes about as long to appear in the captured picture. */
 const FOLLOWS_EVERY_MS = 50;
 
 const boxOnPage = (element: Element): Box => {
@@ -15,7 +15,7 @@ const boxOnPage = (element: Element): Box => {
   return { x, y, w, h };
 };
 
-/** What is seen of every screen layer of the page. */
+/** The visible part of every screen layer on the page. */
 const screenLayersOnPage = () =>
   [...document.querySelectorAll('[data-layer^="screen:"]')].flatMap((layer) => {
     const seen = intersectBoxes(boxOnPage(layer), boxOnPage(layer.parentElement ?? layer));
@@ -24,13 +24,13 @@ const screenLayersOnPage = () =>
 
 type MirrorProps = { share: ScreenSource; size: Size };
 
-/** Covers, in the picture of the display, the places where the Studio shows such a picture. */
+/** Covers the places in the display's picture where Studio itself shows a screen. */
 const Masks = ({ share, size }: MirrorProps) => {
   const { scale } = usePane();
   const [regions, setRegions] = useState<Box[]>([]);
   const { width, height } = size;
 
-  // Layers, panels and the window move, and nothing tells of all three.
+  // Layers, panels and the window can move, and no event reports all three.
   useTicks(FOLLOWS_EVERY_MS, () => {
     const placement = mirroredScreensStore.placement(share.desktopSourceId);
     const found = placement ? mapMirroredRegions(screenLayersOnPage(), placement, window, width, height) : [];
@@ -49,7 +49,10 @@ const Masks = ({ share, size }: MirrorProps) => {
   );
 };
 
-/** A display on which the Studio stands would show itself in itself without end. What goes out stays whole. */
+/**
+ * If the display with Studio's own window is shared, Preview would show itself again and again. This hides it in
+ * Preview only: the picture that goes out stays whole.
+ */
 export const MirrorGuard = ({ share, size }: MirrorProps) => {
   const isMirrored = useIsMirroredScreen(share.desktopSourceId);
   const { subscribe, placement } = mirroredScreensStore;

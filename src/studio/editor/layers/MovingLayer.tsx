@@ -28,13 +28,13 @@ const SCREEN_IS_LOST = 'Reconnect this screen or window in the Sources panel.';
 
 const sized = (width = 0, height = 0): Size | undefined => (width > 0 && height > 0 ? { width, height } : undefined);
 
-/** What the record of a source says about its picture holds, whatever size the frames come in. */
+/** The size in a clip's or page's record counts, whatever size its frames have. */
 const announcedSize = ({ kind, source }: Moving): Size | undefined => {
   if (kind === 'media') return sized(source.metadata?.width, source.metadata?.height);
   return kind === 'web' ? sized(source.width, source.height) : undefined;
 };
 
-/** A source without a picture keeps its place, and says who it is and what is wrong. */
+/** A source without a picture keeps its place, and shows its name and what is wrong. */
 const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
   const { icon, text } = WAITING[kind];
   const isLost = kind === 'screen' && source.unresolved;

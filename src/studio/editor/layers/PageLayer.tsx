@@ -2,7 +2,10 @@ import { friendlyConnectionError } from '../../../ui';
 import type { WebSource } from '../../composition';
 import { PageHand } from '../../webOverlays';
 
-/** What the operator sees of a page besides its picture. The last one stays when it fails, on air as well. */
+/**
+ * Everything that the operator sees of a page besides its picture. If the page fails, its last picture stays, on air as
+ * well.
+ */
 export const PageLayer = ({ source, hasPicture }: { source: WebSource; hasPicture: boolean }) => (
   <>
     {source.interactive && (

@@ -6,7 +6,7 @@ import { useVeroDiagnostics } from '../veroDiagnostics';
 
 type ScreenScaleProps = { box: Box; native: Size | undefined };
 
-/** Draws nothing. Reports each size that a shared screen takes, here or in what goes out. */
+/** Draws nothing. Reports each new size of a shared screen, on the canvas or in the output. */
 export const ScreenScale = ({ box, native }: ScreenScaleProps) => {
   const store = useStudioStore();
   const veroDiagnostics = useVeroDiagnostics();

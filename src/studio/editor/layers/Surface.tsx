@@ -6,8 +6,8 @@ import { type DrawingContext, loadShippedFonts, openCanvas, pixelsAround } from 
 import { scaledBox, usePane } from '../pane';
 
 /**
- * A canvas does not wait for a font: a text that is drawn or measured before would be so in another one. 0 until the
- * letters are there, and another number whenever more emoji are.
+ * 0 until the shipped fonts have loaded, and then another number whenever more emoji have. A canvas does not wait for a
+ * font: text that is drawn or measured too early would use another one.
  */
 const useShippedFonts = (): number => {
   const pieces = useStore(emojiPieces, (times) => times);
@@ -25,11 +25,11 @@ type SurfaceProps = {
   label: string;
   /** Called again whenever a new function is passed. `scale` is the number of pixels for one design unit. */
   draw: (context: DrawingContext, scale: number) => void;
-  /** What the drawing covers when it does not end with its box, in design units from the corner of that. */
+  /** The area that the drawing covers if it reaches beyond its box, in design units from the corner of the box. */
   coverOf?: (context: DrawingContext) => Box;
 };
 
-/** A drawing that stands still, with one pixel for each of the display. */
+/** A still drawing, in the resolution of the display. */
 export const Surface = ({ width, height, label, draw, coverOf }: SurfaceProps) => {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { scale, pixelRatio } = usePane();
@@ -43,14 +43,20 @@ export const Surface = ({ width, height, label, draw, coverOf }: SurfaceProps) =
     if (!context || !fonts) return;
     const box = { x: 0, y: 0, w: across, h: down };
     const { x, y, w, h } = coverOf ? pixelsAround(scaledBox(coverOf(openCanvas(1, 1).context), density)) : box;
-    // A canvas of the page would write with the page's tabular figures, and so wider than the program does.
+    // Draw on a separate canvas. One in the page would use the page's tabular figures, which are wider than the
+    // program's.
     const apart = openCanvas(w, h);
     apart.context.translate(-x, -y);
     draw(apart.context, density);
     // Giving a canvas its size also clears it.
     Object.assign(context.canvas, { width: w, height: h });
-    const [left, top, shownWidth, shownHeight] = [x, y, w, h].map((length) => `${length / pixelRatio}px`);
-    Object.assign(context.canvas.style, { left, top, width: shownWidth, height: shownHeight });
+    const cssLength = (pixels: number) => `${pixels / pixelRatio}px`;
+    Object.assign(context.canvas.style, {
+      left: cssLength(x),
+      top: cssLength(y),
+      width: cssLength(w),
+      height: cssLength(h),
+    });
     context.drawImage(apart.canvas, 0, 0);
   }, [fonts, across, down, density, pixelRatio, draw, coverOf]);
 

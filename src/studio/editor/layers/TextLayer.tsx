@@ -7,6 +7,7 @@ import {
   measureTextSource,
   textBoxHeight,
   textCover,
+  wholeOf,
 } from '../../drawing';
 import { useCanvas, useSourceTransformActive } from '../../scenes';
 import { useSourceDialogs } from '../../sources';
@@ -15,7 +16,7 @@ import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { Surface } from './Surface';
 
-/** A text that is longer than so many frames may need a canvas that no browser gives. */
+/** A text that is taller than this many frames may need a larger canvas than a browser can create. */
 const MOST_FRAMES = 4;
 /** In design units. A font size is a whole number, so a box never holds its text exactly. */
 const HEIGHT_SLACK = 2;
@@ -32,7 +33,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   const draw = useCallback(
     function drawText(context: DrawingContext, scale: number) {
       const text = { box: { x: 0, y: 0, w, h }, content, style };
-      // A text without words keeps its box, so that it can still be taken.
+      // A text without words keeps its box, so that it can still be selected.
       const height = drawTextSource(context, text, scale) ? textBoxHeight(measureTextSource(context, text), style) : h;
       setMeasured({ by: drawText, height });
     },
@@ -40,10 +41,10 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   );
 
   const isHuge = h > frame.height * MOST_FRAMES;
-  /** The part that can be seen at all. Other texts are drawn whole, and stay as they are while they move. */
+  /** The visible part of a huge text. Other texts are drawn whole, so that they need no new drawing while they move. */
   const seen = useMemo(() => {
     if (!isHuge) return undefined;
-    const part = frameInBoxAxes({ x: 0, y: 0, w: frame.width, h: frame.height }, { x, y, w, h }, rotation);
+    const part = frameInBoxAxes(wholeOf(frame), { x, y, w, h }, rotation);
     return { ...part, x: part.x - x, y: part.y - y };
   }, [isHuge, frame, x, y, w, h, rotation]);
   const coverOf = useCallback(
@@ -56,7 +57,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
 
   const needed = measured?.by === draw ? measured.height : h;
   const fitHeight = useEffectEvent((height: number) => {
-    // The first line of a turned text stays where it is.
+    // The first line of a rotated text stays where it is.
     const { box } = rotateCropAroundBox(source, { box: { x: source.x, y: source.y, w, h: height } }, source.rotation);
     // While a slider of the text's dialog is held, the style is a preview, and so is the height that follows from it.
     if (source === layer.source) updateTextSourceBox(id, box);

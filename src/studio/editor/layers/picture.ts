@@ -14,7 +14,7 @@ import { usePane } from '../pane';
 
 /**
  * Lays out an element that shows a whole picture so that its crop fills the layer. The element gets its full size
- * instead of being scaled: a scale would multiply what the browser rounds, and the picture would tremble in a crop.
+ * instead of being scaled: a scale would multiply the browser's rounding errors, and a cropped picture would tremble.
  */
 export const croppedPictureStyle = (box: SourceBox, source: Size, scale: number, fit?: Fit): CSSProperties => {
   const { left, top, width, height, scaleX, scaleY, clipPath } = cropPresentationStyle({
@@ -41,7 +41,7 @@ export const useReportedSize = (key: SelectionKey, size: Size | undefined) => {
 
 type InitialFit = {
   key: SelectionKey;
-  /** Names the picture: another one is fitted again. */
+  /** Identifies the picture. Another picture is fitted again. */
   identity?: string;
   box: SourceBox;
   sourceSize: Size | undefined;
@@ -50,7 +50,7 @@ type InitialFit = {
   commit: (fitted: Partial<Box>) => void;
 };
 
-/** Gives the box of a new source the shape of its picture, once, and never under the operator's hand. */
+/** Gives the box of a new source the shape of its picture, once, and never during a drag. */
 export const useInitialCropFit = ({ key, identity = key, box, sourceSize, defaultBox = false, commit }: InitialFit) => {
   const fitted = useRef<string>(undefined);
   const isTransforming = useSourceTransformActive(key);

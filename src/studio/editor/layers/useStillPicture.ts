@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { loadableAddress } from '../../../config/localMedia';
 
-/** These may move in an `<img>`, while the program shows their first picture. */
+/** These may be animated in an `<img>`, while the program shows only their first picture. */
 const MAY_MOVE = /^data:image\/(gif|webp)|\.(gif|webp)$/i;
 
 const firstPictureOf = async (address: string): Promise<string> => {
@@ -12,7 +12,7 @@ const firstPictureOf = async (address: string): Promise<string> => {
   return URL.createObjectURL(await canvas.convertToBlob());
 };
 
-/** The address of a layer's picture as the audience sees it; nothing while that is being made. */
+/** The address of a layer's picture as the audience sees it. `undefined` while that picture is being made. */
 export const useStillPicture = (url: string): string | undefined => {
   const [still, setStill] = useState<{ url: string; address: string }>();
   const address = loadableAddress(url);
@@ -27,7 +27,7 @@ export const useStillPicture = (url: string): string | undefined => {
         if (isLeft) URL.revokeObjectURL(first);
         else setStill({ url, address: first });
       },
-      // The element says what is wrong with it.
+      // The `<img>` reports the error.
       () => isLeft || setStill({ url, address }),
     );
     return () => {

@@ -9,7 +9,9 @@ import { useSourceDialogs } from '../../sources';
 import { usePane } from '../pane';
 import { useBoxDrag } from '../useBoxDrag';
 
-/** Its room in the frame: it keeps its own size, whatever the size of the canvas. */
+/**
+ * The space that the player needs, in fractions of the frame. Its own size does not depend on the size of the canvas.
+ */
 const ROOM = { width: 0.16, height: 0.055 };
 
 const shareOf = ({ settings, metadata }: MediaSource, positionSec: number): number => {
@@ -18,7 +20,7 @@ const shareOf = ({ settings, metadata }: MediaSource, positionSec: number): numb
   return clamp((positionSec - startSec) / Math.max(0.001, endSec - startSec), 0, 1);
 };
 
-/** How much of the clip has played, written without rendering. */
+/** Shows how much of the clip has played, without rendering again. */
 const Played = ({ source }: { source: MediaSource }) => {
   const { positionOf } = useMedia();
   const element = useRef<HTMLElement>(null);
@@ -30,7 +32,7 @@ const Played = ({ source }: { source: MediaSource }) => {
 
 type StageAudioPlayerProps = { source: MediaSource; isInteractive: boolean };
 
-/** A sound has nothing to draw. This stands for it, and plays and stops it. */
+/** Stands for an audio file, which has no picture, and plays and stops it. */
 export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProps) => {
   const { id, name } = source;
   const key = `media:${id}` as const;

@@ -9,13 +9,13 @@ import { StageAudioPlayer } from './StageAudioPlayer';
 
 const isSound = ({ kind }: MediaSource): boolean => kind === 'audio';
 
-/** On Preview, for its sounds that are heard. */
+/** The players on Preview, for the audio files that are heard. */
 export const PreviewAudioPlayers = () =>
   useStudio((state) => state.mediaSources)
     .filter((source) => isSound(source) && mediaVisibilityMode(source) !== 'off')
     .map((source) => <StageAudioPlayer key={source.id} source={source} isInteractive />);
 
-/** Over Vero: what the operator has set since belongs to the clip, its place to the picture that was taken. */
+/** The players on Vero. They show the clip's current settings, at the place where the clip was when it was taken. */
 export const VeroAudioPlayers = () => {
   const place = useRef<HTMLDivElement>(null);
   const composition = useStore(useProgram().onAir, (onAir) => onAir.composition);

@@ -1,7 +1,10 @@
 import type { FileToCheck } from './checkWorker';
 import { filterFileAddress } from './fileAddress';
 
-/** Why a filter cannot use its file. A large one would hold up the page, so a worker reads it. */
+/**
+ * Resolves to the reason why a filter cannot use a file, if there is one. A worker reads the file, because a large one
+ * would block the page.
+ */
 export const checkFilterFile = (
   address: string,
   kind: FileToCheck['kind'],

@@ -2,7 +2,7 @@ import { type FilterFile, readFilterFile } from './filterFile';
 
 export type FileToCheck = { address: string; kind: FilterFile['kind'] };
 
-/** Says what is wrong with a file, or nothing. */
+/** Answers with the problem of a file, or with `undefined` if it is fine. */
 self.onmessage = ({ data: { address, kind } }: MessageEvent<FileToCheck>) =>
   readFilterFile(address, kind).then(
     () => postMessage(undefined),

@@ -2,10 +2,13 @@ import { blobOfDataAddress } from '../../../config/dataAddress';
 import { loadableAddress } from '../../../config/localMedia';
 import { activeSourceFilters, type SourceFilter, withFilterFiles } from '../sourceFilters';
 
-/** Files that settings hold themselves, with a short address for each: a chain travels with every change of a scene. */
+/**
+ * Short addresses of the files that are embedded in settings: a chain is sent to the workers with every change of a
+ * scene.
+ */
 const embedded = new Map<string, string>();
 
-/** What a worker loads for the file of a filter. */
+/** The address from which a worker loads a filter's file. */
 export const filterFileAddress = (address: string): string => {
   if (!address.startsWith('data:')) return loadableAddress(address);
   const short = embedded.get(address) ?? URL.createObjectURL(blobOfDataAddress(address));
@@ -13,6 +16,6 @@ export const filterFileAddress = (address: string): string => {
   return short;
 };
 
-/** A chain as workers run it. */
+/** The filters of a chain that run, with addresses that a worker can load. */
 export const runnableFilters = (list?: readonly SourceFilter[]): SourceFilter[] =>
   withFilterFiles(activeSourceFilters(list), filterFileAddress);

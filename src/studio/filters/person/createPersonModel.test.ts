@@ -24,7 +24,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a model that has worked is tried again each second, and nobody is told that there is none', () => {
+test('a model that has worked is restarted every second, without a notice', () => {
   const told = vi.fn();
   const receive = vi.fn();
   createPersonModel(told).connect(receive);
@@ -39,7 +39,7 @@ test('a model that has worked is tried again each second, and nobody is told tha
   expect(told).not.toHaveBeenCalled();
 });
 
-test('one that has never worked on this computer is not', () => {
+test('a model that has never worked is not restarted', () => {
   const told = vi.fn();
   const receive = vi.fn();
   createPersonModel(told).connect(receive);

@@ -6,8 +6,8 @@ type Receiver = (port: MessagePort | undefined) => void;
 const AGAIN_AFTER_MS = 1000;
 
 /**
- * The page's end of the one model that finds persons. It is loaded when the first source asks for it. One that has
- * worked here is started again for as long as it takes: the sources wait for it with what they have shown last.
+ * The page's side of the model that finds people; there is one for all sources. It is loaded when the first source asks
+ * for it. Once it has worked, it is restarted whenever it fails, and the sources keep their last picture until it runs.
  */
 export const createPersonModel = (onUnavailable: () => void) => {
   const receivers = new Set<Receiver>();
@@ -61,7 +61,7 @@ export const createPersonModel = (onUnavailable: () => void) => {
   };
 
   return {
-    /** Gives a port as soon as the model runs, and another whenever it had to be started again. */
+    /** Calls `receiver` with a port as soon as the model runs, and again after each restart. */
     connect: (receiver: Receiver): (() => void) => {
       receivers.add(receiver);
       if (!worker) start();

@@ -1,14 +1,14 @@
-/** The pictures that the model reads: red, green and blue of each pixel, in 0..1. */
+/** The sizes of the pictures that the model reads. It gets red, green and blue of each pixel, from 0 to 1. */
 export const PERSON_INPUTS = {
   landscape: { width: 256, height: 144 },
   portrait: { width: 256, height: 256 },
 };
 export type PersonInput = keyof typeof PERSON_INPUTS;
 
-/** They go to the model and come back with its answer, so that none is made anew for every picture. */
+/** The buffers go to the model and come back with its answer, so that they can be used again for the next picture. */
 export type PersonBuffers = {
   colours: Float32Array<ArrayBuffer>;
-  /** How much of each pixel is the person. */
+  /** How much of each pixel belongs to the person. */
   shares: Float32Array<ArrayBuffer>;
 };
 /** One question is under way at a time. */

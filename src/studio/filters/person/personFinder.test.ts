@@ -32,7 +32,7 @@ const start = () => {
 };
 const firstValue = (found: unknown) => (found as { data: Uint8Array } | undefined)?.data[0];
 
-test('nobody is found before the model has looked, and after a pause it looks anew', async () => {
+test('there is no mask before the first search, and a new search after a pause', async () => {
   const finder = start();
   expect(await finder.find()).toBeUndefined();
   expect(await finder.find()).toBeUndefined();
@@ -46,7 +46,7 @@ test('nobody is found before the model has looked, and after a pause it looks an
   expect(firstValue(await finder.find())).toBe(77);
 });
 
-test('a model that hangs costs half a second, and its last mask is not trusted for long', async () => {
+test('a model that hangs delays a picture by half a second, and its last mask soon expires', async () => {
   const finder = start();
   const model = modelThat();
   finder.connect(model as unknown as MessagePort);
@@ -74,7 +74,7 @@ test.each([
   expect(segmentationInterval(took)).toBe(interval),
 );
 
-test('a mask follows in two steps', () => {
+test('a mask is averaged with the one before', () => {
   const first = smoothPersonMask(Float32Array.of(1, 0, Number.NaN, 2), undefined);
   expect([...first]).toEqual([255, 0, 0, 255]);
   expect([...smoothPersonMask(Float32Array.of(0, 0, 1, 1), first)]).toEqual([128, 0, 128, 255]);

@@ -7,18 +7,18 @@ import {
   type PersonQuestion,
 } from './messages';
 
-/** Whoever was found before a pause may stand elsewhere by now. */
+/** After a pause this long, the person may be somewhere else. */
 const PAUSE_MS = 500;
 /** A mask follows the person, so one this old means that the model hangs. */
 const OLDEST_MASK_MS = 5000;
-/** The picture waits for its first mask, but not for a model that hangs. */
+/** A picture waits this long for its first mask. If the model hangs, it must not wait forever. */
 const FIRST_WITHIN_MS = 500;
 const RETRY_AFTER_MS = 500;
 
-/** In milliseconds from one start to the next: slow computers look less often. */
+/** The time from one search to the next, in milliseconds. Slow computers search less often. */
 export const segmentationInterval = (tookMs: number): number => Math.min(500, Math.max(66, tookMs * 3));
 
-/** As a person moves, the edge of their mask follows in two steps, and does not tremble. */
+/** Averages the mask with the one before, so that its edge does not tremble. */
 export const smoothPersonMask = (shares: Float32Array, before: Uint8Array | undefined): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(shares, (share, at) => {
     const value = Math.min(255, Math.max(0, share * 255)) || 0;
@@ -50,11 +50,11 @@ const readColours = ({ width, height, data }: ImageData, input: PersonInput, col
 type Given = {
   /** Asks the page for a port to the model. */
   askForModel: () => void;
-  /** A mask is there that somebody has waited for in vain. */
+  /** A mask has been found that an earlier picture had to do without. */
   onFound: () => void;
 };
 
-/** Finds the person in a source's pictures, at the pace that the computer allows. */
+/** Finds the person in a source's pictures, as often as the computer allows. */
 export const createPersonFinder = ({ askForModel, onFound }: Given) => {
   let model: MessagePort | 'asked' | 'unavailable' | undefined;
   let mask: (PersonMask & { madeAtMs: number }) | undefined;
@@ -81,7 +81,7 @@ export const createPersonFinder = ({ askForModel, onFound }: Given) => {
       colours: new Float32Array(width * height * 3),
       shares: new Float32Array(width * height),
     };
-    // They go away with the question, and never come back from a model that ends or hangs.
+    // The buffers leave with the question, and never come back from a model that ends or hangs.
     delete known[input];
     readColours(picture, input, buffers.colours);
     return new Promise((settled) => {
@@ -115,7 +115,7 @@ export const createPersonFinder = ({ askForModel, onFound }: Given) => {
 
   return {
     find,
-    /** The page gives another port when the model had to be started again, and none when it cannot run here. */
+    /** The page calls this again after each restart of the model, and without a port if the model cannot run here. */
     connect: (port: MessagePort | undefined) => {
       model = port ?? 'unavailable';
       running = undefined;

@@ -57,7 +57,7 @@ export const serve = async (): Promise<void> => {
   };
   showLife();
   try {
-    // The runner looks for its program beside the worker.
+    // The runner would look for its program next to the worker.
     Object.assign(self, { Module: { locateFile: () => program } });
     await loadLiteRt(runner);
     await modelFor('landscape');

@@ -1,5 +1,5 @@
 /**
- * Runs the model that finds persons, for all sources. The model's runner loads its program as a classic script, which
- * only a classic worker can; there modules can be loaded, but not named at the top of a file.
+ * Runs the model that finds people, for all sources. The model's runner loads its program as a classic script, which
+ * only a classic worker can do. Such a worker has no static imports, so it loads the module with `import()`.
  */
 import('./personModel').then(({ serve }) => serve());

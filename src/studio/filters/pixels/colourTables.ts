@@ -1,9 +1,9 @@
 import type { FilterSettings } from '../catalogue';
 
-/** Colours are in 0..1. What stands in rows gives a new colour's red, green and blue from those of the old one. */
+/** Each row gives a channel of the new colour, as shares of the old red, green and blue. Values range from 0 to 1. */
 type Matrix = readonly (readonly [number, number, number])[];
 
-/** How much of a colour's light is red, green and blue. */
+/** The shares of red, green and blue in a colour's brightness. */
 export const LUMA = [0.2126, 0.7152, 0.0722] as const;
 
 const ONE = 65536;
@@ -15,7 +15,7 @@ const IDENTITY: Matrix = [
 
 const within = (value: number, limit: number): number => Math.max(-limit, Math.min(limit, value));
 
-/** What gamma, contrast and brightness together make of a channel's value. */
+/** The combined effect of gamma, contrast and brightness on a channel's value. */
 const curveOf = ({ gamma, contrast, brightness }: FilterSettings): ((value: number) => number) => {
   const power = Number(gamma) / 100;
   const slope = within(Number(contrast), 100) / 100;
@@ -45,7 +45,7 @@ const product = (second: Matrix, first: Matrix): Matrix =>
     [0, 1, 2].map((channel) => row.reduce((sum, share, step) => sum + share * (first[step]?.[channel] ?? 0), 0)),
   ) as never;
 
-/** What `mapColours` needs: for each channel and each of its 256 values, what that adds to the new colour. */
+/** The tables for `mapColours`: for each channel and each of its 256 values, what it adds to the new colour. */
 export const colourTables = (settings: FilterSettings, opacityPercent: number): Int32Array<ArrayBuffer> => {
   const { saturation = 0, hue = 0 } = settings;
   const matrix = product(hueMatrix(Number(hue)), saturationMatrix(Number(saturation)));
@@ -56,7 +56,7 @@ export const colourTables = (settings: FilterSettings, opacityPercent: number): 
     for (const channel of [0, 1, 2])
       for (const [row, shares] of matrix.entries())
         tables[(channel * 256 + value) * 4 + row] = Math.round(bent * (shares[channel] ?? 0));
-    // Every sum has one part from here, so this is also where half a step for the rounding goes.
+    // Every sum includes one entry of this table, so the half step for rounding is added here, too.
     tables.set([ONE / 2, ONE / 2, ONE / 2, value * (opacityPercent / 100) * ONE + ONE / 2], (3 * 256 + value) * 4);
   }
   return tables;

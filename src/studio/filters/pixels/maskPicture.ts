@@ -7,10 +7,10 @@ const scaleOf = (fit: string, picture: Size, size: Size): [number, number] => {
   return [scale, scale];
 };
 
-/** A mask as it lies over a picture of this size. Where it does not reach, it is transparent. */
+/** The pixels of a mask that lies over a picture of this size. They are transparent where the mask does not reach. */
 export const pictureOver = (picture: ImageBitmap, size: Size, fit: string, opacity: number): Uint8ClampedArray => {
   const context = new OffscreenCanvas(size.width, size.height).getContext('2d');
-  if (!context) throw new Error('This browser gives no canvas to draw on.');
+  if (!context) throw new Error('This browser cannot create a canvas.');
   const [acrossX, acrossY] = scaleOf(fit, picture, size);
   const width = picture.width * acrossX;
   const height = picture.height * acrossY;

@@ -36,7 +36,7 @@ const SHADED: Pixel = [0, 88, 32, 255];
 const SKIN: Pixel = [200, 140, 120, 255];
 const GREY: Pixel = [100, 100, 100, 128];
 
-test('a green wall goes with its shadows, and what stands before it stays', () => {
+test('a green wall disappears with its shadows, and a person in front of it stays', () => {
   const [wall, shadow, skin, grey] = filtered('chromaKey', { spillReduction: 0 }, [GREEN, SHADED, SKIN, GREY]);
   expect([wall?.[3], shadow?.[3]]).toEqual([0, 0]);
   expect([skin, grey]).toEqual([SKIN, GREY]);
@@ -65,7 +65,7 @@ test.each([
   },
 );
 
-test('what changes nothing leaves every pixel as it is', () => {
+test('filters with neutral settings change no pixel', () => {
   const identity = { size: 3, colours: new Float32Array(81) };
   for (let entry = 0; entry < 27; entry += 1)
     identity.colours.set([(entry % 3) / 2, (Math.floor(entry / 3) % 3) / 2, Math.floor(entry / 9) / 2], entry * 3);
@@ -75,7 +75,7 @@ test('what changes nothing leaves every pixel as it is', () => {
   expect(filtered('lut', { amount: 0 }, ANY)).toEqual(ANY);
 });
 
-test('a table colours a picture, by halves when it is asked to', () => {
+test('a LUT changes the colours of a picture, fully or by half', () => {
   const colours = TABLE.colours.map((_, at) => (at % 3 === 0 ? 1 : 0));
   const red = { file: { kind: 'lut', table: { size: 2, colours } } };
   expect(filtered('lut', {}, [SKIN, GREY], 2, red)).toEqual([
@@ -96,7 +96,7 @@ test('an edge gets sharper within its own row and column', () => {
   expect(sharpened.map(([value]) => value)).toEqual([100, 90, 150, 100, 90, 150, 100, 90, 150]);
 });
 
-test('the room is blurred, and the person before it neither blurred nor smeared over it', () => {
+test('the room is blurred, and the person is neither blurred nor smeared into it', () => {
   const width = 67;
   const height = 41;
   const isPerson = (at: number) => at % width >= 32;

@@ -1,6 +1,6 @@
 import type { FilterSettings } from '../catalogue';
-import type { ColourTable } from '../files/colourTable';
 import type { FilterFile } from '../files/filterFile';
+import type { Lut } from '../files/lut';
 import type { SourceFilter } from '../sourceFilters';
 import { bendsColours, colourTables, LUMA } from './colourTables';
 import { pictureOver } from './maskPicture';
@@ -58,8 +58,8 @@ const sharpen = ({ amount }: FilterSettings): Pass => ({
 
 const STEP_BYTES = 8;
 
-/** The mix with the old colour lies in the table, where it costs nothing for each pixel. */
-const gradingData = ({ size, colours }: ColourTable, amount: number) => {
+/** Mixes in the old colours here, when the table is made, so that it costs nothing per pixel. */
+const gradingData = ({ size, colours }: Lut, amount: number) => {
   const grid = new Int16Array(size ** 3 * 8);
   for (let entry = 0; entry < size ** 3; entry += 1) {
     const place = [entry % size, Math.floor(entry / size) % size, Math.floor(entry / size ** 2)];
@@ -82,7 +82,7 @@ const gradingData = ({ size, colours }: ColourTable, amount: number) => {
   return { data, stepsAt: grid.byteLength };
 };
 
-const lut = ({ amount }: FilterSettings, table: ColourTable): Pass => {
+const lut = ({ amount }: FilterSettings, table: Lut): Pass => {
   const { data, stepsAt } = gradingData(table, share(amount));
   return {
     data,
@@ -91,7 +91,7 @@ const lut = ({ amount }: FilterSettings, table: ColourTable): Pass => {
   };
 };
 
-/** How much of the picture is left under each pixel of the mask. */
+/** How much of the picture stays visible at each pixel of the mask. */
 const coverOf = (mask: Uint8ClampedArray, { blendMode, opacity, invert }: FilterSettings) => {
   const strength = share(opacity);
   const cover = new Uint8Array(Math.ceil(mask.length / 16) * 4);
@@ -126,8 +126,8 @@ const GOLDEN_ANGLE = 2.39996323;
 const bytesUp = (count: number) => Math.ceil(count / 16) * 16;
 
 /**
- * The room is blurred in a small copy. The larger the radius the smaller that is, so a strong blur takes no longer, and
- * sixteen samples suffice.
+ * Blurs the room in a small copy. The larger the radius, the smaller the copy: so a strong blur takes no longer, and
+ * sixteen samples are enough.
  */
 const backgroundBlur = ({ strength }: FilterSettings, { width, height }: Size, person: () => PersonMask): Pass => {
   const radius = Math.max(2, height * (BLUR_RADII[String(strength)] ?? 0.017));
@@ -166,7 +166,7 @@ const backgroundBlur = ({ strength }: FilterSettings, { width, height }: Size, p
 
 type Given = { size: Size; file?: FilterFile | undefined; person: () => PersonMask };
 
-/** What a filter does to a picture of this size. Nothing without the file that it needs. */
+/** The pass that applies a filter to pictures of this size. `undefined` without the file that it needs. */
 export const passOf = ({ kind, settings }: SourceFilter, { size, file, person }: Given): Pass | undefined => {
   switch (kind) {
     case 'chromaKey':

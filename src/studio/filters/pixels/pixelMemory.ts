@@ -15,7 +15,7 @@ type Kernel = Record<
   (...given: number[]) => void
 >;
 
-/** Where the pictures of a pass lie. `extra` holds the data of the pass, and room for what it works out on the way. */
+/** Where a pass finds its pictures in the memory. At `extra` are the data of the pass, followed by its workspace. */
 export type Places = {
   kernel: Kernel;
   memory: WebAssembly.Memory;
@@ -24,14 +24,14 @@ export type Places = {
   extra: number;
   width: number;
   height: number;
-  /** All pixels, and up to three behind them: the kernel takes four at a time. */
+  /** The number of pixels, rounded up to a multiple of four: the kernel takes four at a time. */
   pixels: number;
 };
 
 export type Pass = {
-  /** What the kernel reads beside the picture. It is copied once, for as long as no other pass takes its place. */
+  /** The kernel's input besides the picture. It is copied once, and again only after another pass has replaced it. */
   data: Uint8Array<ArrayBuffer>;
-  /** Bytes behind the data. */
+  /** Bytes that the pass needs after its data. */
   workspace?: number;
   run: (places: Places) => void;
 };
@@ -42,10 +42,14 @@ const SPARE_BYTES = 256;
 
 let module: WebAssembly.Module | undefined;
 
-/** Memory for pictures of one size, in which passes follow each other without a copy between them. */
+/** Memory for pictures of one size. Passes run in it one after the other, without a copy in between. */
 export const openPixelMemory = (width: number, height: number) => {
   const pictureBytes = Math.ceil((width * height * 4) / 16) * 16 + SPARE_BYTES;
-  const [source = 0, front = 0, back = 0, extra = 0] = [0, 1, 2, 3].map((place) => 1024 + place * pictureBytes);
+  const addressOf = (picture: number) => 1024 + picture * pictureBytes;
+  const source = addressOf(0);
+  const front = addressOf(1);
+  const back = addressOf(2);
+  const extra = addressOf(3);
   const memory = new WebAssembly.Memory({ initial: Math.ceil(extra / PAGE_BYTES) + 1 });
   module ??= new WebAssembly.Module(compiled);
   const kernel = new WebAssembly.Instance(module, { env: { memory } }).exports as unknown as Kernel;

@@ -1,7 +1,7 @@
 /**
- * What filters do to a picture, in AssemblyScript: without a graphics card only SIMD keeps up with a camera. A picture is
- * straight RGBA and begins at an address; `pixels` is a multiple of four. Whoever calls places everything in the memory.
- * `from` and `to` may be the same picture, except where neighbours are read.
+ * The filters' work on pixels, in AssemblyScript: without a graphics card, only SIMD keeps up with a camera. A picture
+ * is straight RGBA and begins at an address, and `pixels` is a multiple of four. The caller puts everything into the
+ * memory. `from` and `to` may be the same picture, except where neighbours are read.
  */
 
 const ALPHA: v128 = i32x4.splat(0xff000000);
@@ -9,7 +9,7 @@ const ALPHA: v128 = i32x4.splat(0xff000000);
 function unpack(pixel: v128, shift: i32): v128 {
   return f32x4.convert_i32x4_s(v128.and(i32x4.shr_u(pixel, shift), i32x4.splat(0xff)));
 }
-/** A float of 2^23 and more has no fraction: adding that rounds, and leaves the number in the lowest bits. */
+/** A float of 2^23 or more has no fraction: adding 2^23 rounds the number, and leaves it in the lowest bits. */
 function pack(value: v128, shift: i32): v128 {
   const rounded = f32x4.add(value, f32x4.splat(8388608));
   return i32x4.shl(v128.and(rounded, i32x4.splat(0xff)), shift);
@@ -17,14 +17,14 @@ function pack(value: v128, shift: i32): v128 {
 function times(value: v128, factor: f32): v128 {
   return f32x4.mul(value, f32x4.splat(factor));
 }
-/** `max` and `min` are slower: they also care for what is no number. */
+/** `max` and `min` are slower, because they also handle NaN. */
 function clampToOne(value: v128): v128 {
   return f32x4.pmax(f32x4.splat(0), f32x4.pmin(f32x4.splat(1), value));
 }
 
 /**
- * Makes transparent what is close to the key in colour, whatever its light. `red`, `green` and `blue` say which channel
- * the key has spilled into (1) and with what it is compared (-0.5 each).
+ * Makes pixels transparent whose colour is close to the key, however bright they are. `red`, `green` and `blue` say
+ * which channel the key has spilled into (1) and with what it is compared (-0.5 each).
  */
 export function keyOut(
   from: usize,
@@ -83,7 +83,9 @@ function mappedPixel(at: usize, tables: usize): v128 {
   );
 }
 
-/** `tables` has 256 colours for each channel, in 1/65536: any curve, any mix of channels and any opacity at one price. */
+/**
+ * `tables` has 256 colours for each channel, in 1/65536: any curve, mix of channels and opacity takes the same time.
+ */
 export function mapColours(from: usize, to: usize, pixels: i32, tables: usize): void {
   for (let at: usize = 0; at < <usize>pixels * 4; at += 16) {
     const source = from + at;
@@ -134,7 +136,7 @@ export function sharpen(from: usize, to: usize, width: i32, height: i32, strengt
       );
       v128.store(target + at, sharpened);
     }
-    // Beside the outermost pixels lie those of other rows. Each of the two is its own neighbour there.
+    // The neighbours in memory belong to other rows, so each of the two outermost pixels counts as its own neighbour.
     const last = stride - 4;
     for (let edge = 0; edge < 2; edge += 1) {
       const at: usize = edge === 0 ? 0 : last;
@@ -202,13 +204,13 @@ export function gradeColours(from: usize, to: usize, pixels: i32, grid: usize, s
   }
 }
 
-/** Of a product of two bytes, rounded. */
+/** Divides a product of two bytes by 255, and rounds. */
 function perByte(product: v128): v128 {
   const rounded = i16x8.add(product, i16x8.splat(128));
   return i16x8.shr_u(i16x8.add(rounded, i16x8.shr_u(rounded, 8)), 8);
 }
 
-/** Keeps as much of each pixel as `cover` has in its byte. */
+/** Keeps of each pixel's alpha the share that its byte in `cover` says. */
 export function coverPixels(from: usize, to: usize, pixels: i32, cover: usize): void {
   for (let at: usize = 0; at < <usize>pixels * 4; at += 16) {
     const pixel = v128.load(from + at);
@@ -246,9 +248,7 @@ export function blendPixels(from: usize, to: usize, pixels: i32, over: usize, mo
 
 const MOST_PERSON: f32 = 32767;
 
-/**
- * The mask of a person in another size, as shares of 1/32767. What the model is unsure of becomes a soft edge.
- */
+/** Scales a person's mask to another size, in units of 1/32767. Where the model is unsure, the edge becomes soft. */
 export function placePerson(mask: usize, maskWidth: i32, maskHeight: i32, to: usize, width: i32, height: i32): void {
   const perX = <f32>maskWidth / <f32>width;
   const perY = <f32>maskHeight / <f32>height;
@@ -273,8 +273,8 @@ export function placePerson(mask: usize, maskWidth: i32, maskHeight: i32, to: us
 }
 
 /**
- * The picture in 1/2^`shift` of its size, as floats. Each pixel counts as little as it shows of the person, who would
- * bleed into the room otherwise. `margin` pixels around repeat the outermost ones.
+ * Shrinks the picture to 1/2^`shift` of its size, as floats. The more a pixel shows of the person, the less it counts:
+ * otherwise the person would bleed into the room. `margin` pixels on each side repeat the outermost ones.
  */
 export function shrinkRoom(
   from: usize,
@@ -375,7 +375,7 @@ function behind(source: v128, room: v128): v128 {
   return i16x8.shr_s(i16x8.add(between(room, i16x8.shl(source, 6), person), i16x8.splat(32)), 6);
 }
 
-/** Puts the person of the picture before the blurred room. `scratch` takes a line of the room, and the phases. */
+/** Puts the person in front of the blurred room. `scratch` has space for a line of the room, and for the phases. */
 export function placeRoom(
   from: usize,
   to: usize,

@@ -19,7 +19,7 @@ test.each<{ kbps: number; entry?: SentVideo; grain: boolean }>([
   expect(afterASecondOf(kbps, entry).needsGrain(2)).toBe(grain);
 });
 
-test('grain stays when it has raised the rate, and goes when the sources change', () => {
+test('grain stays after it has raised the bitrate, and ends when the sources change', () => {
   const filler = afterASecondOf(100);
   filler.needsGrain(2);
   filler.record({ timestamp: 3000, bytesSent: 2_000_000 }, 4000);

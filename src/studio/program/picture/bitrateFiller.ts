@@ -1,4 +1,4 @@
-/** What the filler reads of the sender's "outbound-rtp" entry. */
+/** The fields that the filler reads of the sender's "outbound-rtp" statistics. */
 export type SentVideo = {
   timestamp?: number;
   bytesSent?: number;
@@ -6,7 +6,7 @@ export type SentVideo = {
   qualityLimitationReason?: string;
 };
 
-/** Platforms take a stream below this share of its bitrate for a poor connection. */
+/** Platforms report a poor connection when a stream falls below this share of its bitrate. */
 const STARVING_BELOW = 0.4;
 
 const sentKbpsBetween = (before: SentVideo | undefined, after: SentVideo): number | undefined => {
@@ -16,13 +16,13 @@ const sentKbpsBetween = (before: SentVideo | undefined, after: SentVideo): numbe
   return elapsedMs > 0 && bytes >= 0 ? (bytes * 8) / elapsedMs : undefined;
 };
 
-/** Where the line is what limits, the encoder's own target counts: grain would not make the line wider. */
+/** If the connection is the limit, the encoder's own target counts: grain would not make the connection faster. */
 const targetKbpsOf = ({ targetBitrate = 0, qualityLimitationReason }: SentVideo, maxKbps: number): number => {
   const encoderKbps = Math.max(0, targetBitrate / 1000);
   return qualityLimitationReason === 'bandwidth' && encoderKbps > 0 ? encoderKbps : Math.max(encoderKbps, maxKbps);
 };
 
-/** Decides when a picture is too still to use its bitrate, and gets faint grain that keeps the encoder fed. */
+/** Decides when a picture is too still to use its bitrate. It then gets faint grain, which keeps the encoder fed. */
 export const createBitrateFiller = () => {
   let previous: SentVideo | undefined;
   let isStarving = false;
@@ -34,7 +34,7 @@ export const createBitrateFiller = () => {
       previous = entry;
       if (sentKbps !== undefined) isStarving = sentKbps < targetKbpsOf(entry, maxKbps) * STARVING_BELOW;
     },
-    /** Grain raises the rate that it is judged by, so it stays until the picture has other sources. */
+    /** Grain raises the measured bitrate, so it stays until the picture has another number of sources. */
     needsGrain: (sourceCount: number): boolean => {
       const isFilled = filledAtSourceCount !== undefined;
       const needs = sourceCount === 0 || (isFilled ? filledAtSourceCount === sourceCount : isStarving);

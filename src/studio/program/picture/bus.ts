@@ -10,19 +10,19 @@ const STILL_WITHIN_MS = 10_000;
 /** Counted where frames leave, once a second. `frames` is the total since the view began. */
 export type ProgramRendererMetrics = ViewCounts & { canvas: string; updatedAt: number };
 
-/** A view on the shared picture, as a track. */
+/** A view of the shared picture, as a track. */
 export type ProgramRenderer = {
   track: MediaStreamTrack;
-  /** A track ends with the worker that writes into it. The picture then goes on in another one. */
+  /** If the worker that writes into the track dies, the track ends, and the picture continues in a new one. */
   onTrackReplaced: (listener: (track: MediaStreamTrack) => void) => void;
   getMetrics: () => ProgramRendererMetrics;
   stop: () => void;
 };
 
-/** The copy that is published. Only it gets grain, when the sender's statistics say that the encoder starves. */
+/** The published view. Only this one gets grain, when the sender's statistics show that its encoder is starving. */
 export type BroadcastRenderer = ProgramRenderer & { recordSent: (entry: SentVideo, maxKbps: number) => void };
 
-/** One picture for all who look at it. While nobody does, nothing runs. */
+/** One picture, shared by all its views. Nothing runs while there are none. */
 export const createBus = (given: PipelineGiven) => {
   let running: Pipeline | undefined;
 
@@ -83,7 +83,7 @@ export const createBus = (given: PipelineGiven) => {
     };
   };
 
-  /** `onLost`: its worker has ended. Whoever wants to go on watching opens another viewer. */
+  /** `onLost` tells that the viewer's worker has ended. To keep watching, open another viewer. */
   const openViewer = (
     shape: ViewShape,
     task: ViewerTask,
@@ -119,7 +119,7 @@ export const createBus = (given: PipelineGiven) => {
 
   return {
     isSeen: (): boolean => running !== undefined,
-    /** Settles when what has just changed is in the picture; at once while nobody looks. */
+    /** Resolves when the latest change is in the picture, or at once while there are no views. */
     untilShown: async () => running?.untilShown(),
     openTrack,
     /** The canvas belongs to a worker from now on. */

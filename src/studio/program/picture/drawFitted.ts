@@ -6,7 +6,7 @@ const EDGE_COLOUR = 'rgba(185, 128, 255, 0.28)';
 const scaler = createScaler();
 let loaded: ImageBitmap | undefined;
 
-/** The picture in a canvas of any size. Between black bars a faint edge shows where it ends. */
+/** Fits the picture into a canvas of any size. If that leaves black bars, a faint edge shows where the picture ends. */
 export const drawFitted = (context: DrawingContext, picture: ImageBitmap): void => {
   const whole = wholeOf(context.canvas);
   const place = fitBoxToPicture(whole, picture);

@@ -14,7 +14,7 @@ const tryLayer = (context: DrawingContext, layer: SceneLayer, drawLayer: DrawLay
   }
 };
 
-/** Gives the number of layers drawn. */
+/** Returns the number of layers drawn. */
 const drawScene = (
   context: DrawingContext,
   { stage, layers, placeholder }: RenderScene,
@@ -24,7 +24,7 @@ const drawScene = (
     const whole = wholeOf(context.canvas);
     context.fillStyle = '#000000';
     context.fillRect(0, 0, whole.w, whole.h);
-    // Only a scene that was fading out when the picture's size changed was made for another one.
+    // The sizes differ only when the output changed its size while this scene was fading out.
     const place = fitBoxToPicture(whole, stage.output);
     if (stage.output.width !== whole.w || stage.output.height !== whole.h)
       context.transform(place.w / stage.output.width, 0, 0, place.h / stage.output.height, place.x, place.y);
@@ -38,9 +38,9 @@ const drawScene = (
   });
 
 /**
- * Adds whole pictures by weight, so that what the scenes share keeps its strength and its place in the stack. They are
- * opaque, so laying each over the sum of the earlier ones with its share of the new sum is that addition, at half the
- * cost. Gives the number of layers of the last scene.
+ * Mixes whole pictures by weight, so that a layer which the scenes share keeps its strength and its place in the stack.
+ * The pictures are opaque: drawing each over the mix so far, with its share of the new total as alpha, gives the
+ * weighted sum at half the cost. Returns the number of layers in the last scene.
  */
 export const drawMix = (
   context: DrawingContext,

@@ -2,7 +2,7 @@ import { clamp } from '../../composition';
 import { boxOnStage, type DrawingContext } from '../../drawing';
 import type { RenderState } from './messages';
 
-/** Looks at one pixel of a fade's shared background in two frames, and says once whether it held. */
+/** Compares one pixel of a fade's shared background in two frames, and logs once whether it stayed the same. */
 export const createFadeCheck = (log: (line: string) => void) => {
   let check: { take: number; sample?: Uint8ClampedArray; isDone?: boolean } | undefined;
 

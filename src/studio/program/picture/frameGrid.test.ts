@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { startGrid } from './frameGrid';
 
-test('a tick that takes three and a half frames is followed by one frame, not by a burst, and the grid holds', () => {
+test('after a tick that takes three and a half frames, one frame follows instead of a burst, and the grid stays the same', () => {
   vi.useFakeTimers({ now: 0 });
   let lostMs = 0;
   const ticks: number[] = [];

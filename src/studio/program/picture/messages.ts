@@ -2,10 +2,10 @@ import type { Box, Size } from '../../composition';
 import type { ChatLine, LayerBitmap, Stage, StillLayer, VideoLayer } from '../../drawing';
 import type { SentVideo } from './bitrateFiller';
 
-/** Layers with one key look the same, in whichever scene and state they stand, and share their bitmap. */
+/** Layers with the same key look the same in every scene and state, and share a bitmap. */
 export type SceneLayer = { key: string; moving?: VideoLayer };
 
-/** `placeholder` is the key of what shows when no layer does. */
+/** `placeholder` is the key of the picture that is shown when no layer is. */
 export type RenderScene = { stage: Stage; layers: SceneLayer[]; placeholder: string };
 
 export type RenderState = {
@@ -13,15 +13,20 @@ export type RenderState = {
   size: Size;
   fps: number;
   scene: RenderScene;
-  /** What the next TAKE would bring. It is kept ready, and not drawn. */
+  /** The scene that the next TAKE would put on air. It is kept ready, but not drawn. */
   standby?: RenderScene;
-  /** The TAKE that has brought the scene. `background` is the box of a layer that both its scenes have at the bottom. */
+  /**
+   * The TAKE that brought the scene. `background` is the box of the bottom layer, if its two scenes share that layer.
+   */
   take: { number: number; durationMs: number; background?: Box };
-  /** Somebody wants to know when it is in the picture. */
+  /** The compositor must report when this state is in the picture. */
   isAwaited: boolean;
 };
 
-/** The address of a picture is replaced by its token. Without a layer it is the placeholder. */
+/**
+ * A layer that the painter draws. The address of a picture is replaced by its token. Without a layer, it is the
+ * placeholder.
+ */
 export type Still = { stage: Stage; layer?: StillLayer; chat?: readonly ChatLine[] };
 
 export type ToPainter =
@@ -29,23 +34,23 @@ export type ToPainter =
   | { kind: 'picture'; token: string; bitmap?: ImageBitmap }
   | { kind: 'state'; state: RenderState; stills: Map<string, Still> };
 
-/** `bitmaps` holds the stills that the state before it did not have. */
+/** `bitmaps` holds only the stills that the previous state did not have. */
 export type PaintedState = { state: RenderState; bitmaps: Map<string, LayerBitmap> };
 
 export type ToCompositor =
   | { kind: 'painter'; port: MessagePort }
   | { kind: 'outlet'; port: MessagePort; epoch: number }
-  /** Without a port the source is gone, and its last picture with it. */
+  /** No port means that the source is gone, and its last picture with it. */
   | { kind: 'source'; sourceId: string; port?: MessagePort };
 
 export type FromCompositor =
-  /** The first picture of an awaited state is made. */
+  /** The first picture of an awaited state has been drawn. */
   | { kind: 'shown'; revision: number }
   /** No earlier scene is in the picture any more. */
   | { kind: 'settled'; take: number }
   | { kind: 'fade-checked'; line: string };
 
-/** One tick of the compositor. Without `frame` the picture is the one before. */
+/** One tick of the compositor. Without `frame` the picture has not changed. */
 export type Composed = {
   atMs: number;
   fps: number;
@@ -57,12 +62,12 @@ export type Composed = {
 
 export type ViewShape = Size & { fps: number };
 
-/** Only the published one gets grain. */
+/** Only the published view gets grain. */
 export type ViewRole = 'published' | 'local' | 'viewer';
 
 export type ToOutlet =
   | { kind: 'compositor'; port: MessagePort; epoch: number }
-  /** Pictures of earlier revisions were composed before this view asked for its size. */
+  /** The view skips revisions before `fromRevision`: they were composed before it asked for its size. */
   | { kind: 'add'; id: number; shape: ViewShape; fromRevision: number; role: ViewRole; port: MessagePort }
   | { kind: 'reshape'; id: number; shape: ViewShape }
   | { kind: 'sent'; id: number; entry: SentVideo; maxKbps: number }
@@ -70,7 +75,7 @@ export type ToOutlet =
 
 export type ToPacer =
   | { kind: 'track'; id: number; frames: WritableStream<VideoFrame>; epoch: number }
-  /** The port brings a track's frames, each with the time at which it is due, and at last "end". */
+  /** The port brings a track's frames, each with the time when it is due, and finally "end". */
   | { kind: 'frames'; id: number; port: MessagePort };
 
 export type ViewCounts = { renderFps: number; drawMs: number; sourceCount: number; frames: number };

@@ -5,21 +5,21 @@ import { drawFitted } from './drawFitted';
 import { paintGrain } from './grain';
 import type { ViewedFrame } from './messages';
 
-/** A viewer that starts late, as the monitor's page, gets a picture that stands still this soon. */
+/** A picture that stands still is sent again this often, for a viewer that starts late, such as the monitor's page. */
 const REPEATS_AFTER_US = 1_000_000;
 
-/** Five wait for their time to leave, and encoders hold a few until they have had time to read them. */
+/** Five copies wait until they are due, and encoders hold a few more while they read them. */
 const COPIES_IN_USE = 10;
 
 /**
- * A frame leaves this long after its own time, however long it took to make. The sound needs as long for its way, so
- * the wait also keeps the two in step.
+ * Every frame leaves this long after its own time, however long it took to draw. The sound has the same delay, so the
+ * two stay in step.
  */
 const LEAVES_AFTER_MS = 75;
 
 /**
- * A composed picture, and its copies in other sizes: one for each size, made when somebody asks for it. They are kept
- * as pixels, not as frames: a frame that is made from a frame reaches a track with the time of the first.
+ * A composed picture, and its copies in other sizes: one for each size, made on demand. They are kept as pixels, not as
+ * frames: a frame made from another frame reaches a track with the timestamp of the first.
  */
 export const holdPicture = (bitmap: ImageBitmap, sourceCount: number) => {
   const copies = new Map<string, OffscreenCanvas>();
@@ -42,7 +42,7 @@ export const holdPicture = (bitmap: ImageBitmap, sourceCount: number) => {
 export type Picture = ReturnType<typeof holdPicture>;
 
 export type Sink = {
-  /** False when the frame has not left. */
+  /** False if the frame was not sent. */
   send: (picture: Picture, size: Size, timestamp: number) => boolean;
   close: () => void;
 };

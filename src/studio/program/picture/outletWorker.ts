@@ -5,14 +5,14 @@ import type { Composed, FromOutlet, ToOutlet, ViewShape } from './messages';
 import { createTrackSink, createViewerSink, holdPicture, type Picture, type Sink } from './outletViews';
 
 /**
- * Owns everything that leaves. It keeps the last picture and repeats it while the compositor is silent, so that a
- * compositor can be replaced without a broadcast or a recording noticing.
+ * Sends the picture to every view. While the compositor is silent it repeats the last picture, so a compositor can be
+ * replaced without interrupting a broadcast or a recording.
  */
 
 const REPEATS_AFTER_MS = 100;
-/** One that is merely late must not count as one that hangs: its replacement would be late, too. */
+/** Long enough for a compositor that is merely late: its replacement would be late, too. */
 const STALLED_AFTER_MS = 1000;
-/** A compositor that starts waits for fonts, pictures and sources, perhaps on a busy computer. */
+/** A new compositor waits for fonts, pictures and sources, perhaps on a busy computer. */
 const STARTS_WITHIN_MS = 15_000;
 const COUNTS_EVERY_MS = 1000;
 
@@ -34,7 +34,7 @@ let now = clockSince(0);
 let compositor: MessagePort | undefined;
 let picture: Picture | undefined;
 let last = { fps: 30, revision: 0, drawMs: 0, heardAtMs: 0 };
-/** Counted in this worker's own ticks: a computer that slept or starved has not lost its compositor. */
+/** Counted in this worker's own ticks: after the computer was asleep or overloaded, the compositor is not lost. */
 let patienceMs = STARTS_WITHIN_MS;
 
 const count = (id: number, view: View, atMs: number, sourceCount: number) => {
@@ -48,7 +48,7 @@ const count = (id: number, view: View, atMs: number, sourceCount: number) => {
   tell({ kind: 'counts', id, counts: { renderFps, drawMs: last.drawMs, sourceCount, frames: view.frames } });
 };
 
-/** Who needs no copy is served first. A view with a lower rate leaves frames out. */
+/** Serves the views that need no copy first. A view with a lower rate skips frames. */
 const emit = (atMs: number) => {
   const shown = picture;
   if (!shown) return;
@@ -65,7 +65,7 @@ const emit = (atMs: number) => {
 
 const adopt = async ({ atMs, fps, revision, frame, drawMs, sourceCount }: Composed) => {
   if (frame) {
-    // It shares the frame's pixels. Drawing the frame itself would copy them first.
+    // The bitmap shares the frame's pixels. Drawing the frame itself would copy them first.
     const bitmap = await createImageBitmap(frame).finally(() => frame.close());
     picture?.bitmap.close();
     picture = holdPicture(bitmap, sourceCount);

@@ -3,12 +3,12 @@ import { clockSince } from './frameGrid';
 import type { ToPacer } from './messages';
 
 /**
- * The outlet's last step: it writes each frame into its track when the frame's time has come, for an encoder that gets
- * two at once drops one. It touches no pixel. A thread that copies pictures is the first to be kept waiting on a busy
- * computer, one that only sleeps is woken at once.
+ * The outlet's last step: it writes each frame into its track when the frame is due, because an encoder that gets two
+ * at once drops one. It touches no pixels, so that it is on time: on a busy computer, a thread that copies pictures has
+ * to wait, while one that only sleeps is woken at once.
  */
 
-/** The browser lets a longer one be up to 8 ms late. */
+/** The browser may fire a longer timer up to 8 ms late. */
 const LONGEST_EXACT_TIMER_MS = 30;
 
 const tracks = new Map<number, { take: (frame: VideoFrame) => void; end: () => void }>();

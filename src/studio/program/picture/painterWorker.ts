@@ -10,8 +10,8 @@ import {
 import type { PaintedState, Still, ToPainter } from './messages';
 
 /**
- * Stands between the page and the compositor, and turns texts, pictures and drawings into bitmaps. A large picture or
- * a long drawing takes several frame times, which the compositor does not have.
+ * Turns texts, pictures and drawings into bitmaps for the compositor, which has no time for it: a large picture or a
+ * long drawing takes several frame times.
  */
 
 const { fonts } = self as unknown as { fonts: FontFaceSet };
@@ -21,7 +21,7 @@ const pictures = new Map<string, ImageBitmap>();
 
 let compositor: MessagePort | undefined;
 let newest: Extract<ToPainter, { kind: 'state' }> | undefined;
-/** The stills of the last state that the compositor got. It holds them until it gets a state without them. */
+/** The stills of the last state that the compositor got. It keeps each of them until it gets a state without it. */
 let delivered = new Set<string>();
 let isDue = false;
 
@@ -47,7 +47,7 @@ const deliver = () => {
       const bitmap = delivered.has(key) ? undefined : paint(still);
       if (bitmap) painted.bitmaps.set(key, bitmap);
     } catch {
-      // That layer is missing; the others go on air.
+      // This layer is left out; the others go on air.
     }
   }
   delivered = new Set(newest.stills.keys());
@@ -57,13 +57,13 @@ const deliver = () => {
   );
 };
 
-/** After the messages that have arrived: of a drag's many states only the last is painted. */
+/** Reads the messages that have already arrived first, so that only the last state of a drag is painted. */
 const deliverSoon = () => {
   if (!isDue) fontsLoaded.then(() => setTimeout(deliver));
   isDue = true;
 };
 
-/** For a compositor that has none, or when they must be painted again. */
+/** Paints every still again: a new compositor has none, and new emoji change them. */
 const deliverAll = () => {
   delivered = new Set();
   deliverSoon();

@@ -25,7 +25,7 @@ const libraryWith = (tookMs = 10) => {
   return { ...library, held, decoding: () => decoding.splice(0) };
 };
 
-test('what is shown is decoded at once, what waits one after the other', async () => {
+test('visible pictures are decoded at once, later ones one after the other', async () => {
   const library = libraryWith();
   library.loadLater(['a', 'b', 'c']);
   await vi.advanceTimersByTimeAsync(0);
@@ -37,7 +37,7 @@ test('what is shown is decoded at once, what waits one after the other', async (
   expect(['a', 'b', 'c'].every(library.tokenOf)).toBe(true);
 });
 
-test('a cropped picture gets more pixels, and the smaller one stays until they are there', async () => {
+test('a cropped picture gets more pixels, and the smaller version stays until they have loaded', async () => {
   const library = libraryWith();
   library.load([{ url: 'a' }]);
   await vi.advanceTimersByTimeAsync(10);
@@ -52,7 +52,7 @@ test('a cropped picture gets more pixels, and the smaller one stays until they a
   expect([...library.held]).toEqual([library.tokenOf('a')]);
 });
 
-test('a TAKE waits a moment for a new picture, and longer for one that was there before the painter was lost', async () => {
+test('a TAKE waits briefly for a new picture, and longer for one that was loaded before the painter was lost', async () => {
   const library = libraryWith(1000);
   library.load([{ url: 'a' }]);
   await vi.advanceTimersByTimeAsync(400);

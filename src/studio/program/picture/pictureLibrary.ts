@@ -5,12 +5,12 @@ import { type Crop, normalizeCrop } from '../../composition';
 
 /** A TAKE waits this long for a picture that is still loading. After that it goes on air without it. */
 const WORTH_WAITING_MS = 300;
-/** For one that has been in the picture, and must be decoded again because the painter was lost. */
+/** For a picture that was already shown and must be decoded again, because the painter was lost. */
 const KNOWN_WORTH_WAITING_MS = 5000;
-/** Of the largest output. A photo of a phone has six times as many pixels as that can show. */
+/** The longest side of the largest output. A photo from a phone has six times as many pixels as that can show. */
 const LONGEST_SIDE = 1920;
 
-/** An element decodes on the page thread, but it also reads what a blob's decoder does not, as SVG. */
+/** Decodes on the page thread, but also reads formats that `createImageBitmap` cannot read from a blob, such as SVG. */
 const decodeInElement = async (address: string): Promise<ImageBitmap> => {
   const image = new Image();
   image.crossOrigin = 'anonymous';
@@ -26,7 +26,7 @@ const decodeWhole = (address: string): Promise<ImageBitmap> =>
   blobAt(address)
     .then((blob) => createImageBitmap(blob))
     .catch((failure) => {
-      // A guest's own picture: an SVG could keep the page busy for ever.
+      // Not for a guest's own picture: an SVG could keep the page busy for ever.
       if (isPictureOfTheWeb(address)) throw failure;
       return decodeInElement(address);
     });
@@ -35,23 +35,27 @@ const decode = async (address: string, longestSide: number): Promise<ImageBitmap
   const whole = await decodeWhole(address);
   const scale = longestSide / Math.max(whole.width, whole.height);
   if (scale >= 1) return whole;
-  const [resizeWidth, resizeHeight] = [whole.width, whole.height].map((side) => Math.max(1, Math.round(side * scale)));
-  const small = await createImageBitmap(whole, { resizeWidth, resizeHeight, resizeQuality: 'high' });
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  const small = await createImageBitmap(whole, {
+    resizeWidth: scaled(whole.width),
+    resizeHeight: scaled(whole.height),
+    resizeQuality: 'high',
+  });
   whole.close();
   return small;
 };
 
-/** `crop`: how much of the picture is seen, which then needs more of its pixels. */
+/** `crop` is the part of the picture that is seen. The smaller it is, the more pixels are needed. */
 export type WantedPicture = { url: string; crop?: Crop | undefined };
 
 const sideFor = ({ crop }: WantedPicture): number => {
   const { w, h } = normalizeCrop(crop);
-  // In steps, so that a drag of the crop does not decode it each time.
+  // In steps, so that dragging the crop does not decode the picture again each time.
   return LONGEST_SIDE * 2 ** Math.ceil(Math.log2(1 / Math.min(w, h)));
 };
 
 type Entry = {
-  /** Of what is loaded, or on its way. */
+  /** Of the picture that is loaded, or loading. */
   longestSide: number;
   token?: string;
   isStarted: boolean;
@@ -59,20 +63,20 @@ type Entry = {
 };
 
 type Given = {
-  /** Hands a picture to the painter, or without a bitmap takes it back. */
+  /** Gives the painter a picture, or takes it back if there is no bitmap. */
   give: (token: string, bitmap?: ImageBitmap) => void;
   onChange: () => void;
   decodePicture?: typeof decode;
 };
 
 /**
- * The pictures of the scenes in use, each in the size in which it can be seen, and named by a token from then on. Those
- * that are only waiting are decoded one after the other.
+ * The pictures of the scenes in use, each decoded at the size at which it can be seen. The painter knows them by their
+ * tokens. Pictures that may be needed later are decoded one after the other.
  */
 export const createPictureLibrary = ({ give, onChange, decodePicture = decode }: Given) => {
   const entries = new Map<string, Entry>();
   const known = new Set<string>();
-  /** Smaller ones that the painter may still need for the scene that it has. */
+  /** Tokens of smaller versions that the painter may still need for its current scene. */
   const replaced: string[] = [];
   let lastToken = 0;
   let queue = Promise.resolve();
@@ -88,7 +92,7 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
       entry.token = `picture-${++lastToken}`;
       give(entry.token, bitmap);
       known.add(url);
-      // It is whole: no crop needs another one.
+      // The picture has all its pixels, so no crop needs another version.
       if (Math.max(bitmap.width, bitmap.height) < longestSide) entry.longestSide = Number.POSITIVE_INFINITY;
     }
     stopWaiting(entry);
@@ -126,7 +130,7 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
     },
     isWorthWaitingFor: ({ url }: WantedPicture): boolean => entries.get(url)?.patience !== undefined,
     tokenOf: (url: string): string | undefined => entries.get(url)?.token,
-    /** After the painter has been told a scene that needs no others. */
+    /** Call this after the painter has got a scene that needs no other pictures. */
     keepOnly: (urls: readonly string[]) => {
       for (const token of replaced.splice(0)) give(token);
       for (const [url, { token, patience }] of entries) {

@@ -8,7 +8,7 @@ import { createPictureLibrary, type WantedPicture } from './pictureLibrary';
 import { composedShape, createSceneDescriber } from './renderState';
 import { startStages } from './stages';
 
-/** What a bus shows. `orientation` is the output's; a composition that was taken earlier may have the other one. */
+/** The content of a bus. `orientation` is the output's; a composition that was taken earlier may have the other one. */
 export type BusContent = {
   orientation: Orientation;
   composition: Composition;
@@ -45,8 +45,8 @@ const picturesOf = (guests: GuestLooks, composition?: Composition): WantedPictur
     : [];
 
 /**
- * Makes one bus's picture for all who look at it. The page only describes, when something has changed, so whatever keeps
- * it busy costs no frame.
+ * Makes the picture of one bus for all its views. The page only describes a scene when it changes, so no frame is lost
+ * while the page is busy.
  */
 export const startPipeline = ({ sources, content, onContentChange, onReport, addLog }: PipelineGiven) => {
   const views = new Map<number, View>();
@@ -73,14 +73,15 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     const isAwaited = waiting.length > 0;
     const state = { revision, size, fps, scene, standby: standby && scenes.describe(standby), take, isAwaited };
     stages.tellPainter({ kind: 'state', state, stills: scenes.stills });
-    pictures.keepOnly([...[...shown, ...standing].map(({ url }) => url), ...soon]);
+    const shownUrls = [...shown, ...standing].map(({ url }) => url);
+    pictures.keepOnly([...shownUrls, ...soon]);
   };
   const describeSoon = () => {
     if (!isDue) queueMicrotask(describe);
     isDue = true;
   };
 
-  /** `fromRevision`: pictures of earlier ones were composed before this view asked for its size. */
+  /** The view skips revisions before `fromRevision`: they were composed before it asked for its size. */
   const join = (id: number, { shape, target }: View, fromRevision: number) => {
     const openPacerPort = () => {
       const { port1, port2 } = new MessageChannel();
@@ -133,7 +134,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
 
   return {
     hasViews: () => views.size > 0,
-    /** Settles when what has just changed is in the picture. */
+    /** Resolves when the latest change is in the picture. */
     untilShown: () => new Promise<void>((shown) => waiting.push({ forRevision: revision + 1, shown })),
     addView: (shape: ViewShape, target: ViewTarget, onCounts?: (counts: ViewCounts) => void) => {
       const id = ++lastView;

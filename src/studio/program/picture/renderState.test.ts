@@ -16,7 +16,7 @@ test.each([
   expect(composedShape(views, orientation)).toEqual(shape);
 });
 
-test('on the stage of a webinar people stand in frames, and shared screens do not', () => {
+test('on the stage of a webinar, people have frames and shared screens do not', () => {
   const at = { x: 0, y: 0, w: 480, h: 270, visible: true };
   const guest = (id: string) => ({ ...at, x: 480, id: `remote:${id}`, name: id, relayId: id });
   const composition = {

@@ -23,11 +23,11 @@ export const composedShape = (views: readonly ViewShape[], orientation: Orientat
 
 const isMoving = (layer: ProgramLayer): layer is VideoLayer => 'sourceId' in layer;
 
-/** A guest's shared screen is none. */
+/** False for a guest's shared screen. */
 const isPerson = (layer: VideoLayer): boolean =>
   layer.type === 'camera' || (layer.type === 'remote' && layer.isBackdrop === undefined);
 
-/** Strokes never change, they only come and go, so their ids tell a drawing from another. */
+/** Strokes never change, they are only added and removed, so their ids identify a drawing. */
 const lookOf = ({ id: _id, z: _z, ...layer }: ProgramLayer) =>
   'strokes' in layer ? layer.strokes.map(({ id }) => id) : layer;
 
@@ -38,9 +38,9 @@ type Content = {
   size: Size;
   chat: readonly ChatLine[];
   guests: GuestLooks;
-  /** People stand in frames. */
+  /** People are shown in frames. */
   hasTileFrames: boolean;
-  /** Nothing for a picture that has not loaded. */
+  /** `undefined` while the picture has not loaded. */
   tokenOf: (url: string) => string | undefined;
 };
 
@@ -52,7 +52,7 @@ export const createSceneDescriber = ({ size, chat, guests, hasTileFrames, tokenO
     if (layer.type === 'overlay' && layer.overlayKey === 'chatBox') return { layer, chat };
     if (!('url' in layer)) return { layer };
     const token = tokenOf(layer.url);
-    // Without their picture a guest has their initials.
+    // Without a picture, the tile shows the guest's initials.
     if (layer.type === 'guest-tile') return { layer: { ...layer, url: token ?? '' } };
     return token ? { layer: { ...layer, url: token } } : {};
   };

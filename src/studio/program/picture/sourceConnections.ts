@@ -1,7 +1,7 @@
 import type { Feeds, SourceFeed } from '../../feeds';
 import type { ToCompositor } from './messages';
 
-/** Keeps a compositor connected to every source that has a track. Gives the end of that. */
+/** Keeps a compositor connected to every source that has a track. Returns the function that ends this. */
 export const followSources = (
   sources: Feeds['sources'],
   tell: (message: ToCompositor, transfer?: Transferable[]) => void,
@@ -15,7 +15,7 @@ export const followSources = (
       if (now?.intake === feed.intake) continue;
       close();
       connections.delete(sourceId);
-      // With another intake of the same track its last picture stays until that one delivers.
+      // If only the intake is new, the last picture stays until the new one delivers.
       if (!now || (now.track !== feed.track && !now.isContinued)) tell({ kind: 'source', sourceId });
     }
     for (const [sourceId, feed] of Object.entries(feeds)) {

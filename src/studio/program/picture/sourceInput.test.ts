@@ -41,7 +41,7 @@ const inputWanting = (...first: string[]) => {
   };
 };
 
-test('a camera whose frames tremble around the tick loses none', () => {
+test('a camera with unevenly timed frames loses none', () => {
   const input = inputWanting('small');
   input.arrive(1, 1);
   input.arrive(2, 32);
@@ -50,7 +50,7 @@ test('a camera whose frames tremble around the tick loses none', () => {
   expect([...shown, input.shownAt(99)]).toEqual([1, 2, 3]);
 });
 
-test('after a pause the newest frame shows, and all before it are given back', () => {
+test('after a pause the newest frame is shown, and all earlier ones are closed', () => {
   const input = inputWanting('small');
   for (const sequence of [1, 2, 3, 4]) input.arrive(sequence, sequence * FRAME_MS);
   expect(input.shownAt(170)).toBe(4);
@@ -60,7 +60,7 @@ test('after a pause the newest frame shows, and all before it are given back', (
   expect([...input.open]).toEqual([]);
 });
 
-test('a cut does not show a waiting frame that lacks its size', () => {
+test('a cut skips a waiting frame that lacks its size', () => {
   const input = inputWanting('small');
   input.arrive(1, 0);
   input.want('small', 'large');
@@ -69,7 +69,7 @@ test('a cut does not show a waiting frame that lacks its size', () => {
   expect([input.isReady('large'), input.shownAt(20, 'large')]).toEqual([true, 2]);
 });
 
-test('a size that is wanted again is not served from the time when it was last wanted', () => {
+test('a size that is requested again does not show the old picture from its last request', () => {
   const input = inputWanting('small', 'large');
   input.arrive(1, 0);
   input.want('small');
@@ -77,7 +77,7 @@ test('a size that is wanted again is not served from the time when it was last w
   expect([input.isReady('small'), input.isReady('large')]).toEqual([true, false]);
 });
 
-test('until a source delivers a new size, or its new intake anything, what it has shown stays', () => {
+test('the last picture stays until a source delivers a new size, or its new intake delivers anything', () => {
   const input = inputWanting('small');
   input.arrive(1, 0);
   input.want('large');

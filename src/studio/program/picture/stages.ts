@@ -8,19 +8,19 @@ type Given = {
   sources: Feeds['sources'];
   onReport: (report: FromCompositor) => void;
   onCounts: (id: number, counts: ViewCounts) => void;
-  /** The new one knows nothing of what the lost one had been told. */
+  /** The new worker knows nothing that the lost one had been told. */
   onReplaced: Record<'painter' | 'outlet' | 'pacer', () => void>;
   addLog: (line: string) => void;
 };
 
 /**
- * The workers that make one bus's picture: painter → compositor → outlet → pacer. One that is lost is replaced and joined
- * to its neighbours, which go on meanwhile.
+ * The workers that make the picture of one bus: painter → compositor → outlet → pacer. A lost worker is replaced and
+ * joined to its neighbours, which keep running.
  */
 export const startStages = ({ sources, onReport, onCounts, onReplaced, addLog }: Given) => {
   let lastError = '';
 
-  // What fails once in a worker fails in every frame.
+  // An error in a worker may come back with every frame.
   const logError = ({ message = 'a worker could not be loaded' }: ErrorEvent) => {
     if (message !== lastError) addLog(`[program-renderer] ${message}`);
     lastError = message;
@@ -58,7 +58,7 @@ export const startStages = ({ sources, onReport, onCounts, onReplaced, addLog }:
     });
     const stage = openStage<ToCompositor>('compositor', worker, replaceCompositor);
     worker.onmessage = ({ data }: MessageEvent<FromCompositor>) => onReport(data);
-    // Before the first state: a compositor does not wait for a source of which it has not heard.
+    // Connect the sources before the first state: a compositor does not wait for a source that it does not know.
     const leaveSources = followSources(sources, stage.tell);
     return {
       ...stage,

@@ -8,7 +8,7 @@ const stage = stageFor('landscape', { width: 1920, height: 1080 });
 const layerWith = (crop?: object) =>
   ({ type: 'camera', box: { x: 0, y: 0, w: 480, h: 270 }, rotation: 0, crop }) as VideoLayer;
 
-/** What the source has delivered: for each crop a bitmap of this width, in a frame of 16 to 9. */
+/** A delivery: for each crop a bitmap of this width, in a frame of 16 to 9. */
 const delivered = (...held: [crop: object | undefined, width: number][]): Delivery => ({
   edition: 1,
   sequence: 1,
@@ -51,6 +51,6 @@ test.each([
   expect([shown?.bitmap.width, x, y, w, h]).toEqual(part);
 });
 
-test('nothing stands in for what is cropped away', () => {
+test('no bitmap stands in for a part that it does not contain', () => {
   expect(standInFor({ key: 'new', layer: layerWith(quarter), stage }, delivered([other, 960]))).toBeUndefined();
 });

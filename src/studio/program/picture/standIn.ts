@@ -3,12 +3,15 @@ import { filtersOf, type PicturePlacement, placePicture } from '../../drawing';
 import type { Delivery, Want } from '../../feeds';
 import { filterChainSignature } from '../../filters';
 
-/** How a layer's picture is drawn. `part` is the part of the bitmap that shows, in its pixels; without it all of it. */
+/**
+ * How a layer's picture is drawn. `part` is the visible part of the bitmap, in pixels; without it, all of it is
+ * visible.
+ */
 export type Shown = { placement: PicturePlacement; bitmap: ImageBitmap; part?: Box };
 
 const areaOf = ({ w, h }: Pick<Box, 'w' | 'h'>): number => w * h;
 
-/** Where a part of the source lies in a bitmap that holds another part of it. It may reach beyond. */
+/** The place of `wanted` in a bitmap that holds `held`. It may reach beyond the bitmap. */
 const partOf = ({ width, height }: ImageBitmap, held: Crop, wanted: Crop): Box => ({
   x: ((wanted.x - held.x) / held.w) * width,
   y: ((wanted.y - held.y) / held.h) * height,
@@ -17,9 +20,9 @@ const partOf = ({ width, height }: ImageBitmap, held: Crop, wanted: Crop): Box =
 });
 
 /**
- * Draws a layer from what was made for others, for as long as its source has not delivered it in its own size: a picture
- * that is soft for a moment is better than none. But it has been through the same filters: a green wall, or the room
- * behind a person, must not flash up. Nothing when the layer is off the stage, or there is no such picture.
+ * Finds a bitmap of the source that can stand in until it delivers this layer in its own size: a picture that is soft
+ * for a moment is better than none. The bitmap must have been through the same filters, so that a green wall or the
+ * room behind a person never flashes up. `undefined` if the layer is off the stage, or there is no such bitmap.
  */
 export const standInFor = ({ layer, stage }: Want, { size, placed, bitmaps }: Delivery): Shown | undefined => {
   const placement = size && placePicture(layer, stage, size);

@@ -33,7 +33,7 @@ test('the old scene stays until every source of the new one has a picture, and n
   expect([switcher.mixAt(3000), switcher.wantedNames()]).toEqual([{ b: 1 }, ['b']]);
 });
 
-test('a TAKE does not wait behind one whose source has never shown anything', () => {
+test('a TAKE does not wait for an earlier one whose source has never delivered', () => {
   const switcher = showing('a');
   const readinessOf = ({ placeholder }: RenderScene) => (placeholder === 'b' ? 'empty' : 'ready');
   switcher.offer(stateOf('b', 2), 10);
@@ -44,7 +44,7 @@ test('a TAKE does not wait behind one whose source has never shown anything', ()
   expect(switcher.mixAt(100)).toEqual({ c: 1 });
 });
 
-test('a drag whose every step is overtaken still moves, and ends at its last step', () => {
+test('a drag is shown even if every step is overtaken by the next, and ends at its last step', () => {
   const switcher = showing('a');
   for (const step of ['b', 'c', 'd']) switcher.offer(stateOf(step, 1), 10);
   switcher.advance(33, ({ placeholder }) => (placeholder === 'b' ? 'ready' : 'late'));
@@ -53,7 +53,7 @@ test('a drag whose every step is overtaken still moves, and ends at its last ste
   expect(switcher.mixAt(66)).toEqual({ d: 1 });
 });
 
-test('a second fade starts from the mix that is on air, and all its scenes go on moving until it ends', () => {
+test('a second fade starts from the mix that is on air, and all its scenes keep moving until it ends', () => {
   const switcher = showing('a');
   switcher.take(stateOf('b', 2, 1000), 0);
   switcher.take(stateOf('c', 3, 1000), 750);
@@ -78,7 +78,7 @@ test.each([
   expect(switcher.mixAt(500)).toEqual(mix);
 });
 
-test('a hundred takes in one long fade cost four scenes, and the picture does not darken', () => {
+test('a hundred takes in one long fade draw only four scenes, and the picture does not darken', () => {
   const switcher = showing('a');
   for (let take = 2; take < 102; take += 1) switcher.take(stateOf(`scene ${take}`, take, 30_000), take * 100);
   const weights = Object.values(switcher.mixAt(11_000));

@@ -4,8 +4,8 @@ import { drawFitted } from './drawFitted';
 import type { ToViewer, ViewedFrame, ViewerTask } from './messages';
 
 /**
- * Shows the program to the operator: in a canvas of the page, or as encoded images. Encoding one takes longer than a
- * frame lasts, so it happens here, where nothing that goes out waits for it.
+ * Shows the program to the operator: in a canvas of the page, or as encoded images. Encoding an image takes longer than
+ * a frame lasts, so a worker of its own does it, and nothing that goes out has to wait.
  */
 
 let show = async (_viewed: ViewedFrame) => {};

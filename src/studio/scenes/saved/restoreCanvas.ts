@@ -35,7 +35,9 @@ export const restoreFlags = (saved: unknown, usual: StudioState['sources'] = {})
     ]),
   );
 
-/** Whatever is missing or broken in a saved canvas is as on a new one. The cameras have been restored before. */
+/**
+ * If something is missing or broken in a saved canvas, it gets the value of a new one. Cameras are restored separately.
+ */
 export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) => {
   const overlayBoxes = fieldsOf(saved.overlayBoxes);
   return {
@@ -56,7 +58,7 @@ export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) =>
   };
 };
 
-/** A canvas whose page has ended: its captures have ended as well, and wait to be found again. */
+/** The canvas of a page that has ended. Its captures have ended, too, and wait to be found again. */
 export const reopenedCanvas = (canvas: Composition): Composition => {
   const written = serializeCanvas(canvas);
   return { ...written, ...restoreCanvas({ ...written }, canvas.orientation) };

@@ -25,9 +25,9 @@ import {
 import { normalizeFilterList } from '../../filters';
 import { isBox, membersLike, restoreBox } from '../../runtime';
 
-/** How the sources of a canvas are written down between two starts, and what they are when they come back. */
+/** Saves the sources of a canvas, and restores them at the next start. */
 
-/** What a layer may have, whatever it shows, each with a value of its type. */
+/** The simple fields that a layer may have, each with a value of its type. */
 const LAYER = {
   name: '',
   x: 0,
@@ -70,7 +70,7 @@ const listed = <Source extends CanvasSource>(saved: unknown, usualBox = USUAL_BO
 
 const flagsOf = ({ visible, locked }: UnknownRecord) => ({ visible: visible !== false, locked: locked === true });
 
-/** A capture ends with the page. What is written finds its screen or window again. */
+/** A capture ends with the page. The saved fields find its screen or window again. */
 const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] =>
   shares.map((share) => ({
     id: share.id,
@@ -189,7 +189,7 @@ export const restoreStrokes = (saved: unknown): DrawingStroke[] =>
     .map((stroke) => ({ ...USUAL_STROKE, ...membersLike({ ...USUAL_STROKE, id: '' }, stroke) }) as DrawingStroke)
     .filter(({ id, points }) => id && listOf(points).length > 0 && points.every(isPoint));
 
-/** A canvas as it is written down. */
+/** A canvas as it is saved. */
 export const serializeCanvas = <Canvas extends Composition>(canvas: Canvas): Canvas => ({
   ...canvas,
   imageLayers: imageLayersForSave(canvas.imageLayers),

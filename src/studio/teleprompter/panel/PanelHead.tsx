@@ -16,7 +16,7 @@ type HeadProps = {
   askBeforeLeaving: (proceed: () => void) => void;
 };
 
-/** Which script is shown, and the ways to another one. */
+/** The name of the script, and the buttons that select, add and edit scripts. */
 export const PanelHead = ({ onMove, onOpenPresenter, askBeforeLeaving }: HeadProps) => {
   const teleprompter = useTeleprompter();
   const { state, addScript } = teleprompter;
@@ -29,18 +29,22 @@ export const PanelHead = ({ onMove, onOpenPresenter, askBeforeLeaving }: HeadPro
   const isEditing = draft !== undefined;
 
   const addEmpty = () => {
-    // A second press finds the script that the first one has made.
+    // A second press stays in the empty script that the first one has added.
     if (!draft || draft.name || draft.text) addScript({ name: '', text: '' });
   };
   const openFile = async (file: File) => {
     const refuse = (title: string, text: string) => showNoticeModal({ title, text });
     const opened = await openScriptFile(file).catch(() => null);
     if (opened === null) return refuse('The file cannot be read', `“${file.name}” could not be opened.`);
-    if (!opened) return refuse('This is no text file', `“${file.name}” holds no text in UTF-8.`);
+    if (!opened)
+      return refuse(
+        'This is not a text file',
+        `“${file.name}” cannot be read as text. Save it as plain text (UTF-8) and open it again.`,
+      );
     if (isFull(state.getState())) return refuse('The file was not opened', FULL);
     addScript({ name: opened.name, text: opened.text });
     if (opened.isCut)
-      refuse('The script is too long', `Only its first ${LONGEST_TEXT} characters were opened from “${file.name}”.`);
+      refuse('The script is too long', `Only the first ${LONGEST_TEXT} characters of “${file.name}” were opened.`);
   };
 
   const picker = useMenu(

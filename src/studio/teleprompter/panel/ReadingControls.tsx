@@ -117,7 +117,7 @@ const MirrorPod = () => {
   );
 };
 
-/** How the text is read, on the panel and before the camera. */
+/** The reading controls, for the panel and the presenter screen. */
 export const ReadingControls = ({ isEditing }: { isEditing: boolean }) => {
   const { state, setPlaying, restart } = useTeleprompter();
   const isPlaying = useStore(state, (now) => now.isPlaying);

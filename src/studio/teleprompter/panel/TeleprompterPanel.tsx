@@ -25,7 +25,7 @@ const OpenPanel = ({ onOpenPresenter }: PanelProps) => {
 
   useReadingKeys(panel, !isEditing);
   useFocusReturn(panel);
-  // So that its keys work at once, also after the editor.
+  // Gives the panel the focus, so that its keys work at once, even after editing.
   useEffect(() => {
     if (!isEditing) panel.current?.focus({ preventScroll: true });
   }, [isEditing]);

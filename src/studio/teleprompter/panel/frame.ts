@@ -1,4 +1,5 @@
-import { isRecord } from '../../../../bridge/reading';
+import { fieldsOf } from '../../../../bridge/reading';
+import { clamp, finiteOr } from '../../composition';
 
 export type TeleprompterFrame = { x: number; y: number; width: number; height: number };
 type Size = { width: number; height: number };
@@ -8,15 +9,13 @@ const USUAL: Size = { width: 620, height: 460 };
 const LEAST: Size = { width: 360, height: 280 };
 const EDGE = 8;
 
-const within = (value: number, least: number, most: number) => Math.min(Math.max(least, value), Math.max(least, most));
-
-/** Inside the window, and large enough for its controls. */
+/** Keeps the panel inside the window, and large enough for its controls. */
 export const clampTeleprompterFrame = (frame: TeleprompterFrame, window: Size): TeleprompterFrame => {
-  const width = within(frame.width, LEAST.width, window.width - 2 * EDGE);
-  const height = within(frame.height, LEAST.height, window.height - 2 * EDGE);
+  const width = clamp(frame.width, LEAST.width, window.width - 2 * EDGE);
+  const height = clamp(frame.height, LEAST.height, window.height - 2 * EDGE);
   return {
-    x: within(frame.x, EDGE, window.width - width - EDGE),
-    y: within(frame.y, EDGE, window.height - height - EDGE),
+    x: clamp(frame.x, EDGE, window.width - width - EDGE),
+    y: clamp(frame.y, EDGE, window.height - height - EDGE),
     width,
     height,
   };
@@ -24,22 +23,20 @@ export const clampTeleprompterFrame = (frame: TeleprompterFrame, window: Size): 
 
 const read = (storage: Pick<Storage, 'getItem'>): Record<string, unknown> => {
   try {
-    const value: unknown = JSON.parse(storage.getItem(KEY) ?? '{}');
-    return isRecord(value) ? value : {};
+    return fieldsOf(JSON.parse(storage.getItem(KEY) ?? '{}'));
   } catch {
     return {};
   }
 };
-const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 
 export const loadTeleprompterFrame = (storage: Pick<Storage, 'getItem'>, window: Size): TeleprompterFrame => {
   const { x, y, width: storedWidth, height: storedHeight } = read(storage);
-  const width = finite(storedWidth) && storedWidth !== 0 ? storedWidth : USUAL.width;
-  const height = finite(storedHeight) && storedHeight !== 0 ? storedHeight : USUAL.height;
+  const width = finiteOr(storedWidth, 0) || USUAL.width;
+  const height = finiteOr(storedHeight, 0) || USUAL.height;
   return clampTeleprompterFrame(
     {
-      x: finite(x) ? x : Math.max(16, Math.round((window.width - width) / 2)),
-      y: finite(y) ? y : Math.max(72, Math.round((window.height - height) / 2)),
+      x: finiteOr(x, Math.max(16, Math.round((window.width - width) / 2))),
+      y: finiteOr(y, Math.max(72, Math.round((window.height - height) / 2))),
       width,
       height,
     },
@@ -51,6 +48,6 @@ export const storeTeleprompterFrame = (storage: Pick<Storage, 'setItem'>, frame:
   try {
     storage.setItem(KEY, JSON.stringify(frame));
   } catch {
-    // It then opens where it was before.
+    // The panel then opens at its earlier place.
   }
 };

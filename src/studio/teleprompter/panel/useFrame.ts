@@ -10,7 +10,7 @@ const styleOf = ({ x, y, width, height }: TeleprompterFrame) => ({
   height: `${height}px`,
 });
 
-/** Where the panel lies. Under the hand only its element moves; the place is kept when the hand lets go. */
+/** The place of the panel. While it is dragged, only its element moves. The place is saved at the end. */
 export const useFrame = (element: RefObject<HTMLElement | null>) => {
   const [frame, setFrame] = useState(() => loadTeleprompterFrame(localStorage, windowSize()));
   const refit = useEffectEvent(() => setFrame(clampTeleprompterFrame(frame, windowSize())));

@@ -14,7 +14,7 @@ const KEYS: Record<string, (teleprompter: Teleprompter) => void> = {
   Home: ({ restart }) => restart(),
 };
 
-/** While the focus is in the panel these keys belong to the speaker's text, and not to the Studio's shortcuts. */
+/** While the focus is in the panel, these keys control the script instead of Studio. */
 export const useReadingKeys = (panel: RefObject<HTMLElement | null>, isReading: boolean) => {
   const teleprompter = useTeleprompter();
   const press = useEffectEvent((event: KeyboardEvent) => {
@@ -26,11 +26,11 @@ export const useReadingKeys = (panel: RefObject<HTMLElement | null>, isReading: 
     if (target.closest('input, textarea, select')) return;
     event.preventDefault();
     event.stopPropagation();
-    // A key that is held down starts and stops nothing again.
+    // Holding the key down must not start and stop the text again and again.
     if (key !== ' ' || !event.repeat) run(teleprompter);
   });
   useEffect(() => {
-    // Before the shortcuts, which listen at the document.
+    // Listens before Studio's shortcuts, which listen at the document.
     const listen = (event: KeyboardEvent) => press(event);
     window.addEventListener('keydown', listen, { capture: true });
     return () => window.removeEventListener('keydown', listen, { capture: true });

@@ -3,15 +3,15 @@ import { AppModal } from '../../../ui';
 import { editedScriptOf, useTeleprompter } from '../createTeleprompter';
 import { normalizeScriptName } from '../scripts';
 
-/** What would be lost, and what was asked for. */
+/** A question, and the action that needs it. */
 type Asked = { title: string; text: string; acceptText: string; proceed: () => void };
 
-/** Before typed words or a script are thrown away. */
+/** Asks before unsaved changes or a script are deleted. */
 export const useScriptQuestions = () => {
   const { state, deleteScript } = useTeleprompter();
   const [asked, setAsked] = useState<Asked>();
 
-  /** At once when nothing is lost. */
+  /** Proceeds at once if there are no unsaved changes. */
   const askBeforeLeaving = (proceed: () => void) => {
     const { draft } = state.getState();
     const saved = editedScriptOf(state.getState());
@@ -20,7 +20,7 @@ export const useScriptQuestions = () => {
       return proceed();
     setAsked({
       title: 'Discard your changes?',
-      text: `What you have changed in “${saved?.name ?? name}” is not saved.`,
+      text: `You will lose your changes to “${saved?.name ?? name}”.`,
       acceptText: 'Discard',
       proceed,
     });

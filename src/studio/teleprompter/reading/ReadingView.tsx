@@ -17,18 +17,18 @@ import type { Place } from '../place';
 import { themeOf } from '../settings';
 import { createReadingPane } from './readingPane';
 
-/** A shorter way is a click with an unsteady hand. */
+/** A shorter movement is a click with an unsteady hand. */
 const DRAG_STARTS_PX = 3;
 
 type Drag = { y: number; from?: Place };
 
 type Props = {
   label: string;
-  /** For the speaker: larger on a larger screen, and out of reach of every hand. */
+  /** The view for the speaker: larger on a larger screen, and without any control. */
   isPresenter?: boolean;
 };
 
-/** The active script, with the words that are read at the cue. */
+/** The active script. The words to read are at the cue. */
 export const ReadingView = ({ label, isPresenter = false }: Props) => {
   const teleprompter = useTeleprompter();
   const text = useStore(teleprompter.state, (state) => activeScriptOf(state)?.text ?? '');
@@ -45,11 +45,11 @@ export const ReadingView = ({ label, isPresenter = false }: Props) => {
     pane.current = createReadingPane({ teleprompter, stage: stage.current, flow: flow.current, isPresenter });
     return pane.current.dispose;
   }, [teleprompter, isPresenter]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they change where the lines stand.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they move the lines.
   useLayoutEffect(() => pane.current?.measure(), [lines, fontSize, lineHeight]);
 
   const moveDrag = ({ buttons, clientY, pointerId, currentTarget }: PointerEvent) => {
-    // It was let go outside of the text, before the text had the pointer.
+    // The button was released outside of the text, before the text had captured the pointer.
     if (!buttons) return endDrag();
     const { current } = drag;
     if (!current || !pane.current) return;

@@ -1,9 +1,11 @@
 import type { Marks, Place } from '../place';
 
-/** So many characters apart a long line is measured. It wraps unevenly, but not so unevenly that words would be missed. */
+/**
+ * A long line is measured every so many characters. It wraps unevenly, but not so unevenly that words would be missed.
+ */
 const CHARACTERS = 80;
 
-/** Where the lines stand in a view, and in a long line also the words. Each line is one paragraph. */
+/** Measures where the lines are in a view, and in long lines also some words. Each line is one paragraph. */
 export const measureMarks = (flow: HTMLElement): Marks => {
   const { top: flowTop, bottom } = flow.getBoundingClientRect();
   const rowHeight = Number.parseFloat(getComputedStyle(flow).lineHeight);
@@ -25,7 +27,7 @@ export const measureMarks = (flow: HTMLElement): Marks => {
       const fromLeft = (letter.left - box.left) / box.width;
       const isFromRight = (getComputedStyle(paragraph).direction === 'rtl') !== isMirrored;
       const top = lineTop + (row + (isFromRight ? 1 - fromLeft : fromLeft)) * rowHeight;
-      // Where both directions meet in a row, the words do not follow each other.
+      // If a row has text in both directions, its words do not follow each other.
       marks.push({ place: line + at / length, top: Math.max(top, marks.at(-1)?.top ?? 0) });
     }
   }

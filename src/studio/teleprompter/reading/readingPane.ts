@@ -9,8 +9,8 @@ const LARGEST_SCALE = 3;
 type Given = { teleprompter: Teleprompter; stage: HTMLElement; flow: HTMLElement; isPresenter: boolean };
 
 /**
- * Moves the text of one view. The browser's compositor does it, along a path that is known for the next seconds: the
- * text neither stutters nor stops while the page is busy.
+ * Moves the text of one view. The browser's compositor does that, along a path that is known for the next seconds, so
+ * the text neither stutters nor stops while the page is busy.
  */
 export const createReadingPane = ({ teleprompter, stage, flow, isPresenter }: Given) => {
   let marks: Marks = [];
@@ -27,7 +27,7 @@ export const createReadingPane = ({ teleprompter, stage, flow, isPresenter }: Gi
     const before = animation;
     flow.style.translate = frames.at(-1)?.translate ?? '';
     animation = lengthMs > 0 ? flow.animate(frames, { duration: lengthMs }) : undefined;
-    // Set by hand, it begins at once: otherwise the text would stand until the next picture.
+    // With a start time of its own it begins at once. Otherwise, the text would stand still until the next frame.
     if (animation) animation.startTime = performance.now() - (teleprompter.now() - startsAtMs);
     before?.cancel();
   };
@@ -36,7 +36,7 @@ export const createReadingPane = ({ teleprompter, stage, flow, isPresenter }: Gi
     teleprompter.renew();
   };
   const scale = () => (isPresenter ? Math.min(LARGEST_SCALE, Math.max(1, stage.clientWidth / PANEL_WIDTH)) : 1);
-  /** So many pixels further. */
+  /** The place that is so many pixels further. */
   const beside = (from: Place, pixels: number): Place => placeOfTop(marks, topOf(marks, from) + pixels);
   const pane: ReadingPane = {
     isPresenter,
@@ -50,7 +50,7 @@ export const createReadingPane = ({ teleprompter, stage, flow, isPresenter }: Gi
 
   const stopDrawing = teleprompter.motion.subscribe(draw);
   const leave = teleprompter.show(pane);
-  // Also when the view gets wider, or a font arrives.
+  // Measures again when the view changes its size, or a font has loaded.
   const observer = new ResizeObserver(measure);
   observer.observe(flow);
   return {

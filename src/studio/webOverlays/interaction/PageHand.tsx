@@ -5,12 +5,12 @@ import { useWebOverlays } from '../createWebOverlays';
 import { mapPointToPage, toOverlayMouseEvent, toOverlayWheelEvent } from './inputEvents';
 
 type Point = ReturnType<typeof mapPointToPage>;
-/** `source`: as it stands in the parent, with the crop and the turn that are seen there. */
+/** `source` has the crop and rotation with which the page is shown here. */
 type PageHandProps = { source: WebSource; label: string; ref?: Ref<HTMLElement> };
 
 /**
- * Lies over the picture of a page and hands it what the mouse does. A press holds the mouse until it is released, also
- * outside: a slider would otherwise stay in a hand that has long gone.
+ * Lies over the picture of a page, and passes the mouse on to it. A press holds the mouse until the button is released,
+ * even outside the page: otherwise, a slider would follow the mouse for ever.
  */
 export const PageHand = ({ source, label, ref }: PageHandProps) => {
   const { sendWebOverlayInput } = useWebOverlays().actions;
@@ -19,7 +19,7 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
 
   const pointUnder = useEffectEvent(({ clientX, clientY }: MouseEvent) => {
     const { offsetWidth: width = 1, offsetHeight: height = 1 } = element.current ?? {};
-    // The centre stays where it is, however the box is turned.
+    // The centre stays in place, whatever the rotation.
     const bounds = element.current?.getBoundingClientRect() ?? new DOMRect();
     const centre = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
     const fromCentre = toBoxAxes(clientX - centre.x, clientY - centre.y, source.rotation ?? 0);
@@ -39,7 +39,10 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
     if (!area) return;
     const gone = new AbortController();
     const { signal } = gone;
-    /** Ends with the release. When the page leaves the hand before that, it is released where the mouse was last. */
+    /**
+     * The button that is held down. If the page goes before the release, the button is released at the mouse's last
+     * place.
+     */
     let held: { release: AbortController; last: MouseEvent; at: Point } | undefined;
 
     const letGo = (event: MouseEvent, at?: Point) => {

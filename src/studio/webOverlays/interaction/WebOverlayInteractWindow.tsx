@@ -15,7 +15,7 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
   const stage = useRef<HTMLElement>(null);
   const titleId = useId();
 
-  /** Before anybody else hears of it: the Studio's shortcuts would run while the operator types into a form. */
+  /** Takes the key before Studio does: its shortcuts would run while the operator types into a form. */
   const pressKey = useEffectEvent((event: KeyboardEvent) => {
     if (!stage.current || document.activeElement !== stage.current) return;
     event.preventDefault();
@@ -36,7 +36,7 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
       role="dialog"
       aria-label={`Interact with ${name}`}
       data-floating-panel
-      // A press beside the page leaves it the keys: the Studio would take the next ones for shortcuts.
+      // A press next to the page keeps the focus on the page. Otherwise, Studio would take the next keys for shortcuts.
       tabIndex={-1}
       onFocus={({ target, currentTarget }) => target === currentTarget && stage.current?.focus({ preventScroll: true })}
     >
@@ -51,13 +51,13 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
         <span>
           Clicks, typing and scrolling reach the live page. {width}×{height}
         </span>
-        <span>Program keeps running while this is open.</span>
+        <span>Vero keeps running while this is open.</span>
       </footer>
     </div>
   );
 };
 
-/** The live page of one overlay, under the operator's hand. */
+/** The live page of one overlay, which the operator can use here. */
 export const WebOverlayInteractWindow = () => {
   const id = useStore(useWebOverlays().interaction, (interaction) => interaction.id);
   const source = useStudio((state) => state.webSources.find((overlay) => overlay.id === id));

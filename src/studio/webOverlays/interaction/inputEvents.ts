@@ -5,7 +5,7 @@ import type {
 } from '../../../../bridge/media/webOverlay';
 import { type Crop, clamp, fitCroppedSource, type Size } from '../../composition';
 
-/** What the hand does, as the page of an overlay is told. */
+/** Converts mouse and key events into the records that an overlay's page gets. */
 
 type Point = { x: number; y: number };
 type Held = { shiftKey: boolean; ctrlKey: boolean; altKey: boolean; metaKey: boolean };
@@ -15,7 +15,7 @@ const modifiersOf = ({ shiftKey, ctrlKey, altKey, metaKey }: Held): string[] =>
     isHeld ? [name] : [],
   );
 
-/** `shown`: the size of the element in which the page stands, cropped or whole. */
+/** `shown` is the size of the element that shows the page, cropped or whole. */
 export const mapPointToPage = (point: Point, shown: Size, page: Size & { crop?: Crop | undefined }): Point => {
   const { source, destination } = fitCroppedSource({
     crop: page.crop,
@@ -45,7 +45,7 @@ export const toOverlayMouseEvent = (
   }),
 });
 
-/** The records count upwards. */
+/** In the records, scrolling up is positive. */
 const reversed = (delta: number): number => -Math.round(delta) || 0;
 
 export const toOverlayWheelEvent = (
@@ -72,7 +72,7 @@ const KEY_NAMES: Record<string, string> = {
   ArrowRight: 'Right',
 };
 
-/** One keystroke. A key that writes is a character, too, unless it is part of a shortcut. */
+/** The events of one keystroke. A key that writes also sends its character, unless it is part of a shortcut. */
 export const toOverlayKeyEvents = (event: Held & { key: string }): WebOverlayKeyEvent[] => {
   const { key, ctrlKey, altKey, metaKey } = event;
   if (!key) return [];

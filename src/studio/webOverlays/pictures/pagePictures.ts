@@ -1,7 +1,7 @@
 import type { WebSource } from '../../composition';
 import type { PageJob, PageNews, PageView } from './pageWorker';
 
-/** The track in which the pictures of a page move. It outlives the browser that paints them: the last one stays. */
+/** The track with the pictures of a page. If the browser that paints them ends, the track keeps the last picture. */
 export const openPagePictures = (page: Pick<WebSource, 'url' | 'width' | 'height'>, hear: (news: PageNews) => void) => {
   const track = new MediaStreamTrackGenerator({ kind: 'video' });
   const worker = new Worker(new URL('./pageWorker.ts', import.meta.url), { type: 'module', name: 'web-page' });
@@ -13,7 +13,7 @@ export const openPagePictures = (page: Pick<WebSource, 'url' | 'width' | 'height
   return {
     stream: new MediaStream([track]),
     collect: (address: string) => tell({ address }),
-    /** Nobody sees the page without a view. */
+    /** Without a view, nobody sees the page. */
     look: (view: PageView | undefined) => tell({ view }),
     stop: () => {
       worker.terminate();

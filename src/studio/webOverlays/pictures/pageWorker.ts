@@ -5,11 +5,14 @@ import type { Size } from '../../composition';
 import { durationOfPart } from '../../drawing';
 import { copyStraight, createSteadyPart, seenPart } from './seenPart';
 
-/** The size in which the pictures are wanted, and how many a second. */
+/** The size of the pictures that are needed, and how many a second. */
 export type PageView = Size & { fps: number };
-/** First the track, then each address at which the pictures are offered. Without a view nobody sees the page. */
+/**
+ * The first message brings the track. Later ones bring an address that offers pictures, or the view. Without a view,
+ * nobody sees the page.
+ */
 export type PageJob = { frames: WritableStream<VideoFrame>; page: Size } | { address: string } | { view?: PageView };
-/** With the end of the pictures the page is lost; its last one stays. */
+/** "lost" means that the page has ended. Its last picture stays. */
 export type PageNews = { kind: 'lost' | 'unreadable'; reason: string };
 
 const tell = (news: PageNews) => postMessage(news);
@@ -23,9 +26,10 @@ let copy = new Uint32Array();
 let lastFault = '';
 const steadyPart = createSteadyPart();
 
-/** A byte that is 1 for exact colours, and a PNG. */
+/** The message is one byte, which is 1 for exact colours, and a PNG. */
 const showPicture = async (message: ArrayBuffer) => {
   const isExact = new Uint8Array(message)[0] === 1;
+  // Spread, because the types do not know `premultiplyAlpha`.
   const raw = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const;
   const decoder = new ImageDecoder({ data: new Uint8Array(message, 1), type: 'image/png', ...raw });
   const { image } = await decoder.decode();

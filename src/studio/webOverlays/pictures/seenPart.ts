@@ -1,6 +1,6 @@
 import type { Box, Size } from '../../composition';
 
-/** The smallest box around everything that is not wholly transparent. */
+/** The smallest box around everything that is not completely transparent. */
 export const seenPart = (words: Uint32Array, { width, height }: Size): Box | undefined => {
   let left = width;
   let right = -1;
@@ -21,7 +21,7 @@ export const seenPart = (words: Uint32Array, { width, height }: Size): Box | und
   return top < 0 ? undefined : { x: left, y: top, w: right - left + 1, h: bottom - top + 1 };
 };
 
-/** A size that changes with every frame takes new memory at every step of its way. */
+/** The part's size changes only in these steps: each new size allocates memory at every stage. */
 const GRID = 32;
 const REMEMBERED_MS = 1000;
 
@@ -32,13 +32,17 @@ const around = (one: Box | undefined, other: Box | undefined): Box | undefined =
   return { x, y, w: Math.max(one.x + one.w, other.x + other.w) - x, h: Math.max(one.y + one.h, other.y + other.h) - y };
 };
 
-/** The part that is handed on holds everything of the last moments, so it stays the same while something moves in it. */
+/**
+ * Returns a part that contains everything seen in the last moments, so it stays the same while something moves in it.
+ */
 export const createSteadyPart = () => {
-  let [before, now]: (Box | undefined)[] = [];
+  let before: Box | undefined;
+  let now: Box | undefined;
   let startedAtMs = Number.NEGATIVE_INFINITY;
   return (seen: Box | undefined, { width, height }: Size, atMs: number): Box => {
     if (atMs - startedAtMs > REMEMBERED_MS) {
-      [before, now] = [atMs - startedAtMs > 2 * REMEMBERED_MS ? undefined : now, undefined];
+      before = atMs - startedAtMs > 2 * REMEMBERED_MS ? undefined : now;
+      now = undefined;
       startedAtMs = atMs;
     }
     now = around(now, seen);
@@ -52,8 +56,8 @@ export const createSteadyPart = () => {
 };
 
 /**
- * Copies a part out of a picture, as red, green, blue and alpha. The colours of a screencast are already weakened by
- * their transparency, which exact ones are not; drawn as they are, every soft edge would have a dark rim.
+ * Copies a part out of a picture, as red, green, blue and alpha. Unless `isExact`, the colours are premultiplied by
+ * alpha, and this reverses that: drawn as they are, every soft edge would have a dark rim.
  */
 export const copyStraight = (
   words: Uint32Array,

@@ -4,6 +4,10 @@ export const clamp = (value: number, low: number, high: number): number => Math.
 export const finiteOr = (value: unknown, fallback: number): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback;
 
+/** The choice that a saved value names, or else the usual one. */
+export const oneOf = <Choice extends string>(choices: readonly Choice[], value: unknown, usual: Choice): Choice =>
+  choices.find((choice) => choice === value) ?? usual;
+
 export type UnknownRecord = Record<string, unknown>;
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);

@@ -6,7 +6,7 @@ import type { StudioState } from '../runtime';
 /** More would make every full redraw slow. */
 const KEPT_STROKES = 400;
 
-export const createDrawing = (store: Store<StudioState>) => ({
+export const createDrawingTools = (store: Store<StudioState>) => ({
   setDrawingTool: (drawingTool: StudioState['drawingTool']) => patch(store, { drawingTool }),
   setDrawingColor: (drawingColor: string) => patch(store, { drawingColor }),
   setDrawingBrush: (brush: unknown) => patch(store, { drawingBrush: normalizeBrush(brush) }),

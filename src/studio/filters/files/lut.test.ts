@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { colourTableOf, parseCubeLut } from './colourTable';
+import { lutOfPicture, parseCubeLut } from './lut';
 
 const row = '0.5 0.25 2\n';
 
@@ -16,7 +16,7 @@ test.each([
   ['LUT_3D_SIZE 65\n', 'The LUT does not declare a usable LUT_3D_SIZE.'],
   [row, 'The LUT does not declare a usable LUT_3D_SIZE.'],
   ['Dear all,\n', 'This does not look like a .cube LUT: a data row must have three numbers.'],
-  ['LUT_3D_INPUT_RANGE 0 2\n', 'This LUT is made for another range of colours.'],
+  ['LUT_3D_INPUT_RANGE 0 2\n', 'This LUT is made for another range of colors.'],
   ['LUT_RANGE 0 1\n', 'The LUT contains a value that is not a number.'],
 ])('%j is refused', (text, message) => expect(() => parseCubeLut(text)).toThrow(message));
 
@@ -29,10 +29,10 @@ const numbered = (width: number, height: number) => ({
 
 test('a picture is read as a strip of squares, or line by line', () => {
   const redOf = (width: number, height: number, entry: number) =>
-    Math.round((colourTableOf(numbered(width, height)).colours[entry * 3] ?? 0) * 255);
+    Math.round((lutOfPicture(numbered(width, height)).colours[entry * 3] ?? 0) * 255);
   // The entry of green 1 and blue 1, in a table with two steps.
   expect(redOf(4, 2, 6)).toBe(6);
   expect(redOf(9, 3, 5)).toBe(11);
   expect(redOf(8, 8, 37)).toBe(37);
-  expect(() => colourTableOf(numbered(10, 10))).toThrow('This image is 10x10, which is not a LUT.');
+  expect(() => lutOfPicture(numbered(10, 10))).toThrow('This image is 10x10, which is not a LUT.');
 });

@@ -1,15 +1,15 @@
-/** A table that gives a new colour for each old one. It has `size` steps a side; red changes fastest, then green. */
-export type ColourTable = { size: number; colours: Float32Array };
+/** A table with a new colour for each old one. It has `size` steps per channel; red changes fastest, then green. */
+export type Lut = { size: number; colours: Float32Array };
 
 const LARGEST = 64;
 
-class ColourTableError extends Error {}
-export const isColourTableError = (error: unknown): error is Error => error instanceof ColourTableError;
+class LutError extends Error {}
+export const isLutError = (error: unknown): error is Error => error instanceof LutError;
 
 const UNIMPORTANT = /^(TITLE|DOMAIN_MIN|DOMAIN_MAX)/i;
 
-export const parseCubeLut = (text: string): ColourTable => {
-  if (text.trim() === '') throw new ColourTableError('The LUT file is empty.');
+export const parseCubeLut = (text: string): Lut => {
+  if (text.trim() === '') throw new LutError('The LUT file is empty.');
   let size = 0;
   let flatSize: string | undefined;
   const values: number[] = [];
@@ -23,35 +23,33 @@ export const parseCubeLut = (text: string): ColourTable => {
     else if (/^LUT_3D_INPUT_RANGE/i.test(row)) {
       const [from, to] = fields.slice(1).map(Number);
       if (from !== 0 || to !== 1)
-        throw new ColourTableError(
-          'This LUT is made for another range of colours. Export it with a range from 0 to 1.',
-        );
+        throw new LutError('This LUT is made for another range of colors. Export it with a range from 0 to 1.');
     } else {
       if (fields.length !== 3)
-        throw new ColourTableError('This does not look like a .cube LUT: a data row must have three numbers.');
+        throw new LutError('This does not look like a .cube LUT: a data row must have three numbers.');
       const colour = fields.map(Number);
-      if (!colour.every(Number.isFinite)) throw new ColourTableError('The LUT contains a value that is not a number.');
+      if (!colour.every(Number.isFinite)) throw new LutError('The LUT contains a value that is not a number.');
       values.push(...colour);
     }
   }
 
   if (flatSize && !size)
-    throw new ColourTableError(`This is a 1D LUT (LUT_1D_SIZE ${flatSize}). Studio applies 3D .cube LUTs.`);
-  if (size < 2 || size > LARGEST) throw new ColourTableError('The LUT does not declare a usable LUT_3D_SIZE.');
+    throw new LutError(`This is a 1D LUT (LUT_1D_SIZE ${flatSize}). Studio applies 3D .cube LUTs.`);
+  if (size < 2 || size > LARGEST) throw new LutError('The LUT does not declare a usable LUT_3D_SIZE.');
   const rows = values.length / 3;
   const wanted = size ** 3;
   if (rows !== wanted)
-    throw new ColourTableError(`The LUT declares size ${size} but contains ${rows} entries instead of ${wanted}.`);
+    throw new LutError(`The LUT declares size ${size} but contains ${rows} entries instead of ${wanted}.`);
   return { size, colours: Float32Array.from(values, (value) => Math.min(1, Math.max(0, value))) };
 };
 
-/** A picture holds a table as a strip of squares, one for each step of blue, or line by line in a larger square. */
-export const colourTableOf = ({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): ColourTable => {
+/** Reads a table from a picture: a strip of squares, one for each step of blue, or a larger square, line by line. */
+export const lutOfPicture = ({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): Lut => {
   const isStrip = width === height ** 2 && height >= 2 && height <= LARGEST;
   const size = isStrip ? height : Math.round(Math.cbrt(width * height));
   const isSquare = width === height && size >= 2 && size <= LARGEST && size ** 3 === width * height;
   if (!isStrip && !isSquare)
-    throw new ColourTableError(
+    throw new LutError(
       `This image is ${width}x${height}, which is not a LUT. A LUT .png is a square HALD image or a strip of N tiles.`,
     );
 
