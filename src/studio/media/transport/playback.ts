@@ -7,7 +7,7 @@ import {
   normalizeMediaTrim,
 } from '../../composition';
 
-/** Where a clip stands, and whether it runs. */
+/** The position of a clip, and whether it plays. */
 export type Transport = { playing: boolean; positionSec: number };
 
 export type MediaCommand =
@@ -15,7 +15,7 @@ export type MediaCommand =
 
 export type Playable = { durationSec: number; settings: MediaPlaybackSettings };
 
-/** `seekTo`: the clip jumps there. `hide`: it leaves the picture. */
+/** `seekTo`: the position to jump to. `hide`: the clip leaves the picture. */
 export type PlaybackResult = { state: Transport; seekTo?: number; hide?: true };
 
 const AT_END_WITHIN_SEC = 0.05;
@@ -53,7 +53,7 @@ export const reduceMediaPlayback = (state: Transport, command: MediaCommand, med
   switch (command.type) {
     case 'play': {
       const isAtEnd = endSec > 0 && positionSec >= endSec - AT_END_WITHIN_SEC;
-      // Where it stands may have been cut away since.
+      // The part at which it stands may have been trimmed off since.
       if (isAtEnd || state.positionSec < startSec) return jump(true, startSec);
       return { state: { playing: true, positionSec } };
     }
@@ -80,7 +80,7 @@ export const autoPlayCommands = ({ autoPlay }: MediaPlaybackSettings): MediaComm
 export const inactiveCommands = ({ onInactive }: MediaPlaybackSettings): MediaCommand[] =>
   onInactive === 'keep' ? [] : [{ type: onInactive }];
 
-/** Whom Play, Pause and Stop of one clip reach. */
+/** The ids of the clips that Play, Pause and Stop control. */
 export const mediaCommandTargets = (
   clips: readonly Pick<MediaSource, 'id' | 'enabled'>[],
   id: string,
