@@ -7,7 +7,7 @@ import { activeGuestKeys } from '../guests/relayChannels';
 import { routedChannels } from '../model/routedChannels';
 import { guestIdOfBus, listMixerBuses } from '../model/routing';
 
-/** Somebody who has been let in, as the mixer shows them. */
+/** An admitted guest, as the mixer shows them. */
 export type MixerGuest = {
   bus: string;
   group: string;
@@ -20,7 +20,7 @@ export type GuestGroup = ReturnType<typeof listGuestGroups>[number];
 
 const FACE_COLOURS = ['#c0569a', '#3d8bd9', '#2fb38a', '#e08a2e', '#8a93a8', '#4fb3c9', '#a0b83a', '#9a6be0'];
 
-/** The same for one bus wherever its guest is shown. */
+/** Always the same for one text, so that a guest has one color everywhere. */
 export const colorForName = (text: string): string => {
   let hash = 0;
   for (let at = 0; at < text.length; at += 1) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0;

@@ -23,7 +23,7 @@ export const relayIdForChannel = (relays: readonly GuestRelay[], channelName: st
     .map(({ contributionId, id }) => (contributionId || id).trim())
     .find(Boolean);
 
-/** Sound follows the admission: whoever stands at the door has no place in the mixer. */
+/** Whether a guest or encoder has a channel. A guest who has not been admitted has none. */
 export const isRelayAudioActive = (relay: GuestRelay): boolean => {
   if (!isAdmitted(relay)) return false;
   if (isSilentAttendee(relay)) return false;
@@ -31,18 +31,18 @@ export const isRelayAudioActive = (relay: GuestRelay): boolean => {
   return isContributor(relay) && Boolean(relay.contributionId || (relay.slotId && !isInviteSlot(relay)));
 };
 
-/** The buses on which guests hear the production without themselves. Whoever still waits at the door has none. */
+/** The buses on which guests hear the production without themselves. A guest who has not been admitted has none. */
 export const activeGuestKeys = (relays: readonly GuestRelay[]): string[] =>
   relays
     .filter((relay) => isContributor(relay) && relay.contributionId && !isSilentAttendee(relay) && !hasEnded(relay))
     .filter(isAdmitted)
     .map(({ contributionId }) => `guest:${contributionId}`);
 
-/** It came with its guest, and goes with them. */
+/** A channel that was created for a guest, and is removed with them. */
 export const isAutoGuestChannel = (_name: string, { type, ownership, removable }: StudioAudioChannel): boolean =>
   type === 'guest' && ownership === 'external' && removable === false;
 
-/** The operator's or the mixer's own: it stays when a guest of the same name goes. */
+/** A channel of the operator or the mixer. It stays when a guest of the same name leaves. */
 export const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
   removable === true || ownership === 'mixer' || (type !== undefined && type !== 'guest');
 
@@ -54,8 +54,8 @@ const NEW_CHANNEL = { gain: UNITY_FADER, muted: false, monitoring: true, mono: f
 type Mixer = Pick<StudioState, 'channels' | 'restingChannels'>;
 
 /**
- * One channel for each relay that is heard. Of two that share a name, the first has it. Who leaves is remembered, so
- * that whoever was muted comes back muted.
+ * Keeps one channel for each guest or encoder that is heard. If two share a name, the first has it. The settings of
+ * those who leave are kept, so that a muted guest comes back muted.
  */
 export const reconcileGuestAudioChannels = (
   relays: readonly GuestRelay[],

@@ -17,7 +17,7 @@ const NOT_IN_WEBINAR =
 
 const NO_LONGER_SHARED = 'The browser has stopped sharing this sound. Add Computer sound again to get it back.';
 
-/** A browser gives sound only together with a picture, so the smallest is asked for. */
+/** A browser shares sound only together with a picture, so this asks for the smallest one. */
 const WITH_A_PICTURE = {
   video: { width: { ideal: 2, max: 2 }, height: { ideal: 2, max: 2 }, frameRate: { ideal: 1, max: 1 } },
   audio: { ...audioInterfaceConstraints(''), sampleRate: { ideal: 48_000 }, restrictOwnAudio: true },
@@ -32,12 +32,12 @@ const askBrowser = async (desk: Desk, onEnded: () => void): Promise<SoundInput |
   return track && deviceInput(track);
 };
 
-/** Everything that the computer plays except the Studio itself, or guests and the monitor would be on air twice. */
+/** Everything that the computer plays except Studio itself. Otherwise guests and the monitor would be on air twice. */
 export const createComputerSound = ({ capture, ...desk }: Desk & { capture: CaptureProcessAudio | undefined }) => {
   const { store, channels, inputs, notices, addLog } = desk;
-  /** There from the operator's start to their stop, while it starts, runs and comes back. */
+  /** Set from the operator's start to their stop, also while the sound is starting or coming back. */
   let wish: object | undefined;
-  /** What a browser shares was chosen for one production. */
+  /** The production for which the operator chose what the browser shares. */
   let sharedFor: StudioSystem | undefined;
   const isWanted = (mine: object) => mine === wish && !desk.ended.aborted;
 
@@ -55,7 +55,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
     tellState();
   };
 
-  /** To the channel that is on the desk now, if the production there has one. */
+  /** Updates the channel of the open production, if it has one. */
   const tellState = () => {
     if (!channels.get(CHANNEL)?.connected) return;
     if (!capture && inputs.get(CHANNEL) && sharedFor !== store.getState().system) {
@@ -76,7 +76,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
     addLog('[audio] Computer sound armed and routed to the master mix.');
   };
 
-  /** Its channel still stands for all that the computer plays, so no share brings that in by another way. */
+  /** The channel stays. It still stands for all that the computer plays, so no share adds the same sound. */
   const lose = (mine: object) => {
     inputs.set(CHANNEL, null);
     tellState();
@@ -87,13 +87,16 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
       return input !== undefined;
     };
     if (capture) void keepTrying(reopen, () => isWanted(mine));
-    // A browser has to ask the operator again, who therefore starts it anew.
+    // A browser would ask the operator again, so it waits for them to add the sound again.
     else wish = undefined;
   };
 
   return {
     tellState,
-    /** As the operator has left it. A computer that is still starting may have no sound server yet. */
+    /**
+     * Opens computer sound at the start, as the operator left it. While the computer is starting, there may be no sound
+     * server yet.
+     */
     restoreSystemAudio: () => {
       const mine = {};
       wish = mine;
@@ -108,7 +111,8 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
       startSystemAudio: async (): Promise<void> => {
         const before = wish;
         if (before && channels.get(CHANNEL)?.connected) return;
-        // The other production has it already. A browser's operator chooses what this one shares.
+        // The other production uses it already, so only the channel is missing. In a browser, the operator chooses what
+        // to share with this one.
         if (before && capture) return putOnDesk();
         const mine = {};
         wish = mine;

@@ -29,15 +29,18 @@ const labelOf = ({ hostProcessName, trackName }: DawInstance): string => {
 type Given = Desk & { host: NonNullable<VarNeloBridge['dawAudio']> | undefined };
 
 /**
- * The channels that plug-ins in DAWs feed. A channel waits for its DAW however long that is closed, and takes up again
- * whatever is surely the same.
+ * The channels that are fed by plug-ins in DAWs. A channel waits for its DAW however long that is closed, and
+ * reconnects by itself only if the plug-in is certainly the same.
  */
 export const createDawChannels = ({ host, ...desk }: Given) => {
   const { store, channels, inputs, notices, addLog } = desk;
-  /** Nothing before the first list. */
+  /** `undefined` before the first list. */
   const instances = createStore<readonly DawInstance[] | undefined>(host?.listInstances ? undefined : []);
   const running = new Map<string, { instanceId: string; input: SoundInput }>();
-  /** For each channel that waits for an answer. The newest counts: the operator may choose while one is brought back. */
+  /**
+   * The latest attempt to connect each channel. It replaces an older one, e.g. when the operator chooses another DAW
+   * while one is being reconnected.
+   */
   const wishes = new Map<string, object>();
   let lastInput = 0;
   let isDue = false;
@@ -50,7 +53,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
     if (answer?.ok) instances.update(() => answer.instances);
   };
 
-  /** True once it feeds the channel. What fed it before does so until then. */
+  /** Resolves to true once the plug-in feeds the channel. The previous one feeds it until then. */
   const connect = async (name: string, instance: DawInstance, wish: object): Promise<boolean> => {
     const opened = await host?.connect?.(instance.id).catch(() => undefined);
     if (!opened?.ok || wishes.get(name) !== wish || !channels.get(name) || desk.ended.aborted) return false;
@@ -148,7 +151,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
     instances,
     actions: {
       refreshDawInstances,
-      /** True when it is a source now, even if its DAW must still answer. */
+      /** Resolves to true once the DAW is a source, even if it has not answered yet. */
       addDawAudioSource: async (instance: DawInstance): Promise<boolean> => {
         const isListed = instances.getState()?.some(({ id }) => id === instance.id);
         const isAdded = instancesTaken(store.getState().channels).has(instance.id);
@@ -162,7 +165,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
         addLog(`[daw-audio] ${name}: added`);
         return true;
       },
-      /** Lets another one feed a channel. */
+      /** Connects another plug-in to a channel. */
       attachDawChannel: async (name: string, instance: DawInstance): Promise<boolean> => {
         const isTaken = instancesTaken(store.getState().channels, name).has(instance.id);
         const isFed = isHeard(name) && running.get(name)?.instanceId === instance.id;

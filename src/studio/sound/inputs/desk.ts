@@ -11,6 +11,6 @@ export type Desk = {
   storage: Storage;
   notices: Notices;
   addLog: (line: string) => void;
-  /** What has been opened by the time that the Studio has ended is closed again. */
+  /** Aborted when Studio ends. An input that opens afterwards is closed at once. */
   ended: AbortSignal;
 };

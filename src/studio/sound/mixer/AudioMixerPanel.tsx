@@ -8,7 +8,7 @@ import { selectedChannelStore } from './ChannelStrip';
 import { MonitorOutput } from './MonitorControl';
 import { useCanonicalMixer, useMixerController, useMonitoring } from './useCanonicalMixer';
 
-/** What is wrong, and where the operator listens. It stands in a bar, so that no strip moves when it changes. */
+/** The current problem and the operator's output. They are in a bar, so that no strip moves when they change. */
 const MixerStatus = () => {
   const monitoring = useMonitoring();
   const isMutedOnAir = useStudio(
@@ -25,14 +25,14 @@ const MixerStatus = () => {
   );
 };
 
-/** Where the operator has all guests on one page. */
+/** Opens the page with all guests. */
 type GuestRoom = { onOpenGuestRoom?: (() => void) | undefined };
 
 export const AudioMixerPanel = ({ onOpenGuestRoom }: GuestRoom) => (
   <CanonicalAudioMixer {...useCanonicalMixer()} density="workspace" onOpenGuestRoom={onOpenGuestRoom} />
 );
 
-/** It follows the channel that is the current one. */
+/** Opens the routing of the current channel. */
 const useRouting = () => {
   const { openRouting } = useMixerController();
   return () => openRouting(selectedChannelStore.getState() ?? '');
@@ -49,7 +49,7 @@ export const AudioMixerToolbar = ({ onAddAudioInput, onOpenFullMixer }: ToolbarP
   </>
 );
 
-/** The whole desk: it fills the float or the window in which it stands. */
+/** The full mixer. It fills its window. */
 export const FullMixer = ({ onAddAudioInput, onOpenGuestRoom }: GuestRoom & { onAddAudioInput: () => void }) => (
   <>
     <SurfaceControls>

@@ -9,7 +9,7 @@ import { MonitorKey } from './MonitorControl';
 import { formatDb, type MixerViewModel, type MonitoringModel } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
-/** A guest whose meter stands above this is talking. */
+/** A guest whose meter is above this level is talking. */
 const TALKING_LEVEL = 0.06;
 
 type MixerProps = { model: MixerViewModel; monitoring: MonitoringModel; controller: MixerController };
@@ -40,7 +40,7 @@ const MasterStrip = ({ model: { master, inputs }, monitoring, controller }: Mixe
   );
 };
 
-/** What the keys under the channels mean. */
+/** Explains the keys under the channels. */
 const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => (
   <p className="note">
     {hasGuests ? (
@@ -59,7 +59,7 @@ type DeskProps = MixerProps & { density: 'workspace' | 'full'; onOpenGuestRoom?:
 
 export const CanonicalAudioMixer = ({ density, onOpenGuestRoom, ...mixer }: DeskProps) => {
   const { guests, groups } = useMixerGuests();
-  // The broadcast and each group have a key, three in a row. The Master has none, and leaves their room free.
+  // The broadcast and each group have a key, three in a row. The Master has none, but leaves the same space free.
   const sendRows = { '--send-rows': Math.ceil((1 + groups.length) / 3) } as CSSProperties;
   return (
     <div className="mixer-desk">

@@ -13,7 +13,7 @@ const SOURCE_MIDDLE = 26;
 const LISTENER_MIDDLE = 29;
 const LEAST_HEIGHT = 200;
 
-/** Where every sound goes, as wires from what is heard to who hears it. */
+/** Shows where every sound goes, with lines from each source to its listeners. */
 export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: RoutingProps) => {
   const [follows, setFollows] = useState<'source' | 'listener'>('source');
   const [wantedSource, setSource] = useState(() =>

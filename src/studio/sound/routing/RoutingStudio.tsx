@@ -39,7 +39,7 @@ const OpenRoutingStudio = ({ source }: { source: string }) => {
   );
 };
 
-/** Who hears what in a production with guests, and the switches for all of it. */
+/** The dialog that shows and sets who hears what. */
 export const RoutingStudio = () => {
   const request = useStore(useSound().routingRequest, (state) => state);
   return request && <OpenRoutingStudio key={request.source} source={request.source} />;

@@ -5,6 +5,6 @@ import type { MixerController } from '../mixer/useCanonicalMixer';
 export type RoutingProps = ReturnType<typeof useMixerGuests> & {
   model: MixerViewModel;
   controller: MixerController;
-  /** What it was opened about. */
+  /** The channel, guest's bus or group for which the dialog was opened. */
   source: string;
 };

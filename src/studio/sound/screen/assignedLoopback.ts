@@ -19,7 +19,10 @@ type Given = Desk & {
   changed: () => void;
 };
 
-/** An input device that stands for the sound of the shared screens. The choice outlives the shares. */
+/**
+ * An input device that the operator has assigned as the sound of all shared screens. The choice is kept when the shares
+ * end.
+ */
 export const createAssignedLoopback = (given: Given) => {
   const { store, guard, origins, lost, hasShares, changed, notices, addLog, ended } = given;
   let generation = 0;

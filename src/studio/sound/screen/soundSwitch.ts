@@ -3,12 +3,14 @@ import type { Socket, SoundInput } from '../graph/soundInputs';
 import type { Plugged } from '../playout/soundIntake';
 import { type Heard, LOOPBACK, SYSTEM_LOOPBACK } from './screenSoundOwner';
 
-/** What is not on air comes in only when the channel has surely left the mix. */
+/** An origin that is not on air is let in only after the channel has certainly left the mix. */
 const OFF_AIR_DELAY_SECONDS = 0.06;
 
 type Origin = { input: SoundInput; way?: { plugged: Plugged; gate: GainNode } | undefined };
 
-/** Several origins behind one channel. All of them run, also those that are not heard: a TAKE changes the sound at once. */
+/**
+ * Puts several origins behind one channel. All of them run, even unheard ones, so a TAKE can switch the sound at once.
+ */
 export const createSoundSwitch = () => {
   const origins = new Map<string, Origin>();
   let outlet: { socket: Socket; node: GainNode } | undefined;
@@ -23,7 +25,7 @@ export const createSoundSwitch = () => {
         origin.way.plugged.node.connect(origin.way.gate).connect(node);
       }
       const { gate } = origin.way;
-      // An opening that is still to come would outlast the order to close.
+      // A scheduled opening would otherwise follow this change and undo it.
       gate.gain.cancelScheduledValues(socket.context.currentTime);
       if (!heard?.origins.includes(key)) glide(gate, 0);
       else if (heard.isOnAir) glide(gate, 1);
