@@ -195,7 +195,7 @@ export const createSound = (given: Given) => {
     dawInstances: dawChannels.instances,
     routingRequest: routing.request,
     /** The admitted guests, each with their group. */
-    groupGuests: (...[buses, relays, groups]: [readonly string[], readonly GuestRelay[], GuestGroupState]) =>
+    groupGuests: (buses: readonly string[], relays: readonly GuestRelay[], groups: GuestGroupState) =>
       guestBusesByGroup(buses, relays, groups, userId),
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),

@@ -51,7 +51,7 @@ test('a sound that would reach the mix twice is told once', () => {
     sends,
     isHeldBack: false,
     isInPreview: false,
-    isBesideFader: false,
+    isBeforeFader: false,
   });
   const twice = inputOf('same-track', 'Mixer');
   const routes = [route('Mic', twice), route('Desk', twice), route('Held', inputOf('other', ''), [])];

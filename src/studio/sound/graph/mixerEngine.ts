@@ -17,7 +17,7 @@ export type EngineRoute = {
   mono: boolean;
   sends: readonly string[];
   /** Its buses get the sound before its fader and mute. */
-  isBesideFader: boolean;
+  isBeforeFader: boolean;
 };
 
 /** A fader that passes on only changes: every command stays in the audio thread's list until its time has passed. */
@@ -30,7 +30,7 @@ const createFader = (nodes: GainNode[], timeConstant: number) => {
 };
 
 /** front (mono or stereo, with a microphone's boost) → fader, which starts silent */
-const createWay = (from: AudioNode, type: string) => {
+const createPath = (from: AudioNode, type: string) => {
   const front = new GainNode(from.context, { ...STEREO, gain: type === 'microphone' ? micInputBoost : 1 });
   const fader = new GainNode(from.context, { gain: 0 });
   from.connect(front).connect(fader);
@@ -40,18 +40,18 @@ const createWay = (from: AudioNode, type: string) => {
 /** input → path → a send for each bus, with a meter before the fader */
 const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, { type, input }: EngineRoute) => {
   const plugged = input.plugInto(socket);
-  const usual = createWay(plugged.node, type);
-  const quick = plugged.quick ? createWay(plugged.quick, type) : usual;
-  const ways = [...new Set([usual, quick])];
+  const usual = createPath(plugged.node, type);
+  const quick = plugged.quick ? createPath(plugged.quick, type) : usual;
+  const paths = [...new Set([usual, quick])];
   const probe = createProbe(usual.front);
   const sends = new Map<Bus, Send>();
 
   // The sends before the fader leave the fader closed, so nothing leaks to other buses while the sends change.
-  const sendTo = (buses: ReadonlyMap<string, Bus>, isBesideFader = false) => {
+  const sendTo = (buses: ReadonlyMap<string, Bus>, isBeforeFader = false) => {
     const wanted = new Map(
       [...buses].map(([id, bus]) => {
-        const way = isGuestBus(id) ? quick : usual;
-        return [bus, isBesideFader ? way.front : way.fader];
+        const path = isGuestBus(id) ? quick : usual;
+        return [bus, isBeforeFader ? path.front : path.fader];
       }),
     );
     for (const [bus, send] of sends) {
@@ -68,12 +68,12 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
     sendTo,
     measure: probe.measure,
     setGain: createFader(
-      ways.map(({ fader }) => fader),
+      paths.map(({ fader }) => fader),
       FADER_SECONDS,
     ),
     actualGain: () => usual.fader.gain.value,
     setMono: (isMono: boolean) => {
-      for (const { front } of ways) front.channelCount = isMono ? 1 : 2;
+      for (const { front } of paths) front.channelCount = isMono ? 1 : 2;
     },
     end: () => {
       sendTo(new Map());
@@ -120,8 +120,9 @@ export const createMixerEngine = (context: AudioContext) => {
       const channel = createChannel(socket, createProbe, route);
       channels.get(route.id)?.end();
       channels.set(route.id, channel);
-    } catch {
+    } catch (error) {
       counts.failedAttachCount += 1;
+      console.error(`[audio] ${route.id} could not be connected to the mix.`, error);
     }
   };
 
@@ -138,10 +139,9 @@ export const createMixerEngine = (context: AudioContext) => {
       }
       for (const route of routes) {
         if (channels.get(route.id)?.input !== route.input) attach(route);
-        channels.get(route.id)?.setMono(route.mono);
-        channels
-          .get(route.id)
-          ?.sendTo(new Map([...buses].filter(([bus]) => route.sends.includes(bus))), route.isBesideFader);
+        const channel = channels.get(route.id);
+        channel?.setMono(route.mono);
+        channel?.sendTo(new Map([...buses].filter(([bus]) => route.sends.includes(bus))), route.isBeforeFader);
       }
     },
     channels: channels as ReadonlyMap<string, Pick<Channel, 'type' | 'input' | 'measure' | 'setGain' | 'actualGain'>>,

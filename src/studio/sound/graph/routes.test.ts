@@ -41,9 +41,9 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
     return {
       guestBuses,
       ...Object.fromEntries(
-        routes.map(({ id, sends, isBesideFader }) => [
+        routes.map(({ id, sends, isBeforeFader }) => [
           id,
-          `${isBesideFader ? 'past its mute: ' : ''}${sends.join(' ')}`,
+          `${isBeforeFader ? 'past its mute: ' : ''}${sends.join(' ')}`,
         ]),
       ),
     };

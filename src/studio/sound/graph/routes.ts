@@ -76,7 +76,7 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode
       input,
       mono: channel?.mono ?? type === 'microphone',
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
-      isBesideFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
+      isBeforeFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
       isHeldBack: !sends,
       isInPreview: audienceOf(id) === 'operator' || input.ofShare?.().isOnAir === false,
     };

@@ -71,7 +71,8 @@ export const followGuestGroups = ({ store, groups, userId }: Given) => {
     }));
     const wanted = computeGroupSends({ channels: described, guests, state, talkback });
     const changed = described.flatMap(({ key, isMicrophone, onAir }) => {
-      const [channel, sends = []] = [channels[key], wanted[key]];
+      const channel = channels[key];
+      const sends = wanted[key] ?? [];
       const onAirWithoutTalkback = talkback && isMicrophone ? onAir : undefined;
       const isSame = isSameSet(channel?.sends, sends) && channel?.onAirWithoutTalkback === onAirWithoutTalkback;
       return !channel || isSame ? [] : [[key, { ...channel, sends, onAirWithoutTalkback }] as const];

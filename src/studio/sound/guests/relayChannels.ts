@@ -17,12 +17,6 @@ export const guestAudioChannelName = (relay: GuestRelay): string =>
     ? RTMP_CHANNEL
     : relay.audioChannelName || `${relay.guestName || relay.name || 'Phone Camera'} Audio`;
 
-export const relayIdForChannel = (relays: readonly GuestRelay[], channelName: string): string | undefined =>
-  relays
-    .filter((relay) => guestAudioChannelName(relay) === channelName)
-    .map(({ contributionId, id }) => (contributionId || id).trim())
-    .find(Boolean);
-
 /** Whether a guest or encoder has a channel. A guest who has not been admitted has none. */
 export const isRelayAudioActive = (relay: GuestRelay): boolean => {
   if (!isAdmitted(relay)) return false;
@@ -39,11 +33,11 @@ export const activeGuestKeys = (relays: readonly GuestRelay[]): string[] =>
     .map(({ contributionId }) => `guest:${contributionId}`);
 
 /** A channel that was created for a guest, and is removed with them. */
-export const isAutoGuestChannel = (_name: string, { type, ownership, removable }: StudioAudioChannel): boolean =>
+const isAutoGuestChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
   type === 'guest' && ownership === 'external' && removable === false;
 
 /** A channel of the operator or the mixer. It stays when a guest of the same name leaves. */
-export const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
+const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
   removable === true || ownership === 'mixer' || (type !== undefined && type !== 'guest');
 
 const withoutChannels = (channels: ChannelMap, names: readonly string[]): ChannelMap =>
@@ -64,7 +58,7 @@ export const reconcileGuestAudioChannels = (
   const heard = relays.filter(isRelayAudioActive);
   const names = new Set(heard.map(guestAudioChannelName));
   const unheard = Object.entries(before).flatMap(([name, channel]) =>
-    isAutoGuestChannel(name, channel) && !names.has(name) ? name : [],
+    isAutoGuestChannel(channel) && !names.has(name) ? name : [],
   );
   const channels = unheard.length > 0 ? withoutChannels(before, unheard) : { ...before };
   for (const relay of heard.toReversed()) {

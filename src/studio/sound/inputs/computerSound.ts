@@ -10,10 +10,10 @@ import { INPUT_STOPPED, readFailure } from './openDevice';
 import type { CaptureProcessAudio } from './processAudio';
 
 const NOT_SHARED =
-  'No computer-audio track was returned. On Web, choose a screen or tab and enable audio sharing. On Desktop, retry once the selected output device is playing sound.';
+  'No computer sound was shared. In a browser, choose a screen or tab and turn on its audio. On the desktop, try again while the computer plays sound.';
 
 const NOT_IN_WEBINAR =
-  'In a browser, a webinar can only use the sound of a tab. Choose a tab and turn on its audio. The desktop Studio takes all that the computer plays.';
+  'In a browser, a webinar can only use the sound of a tab. Choose a tab and turn on its audio. VarNelo Studio for desktop can use everything that the computer plays.';
 
 const NO_LONGER_SHARED = 'The browser has stopped sharing this sound. Add Computer sound again to get it back.';
 
@@ -48,7 +48,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
     return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk, onEnded);
   };
 
-  const putOnDesk = () => {
+  const putChannel = () => {
     const running = { type: 'system-audio', sourceId: '', connected: true } as const;
     const known = channels.recall(CHANNEL);
     channels.put(CHANNEL, createMixerChannelRecord({ ...known, ...running, ownership: 'device-manager' }));
@@ -101,7 +101,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
       const mine = {};
       wish = mine;
       // A page that takes over a webinar may find it without this channel.
-      if (store.getState().system !== 'varbinar') putOnDesk();
+      if (store.getState().system !== 'varbinar') putChannel();
       open(mine).then(
         (input) => input && arm(mine, input),
         () => isWanted(mine) && lose(mine),
@@ -113,7 +113,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
         if (before && channels.get(CHANNEL)?.connected) return;
         // The other production uses it already, so only the channel is missing. In a browser, the operator chooses what
         // to share with this one.
-        if (before && capture) return putOnDesk();
+        if (before && capture) return putChannel();
         const mine = {};
         wish = mine;
         const giveUp = (title: string, text: string) => {
@@ -125,16 +125,16 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
         try {
           const input = await open(mine);
           if (input) {
-            if (isWanted(mine)) putOnDesk();
+            if (isWanted(mine)) putChannel();
             return arm(mine, input);
           }
           addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');
           const isWebinar = store.getState().system === 'varbinar';
-          giveUp('Desktop audio is not available', isWebinar && !capture ? NOT_IN_WEBINAR : NOT_SHARED);
+          giveUp('Computer sound is not available', isWebinar && !capture ? NOT_IN_WEBINAR : NOT_SHARED);
         } catch (error) {
-          const text = readFailure(error).message || 'Failed to capture desktop audio';
+          const text = readFailure(error).message || 'Studio could not record the sound of this computer.';
           addLog(`[audio] ${text}`);
-          giveUp('Desktop audio could not start', text);
+          giveUp('Computer sound could not start', text);
         }
       },
       stopSystemAudio: (): void => {

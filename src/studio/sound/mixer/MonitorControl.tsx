@@ -35,7 +35,7 @@ export const MonitorKey = ({ monitoring, controller, isGuestTalking }: Props & {
       <Key
         ref={key}
         label="Monitor"
-        title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear the programme')}
+        title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear Vero')}
         isOn={enabled}
         isForEar
         disabled={!canEnable && !enabled}

@@ -30,6 +30,7 @@ export type MixerBus = { id: string; label: string };
 
 export const channelTitle = (label: string): string => {
   if (label === SYSTEM_AUDIO_CHANNEL) return 'Screen Share';
+  if (label === COMPUTER_SOUND_CHANNEL) return 'Computer sound';
   // The name of a device often ends with the numbers of its sockets.
   return label.replace(/\s*\(\d[\d\s/&+.-]*\)\s*$/, '').trim() || label;
 };

@@ -13,8 +13,13 @@ import { migrateMasterTaper } from './gainLaw';
 import { wantedMute } from './solo';
 
 const OF_A_SOURCE = [
-  ...['screen-audio', 'audio-interface', 'manual-external', 'guest'],
-  ...['system-audio', 'camera-audio', 'daw-audio'],
+  'screen-audio',
+  'audio-interface',
+  'manual-external',
+  'guest',
+  'system-audio',
+  'camera-audio',
+  'daw-audio',
 ];
 
 const GUESTS_REMEMBERED = 100;

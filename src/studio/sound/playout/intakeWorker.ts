@@ -63,7 +63,10 @@ const createStereoReader = () => {
   let stereo = new Float32Array();
   return (data: AudioData): Float32Array => {
     const frames = data.numberOfFrames;
-    if (plane.length < frames) [plane, stereo] = [new Float32Array(frames), new Float32Array(frames * 2)];
+    if (plane.length < frames) {
+      plane = new Float32Array(frames);
+      stereo = new Float32Array(frames * 2);
+    }
     for (const side of [0, 1]) {
       data.copyTo(plane, { planeIndex: Math.min(side, data.numberOfChannels - 1), format: 'f32-planar' });
       for (let frame = 0; frame < frames; frame += 1) stereo[frame * 2 + side] = plane[frame] as number;
