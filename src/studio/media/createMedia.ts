@@ -22,7 +22,7 @@ type Given = {
   host: VarNeloBridge['media'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
-  desk: Sound['desk'];
+  mixer: Sound['mixer'];
   changeHistory: Canvas['changeHistory'];
   notices: Notices;
   addLog: (line: string) => void;

@@ -33,9 +33,9 @@ import type { GuestGroupState } from './guests/guestGroups';
 import { relayOfChannel } from './guests/guestRelays';
 import { createComputerSound } from './inputs/computerSound';
 import { createDawChannels } from './inputs/dawChannels';
-import type { Desk } from './inputs/desk';
 import { createDeviceChannels } from './inputs/deviceChannels';
 import { followAudioProcessing } from './inputs/followAudioProcessing';
+import type { InputTools } from './inputs/inputTools';
 import { createMicrophone } from './inputs/microphone';
 import { createMicrophoneReplacement } from './inputs/microphoneReplacement';
 import { createProcessAudioCapture } from './inputs/processAudio';
@@ -47,7 +47,7 @@ import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/rou
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
-import type { SoundOfShare } from './screen/screenSoundOwner';
+import type { SoundOfShare } from './screen/shares';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
 const STILL_THE_OTHER =
@@ -82,7 +82,7 @@ export const createSound = (given: Given) => {
   const { mediaDevices } = navigator;
   const channels = createChannelBook(store);
   const inputs = createSoundInputs();
-  const desk: Desk = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
+  const tools: InputTools = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
   const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
@@ -91,16 +91,16 @@ export const createSound = (given: Given) => {
   const monitor = createMonitor({ store, mix, addLog });
   const silentGuard = createSilentVeroGuard({ store, mix, inputs, addLog });
 
-  const guard = createRouteGuard(desk);
+  const guard = createRouteGuard(tools);
   const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);
   const { refreshDevices } = devices;
-  const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices, hostLog: bridge.logs });
-  const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices });
-  const dawChannels = createDawChannels({ ...desk, host: bridge.dawAudio });
-  const computerSound = createComputerSound({ ...desk, capture });
+  const microphone = createMicrophone({ ...tools, guard, recovery, refreshDevices, hostLog: bridge.logs });
+  const deviceChannels = createDeviceChannels({ ...tools, guard, recovery, refreshDevices });
+  const dawChannels = createDawChannels({ ...tools, host: bridge.dawAudio });
+  const computerSound = createComputerSound({ ...tools, capture });
   const reconcile = mix.reconcileBroadcastSources;
-  const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, soundOfShare, reconcile });
-  const processing = followAudioProcessing({ ...desk, page, mix, microphone, deviceChannels });
+  const screenSound = createScreenSound({ ...tools, guard, capture, onAir, captured, soundOfShare, reconcile });
+  const processing = followAudioProcessing({ ...tools, page, mix, microphone, deviceChannels });
 
   // Each production has its own channels. Their sources may have come or gone while the other one was open.
   const stopFollowingSystem = watch(
@@ -189,7 +189,7 @@ export const createSound = (given: Given) => {
     levels: mix.levels,
     heard: mix.heard,
     /** For other areas whose sources have sound. Each source adds a channel and its input. */
-    desk: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
+    mixer: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
     guestGroups,
     /** The plug-ins in the DAWs of this computer; `undefined` before the first list. */
     dawInstances: dawChannels.instances,
@@ -220,7 +220,7 @@ export const createSound = (given: Given) => {
       ...deviceChannels.actions,
       ...dawChannels.actions,
       ...computerSound.actions,
-      ...createGuestChannels(desk),
+      ...createGuestChannels(tools),
       ...processing.actions,
       startMicrophone: microphone.startMicrophone,
       stopMicrophone: microphone.stopMicrophone,

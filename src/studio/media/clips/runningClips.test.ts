@@ -90,11 +90,11 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
       setResting: () => {},
       setTrack: (id, track, how) => void (track ? tracks.set(id, how?.isContinued) : tracks.delete(id)),
     },
-    desk: {
+    mixer: {
       channels: { remove: () => {}, forget: () => {} },
       inputs: { set: () => {} },
       reconcile: () => {},
-    } as unknown as Parameters<typeof createRunningClips>[0]['desk'],
+    } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],
     addLog: () => {},
     isUnchanged: async () => true,
     changeHistory: () => {},

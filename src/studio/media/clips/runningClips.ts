@@ -35,7 +35,7 @@ type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
-  desk: Sound['desk'];
+  mixer: Sound['mixer'];
   changeHistory: Canvas['changeHistory'];
   addLog: (line: string) => void;
   /** Whether the file is still there, as it was when it was opened. */
@@ -68,7 +68,7 @@ export const createRunningClips = ({
   store,
   program,
   feeds,
-  desk,
+  mixer,
   changeHistory,
   addLog,
   isUnchanged,
@@ -77,7 +77,7 @@ export const createRunningClips = ({
 }: Given) => {
   const { onAir } = program;
   const transports = createStore<Readonly<Record<string, Transport>>>({});
-  const channels = createClipChannels({ desk, addLog });
+  const channels = createClipChannels({ mixer, addLog });
   const lastKnown = new Map<string, MediaSource>();
   /** Clips that play on after leaving Vero, for as long as a scene has them. */
   const kept = new Set(Object.entries(takenOver?.clips ?? {}).flatMap(([id, { isKept }]) => (isKept ? id : [])));
@@ -217,7 +217,7 @@ export const createRunningClips = ({
         return input && isWanted ? { id, name, input } : [];
       }),
     );
-    desk.reconcile();
+    mixer.reconcile();
   };
 
   const obey = (source: MediaSource, where: string, commands: readonly MediaCommand[], due?: Promise<void>) => {

@@ -1,7 +1,7 @@
 import type { GuestRelay } from '../../remote';
 import { createMixerChannelRecord, guestChannelId } from '../channels';
 import { deviceInput, type SoundInput, trackInput } from '../graph/soundInputs';
-import type { Desk } from '../inputs/desk';
+import type { InputTools } from '../inputs/inputTools';
 import { createReceivedPlayers } from './receivedPlayers';
 import { guestAudioChannelName } from './relayChannels';
 
@@ -28,7 +28,11 @@ const receivedInput = (track: MediaStreamTrack, stop: () => void): SoundInput =>
 };
 
 /** Adds the voices of guests as channels. A guest's track still belongs to its sender. */
-export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'channels' | 'inputs' | 'addLog'>) => {
+export const createGuestChannels = ({
+  channels,
+  inputs,
+  addLog,
+}: Pick<InputTools, 'channels' | 'inputs' | 'addLog'>) => {
   const players = createReceivedPlayers();
   const addGuestChannel = (guestId: string, label = `Guest ${guestId}`): void => {
     const name = guestChannelId(guestId);

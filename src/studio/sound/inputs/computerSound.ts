@@ -4,7 +4,7 @@ import { type StudioSystem, saveComputerSoundChoice } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL as CHANNEL, createMixerChannelRecord } from '../channels';
 import { deviceInput, type SoundInput } from '../graph/soundInputs';
 import { audioInterfaceConstraints } from './audioProcessing';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
 import { INPUT_STOPPED, readFailure } from './openDevice';
 import type { CaptureProcessAudio } from './processAudio';
@@ -24,8 +24,8 @@ const WITH_A_PICTURE = {
   suppressLocalAudioPlayback: false,
 };
 
-const askBrowser = async (desk: Desk, onEnded: () => void): Promise<SoundInput | undefined> => {
-  const stream = await askForDisplay(desk.mediaDevices, desk, WITH_A_PICTURE);
+const askBrowser = async (tools: InputTools, onEnded: () => void): Promise<SoundInput | undefined> => {
+  const stream = await askForDisplay(tools.mediaDevices, tools, WITH_A_PICTURE);
   for (const picture of stream.getVideoTracks()) picture.stop();
   const [track] = stream.getAudioTracks();
   track?.addEventListener('ended', onEnded);
@@ -33,19 +33,22 @@ const askBrowser = async (desk: Desk, onEnded: () => void): Promise<SoundInput |
 };
 
 /** Everything that the computer plays except Studio itself. Otherwise guests and the monitor would be on air twice. */
-export const createComputerSound = ({ capture, ...desk }: Desk & { capture: CaptureProcessAudio | undefined }) => {
-  const { store, channels, inputs, notices, addLog } = desk;
+export const createComputerSound = ({
+  capture,
+  ...tools
+}: InputTools & { capture: CaptureProcessAudio | undefined }) => {
+  const { store, channels, inputs, notices, addLog } = tools;
   /** Set from the operator's start to their stop, also while the sound is starting or coming back. */
   let wish: object | undefined;
   /** The production for which the operator chose what the browser shares. */
   let sharedFor: StudioSystem | undefined;
-  const isWanted = (mine: object) => mine === wish && !desk.ended.aborted;
+  const isWanted = (mine: object) => mine === wish && !tools.ended.aborted;
 
   const open = (mine: object) => {
     const onEnded = () => {
       if (isWanted(mine)) lose(mine);
     };
-    return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk, onEnded);
+    return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(tools, onEnded);
   };
 
   const putChannel = () => {

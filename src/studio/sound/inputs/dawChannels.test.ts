@@ -8,7 +8,7 @@ import type { ChannelMap } from '../channels';
 import { createSoundInputs, type Socket, type SoundInput } from '../graph/soundInputs';
 import { createDawChannels } from './dawChannels';
 import { describeDawChannel } from './dawMatching';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -50,9 +50,9 @@ const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
     for (const input of wanted) if (!plugged.has(input)) plugged.set(input, input.plugInto(socket).unplug);
   });
   const notices = createNotices(store);
-  const desk = { store, inputs, notices, channels: createChannelBook(store), addLog: () => {}, ended: ending.signal };
+  const tools = { store, inputs, notices, channels: createChannelBook(store), addLog: () => {}, ended: ending.signal };
   const { actions, instances } = createDawChannels({
-    ...(desk as unknown as Desk),
+    ...(tools as unknown as InputTools),
     host: {
       listInstances: async () => ({ ok: true, instances: listed }),
       connect: async (id: string) => {
@@ -82,7 +82,7 @@ const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
     settle,
     answering,
     store,
-    desk,
+    tools,
     channels: () => store.getState().channels,
     heard: () => [...sounding.keys()].sort(),
     label: (name: string) => describeDawChannel(name, store.getState().channels, instances.getState()).label,
@@ -94,7 +94,7 @@ test('a DAW that was closed comes back on its channel, with its fader; another o
   await studio.actions.addDawAudioSource(KEYS);
   await studio.settle();
   const name = 'Keys (Little DAW)';
-  studio.desk.channels.update(name, { gain: 40 });
+  studio.tools.channels.update(name, { gain: 40 });
   expect([studio.heard(), studio.label(name)]).toEqual([['1'], 'Playing · 48 kHz']);
 
   await studio.run();
@@ -157,7 +157,7 @@ test('a channel that is removed while its DAW is still to answer leaves the next
   );
   const name = 'DAW Audio (Little DAW)';
   for (const master of masters) {
-    studio.desk.channels.remove(name);
+    studio.tools.channels.remove(name);
     await studio.settle();
     await studio.actions.addDawAudioSource(master);
     await studio.settle();

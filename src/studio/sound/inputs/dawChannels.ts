@@ -4,7 +4,7 @@ import { createStore, watchFields } from '../../../store';
 import { AUDIO_INTERFACE_CHANNEL, createMixerChannelRecord, freeInputName, type StudioAudioChannel } from '../channels';
 import type { SoundInput } from '../graph/soundInputs';
 import { describeDawChannel, hintOf, hintsOf, instancesTaken, matchDawInstance, readHint } from './dawMatching';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
 
 const ALREADY_ADDED = {
@@ -26,14 +26,14 @@ const labelOf = ({ hostProcessName, trackName }: DawInstance): string => {
   return daw ? `DAW Audio (${daw})` : 'DAW Audio';
 };
 
-type Given = Desk & { host: NonNullable<VarNeloBridge['dawAudio']> | undefined };
+type Given = InputTools & { host: NonNullable<VarNeloBridge['dawAudio']> | undefined };
 
 /**
  * The channels that are fed by plug-ins in DAWs. A channel waits for its DAW however long that is closed, and
  * reconnects by itself only if the plug-in is certainly the same.
  */
-export const createDawChannels = ({ host, ...desk }: Given) => {
-  const { store, channels, inputs, notices, addLog } = desk;
+export const createDawChannels = ({ host, ...tools }: Given) => {
+  const { store, channels, inputs, notices, addLog } = tools;
   /** `undefined` before the first list. */
   const instances = createStore<readonly DawInstance[] | undefined>(host?.listInstances ? undefined : []);
   const running = new Map<string, { instanceId: string; input: SoundInput }>();
@@ -56,7 +56,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
   /** Resolves to true once the plug-in feeds the channel. The previous one feeds it until then. */
   const connect = async (name: string, instance: DawInstance, wish: object): Promise<boolean> => {
     const opened = await host?.connect?.(instance.id).catch(() => undefined);
-    if (!opened?.ok || wishes.get(name) !== wish || !channels.get(name) || desk.ended.aborted) return false;
+    if (!opened?.ok || wishes.get(name) !== wish || !channels.get(name) || tools.ended.aborted) return false;
 
     let isOpen = true;
     const input: SoundInput = {
@@ -94,7 +94,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
     wishFor(name, async (wish) => {
       const isListed = () => instances.getState()?.some(({ id }) => id === instance.id) === true;
       const isWanted = () =>
-        !desk.ended.aborted && wishes.get(name) === wish && isListed() && channels.get(name) !== undefined;
+        !tools.ended.aborted && wishes.get(name) === wish && isListed() && channels.get(name) !== undefined;
       if (!(await connect(name, instance, wish))) await keepTrying(() => connect(name, instance, wish), isWanted);
       return isHeard(name);
     });
@@ -119,7 +119,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
   };
 
   const follow = () => {
-    if (desk.ended.aborted) return;
+    if (tools.ended.aborted) return;
     // The next channel of that name may be another DAW's.
     for (const name of wishes.keys()) if (!channels.get(name)) wishes.delete(name);
     for (const [name, { input }] of running) {

@@ -8,7 +8,7 @@ import {
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
 import { bringBackDevice, type Recovery } from './bringBackDevice';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import {
   describeAudioInputError,
   deviceIdOf,
@@ -49,18 +49,18 @@ type Opening = {
   place: () => string;
 };
 
-type Given = Desk & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
+type Given = InputTools & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
 
 /**
  * The inputs that the operator adds to the microphone. One that is unplugged keeps its channel and comes back by
  * itself.
  */
-export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk }: Given) => {
-  const { store, channels, inputs, storage, notices, addLog } = desk;
+export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools }: Given) => {
+  const { store, channels, inputs, storage, notices, addLog } = tools;
   const bindings = new Map<string, Binding>();
 
   const captureForSpeech: Capture = (deviceId) =>
-    openAudioDevice(desk.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
+    openAudioDevice(tools.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
 
   // A page that takes over a broadcast already has the channels of the page before it. Only their devices are missing.
   for (const [name, { type, sourceId = '' }] of Object.entries(store.getState().channels)) {
@@ -103,7 +103,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     if (isRefused()) return undefined;
     const track = await capture(deviceId).catch(failed);
     if (!track) return undefined;
-    if (desk.ended.aborted || isRefused()) {
+    if (tools.ended.aborted || isRefused()) {
       track.stop();
       return undefined;
     }
@@ -143,7 +143,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       await bringBackDevice(recovery, {
         deviceId,
         reopen: () => reopen(name, binding, deviceId),
-        stillWanted: () => isLost(name, binding) && binding.attempt === attempt && !desk.ended.aborted,
+        stillWanted: () => isLost(name, binding) && binding.attempt === attempt && !tools.ended.aborted,
         gone: () => {
           end();
           // It may have come back while the browser was checking whether it is there.
@@ -240,7 +240,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
         if (!track || binding.capture !== captureForSpeech) continue;
         captureForSpeech(deviceId).then(
           (opened) => {
-            if (inputs.get(name)?.track === track && !desk.ended.aborted)
+            if (inputs.get(name)?.track === track && !tools.ended.aborted)
               bind(name, opened, deviceId, captureForSpeech);
             else opened.stop();
           },

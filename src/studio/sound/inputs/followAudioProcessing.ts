@@ -8,11 +8,11 @@ import {
   readAudioProcessingSettings,
   saveAudioProcessingSettings,
 } from './audioProcessing';
-import type { Desk } from './desk';
 import type { DeviceChannels } from './deviceChannels';
+import type { InputTools } from './inputTools';
 import type { Microphone } from './microphone';
 
-type Given = Desk & {
+type Given = InputTools & {
   page: Window;
   mix: Pick<MasterMix, 'setMasterLimiter'>;
   microphone: Pick<Microphone, 'isOpen' | 'startMicrophone'>;

@@ -6,8 +6,8 @@ import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
 import type { Recovery } from './bringBackDevice';
-import type { Desk } from './desk';
 import { createDeviceChannels } from './deviceChannels';
+import type { InputTools } from './inputTools';
 import { createMicrophone } from './microphone';
 import { createRouteGuard } from './routeGuard';
 
@@ -34,7 +34,7 @@ const deskWithMicrophone = async () => {
     tracks.push(track);
     return { getAudioTracks: () => [track] };
   };
-  const desk: Desk = {
+  const tools: InputTools = {
     store,
     channels: createChannelBook(store),
     inputs: createSoundInputs(),
@@ -44,14 +44,14 @@ const deskWithMicrophone = async () => {
     addLog: () => {},
     ended: new AbortController().signal,
   };
-  const guard = createRouteGuard(desk);
+  const guard = createRouteGuard(tools);
   const nothing = async () => {};
   /** Without patience: what is attached is left to those who go on trying. */
   const recoverDroppedDevice: Recovery['recoverDroppedDevice'] = async (_kind, deviceId, { gone }) =>
     void (!attached.includes(deviceId) && gone?.());
   const recovery = { reportBusy: nothing, recoverDroppedDevice };
-  const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices: nothing, hostLog: undefined });
-  const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices: nothing });
+  const microphone = createMicrophone({ ...tools, guard, recovery, refreshDevices: nothing, hostLog: undefined });
+  const deviceChannels = createDeviceChannels({ ...tools, guard, recovery, refreshDevices: nothing });
   const scan = async (...ids: string[]) => {
     attached = ids;
     const microphones = ids.map(
@@ -72,7 +72,7 @@ const deskWithMicrophone = async () => {
     microphone,
     busy,
     scan,
-    unplug: (deviceId: string) => desk.inputs.endDevices([deviceId]),
+    unplug: (deviceId: string) => tools.inputs.endDevices([deviceId]),
     open: () => tracks.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId),
   };
 };

@@ -5,7 +5,7 @@ import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
 import { bringBackDevice } from './bringBackDevice';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
 import { describeAudioInputError, deviceIdOf, INPUT_STOPPED, openAudioDevice, readFailure } from './openDevice';
 import type { RouteGuard } from './routeGuard';
@@ -25,7 +25,7 @@ const DEFAULT_IS_TAKEN = {
  */
 type Lost = { deviceId: string; error: string; isAway?: boolean };
 
-type Given = Desk & {
+type Given = InputTools & {
   guard: RouteGuard;
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
   refreshDevices: () => Promise<void>;

@@ -1,6 +1,6 @@
 import { MICROPHONE_CHANNEL } from '../channels';
 import { audioInterfaceConstraints } from './audioProcessing';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { deviceIdOf, openAudioDevice } from './openDevice';
 
 const OTHER_DEVICE =
@@ -9,7 +9,7 @@ const IS_MICROPHONE =
   'That input is your active microphone. Pick a different Audio Interface / Loopback input so the microphone and interface stay independent.';
 
 /** Keeps one device from being both the microphone and another input: it would be heard twice. */
-export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: Desk) => {
+export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: InputTools) => {
   const told = new Set<string>();
   /** The devices that channels other than the Mic use or wait for. */
   const claims = new Map<string, string>();

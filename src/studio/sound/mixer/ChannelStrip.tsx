@@ -2,7 +2,7 @@ import { Headphones, MicOff, X } from 'lucide-react';
 import { memo } from 'react';
 import { createStore, useStore } from '../../../store';
 import { Button, Icon, IconButton, Key, MixerStrip } from '../../../ui';
-import { GroupSendGrid } from '../groups/GroupSendGrid';
+import { GroupSendGrid } from '../groupsPanel/GroupSendGrid';
 import { dbToFader } from '../model/gainLaw';
 import { formatDb, type MixerInput } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';

@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react';
 import { classes, Meter, Segments } from '../../../ui';
-import { GuestFace } from '../groups/GuestFace';
-import { initialsOf } from '../groups/mixerGuests';
+import { GuestFace } from '../groupsPanel/GuestFace';
+import { initialsOf } from '../groupsPanel/mixerGuests';
 import { selectedChannelStore } from '../mixer/ChannelStrip';
 import type { MixerInput } from '../mixer/mixerViewModel';
 import { MASTER_BUS } from '../model/routing';

@@ -3,7 +3,7 @@ import { useId, useState } from 'react';
 import { useStore } from '../../../store';
 import { DialogFrame, DialogHead, Segments } from '../../../ui';
 import { useSound } from '../createSound';
-import { useMixerGuests } from '../groups/mixerGuests';
+import { useMixerGuests } from '../groupsPanel/mixerGuests';
 import { useCanonicalMixer } from '../mixer/useCanonicalMixer';
 import { RoutingFlow } from './RoutingFlow';
 import { RoutingTable } from './RoutingTable';

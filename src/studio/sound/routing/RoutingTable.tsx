@@ -1,8 +1,8 @@
 import { type CSSProperties, Fragment, type ReactNode, useState } from 'react';
 import { Button, classes, Meter } from '../../../ui';
 import { useSound } from '../createSound';
-import { GuestFace } from '../groups/GuestFace';
-import type { GuestGroup, MixerGuest } from '../groups/mixerGuests';
+import { GuestFace } from '../groupsPanel/GuestFace';
+import type { GuestGroup, MixerGuest } from '../groupsPanel/mixerGuests';
 import type { MixerInput } from '../mixer/mixerViewModel';
 import { type Cell, createRoutingCells, type Listener } from './cells';
 import type { RoutingProps } from './routingProps';

@@ -1,4 +1,4 @@
-import type { MixerGuest } from '../groups/mixerGuests';
+import type { MixerGuest } from '../groupsPanel/mixerGuests';
 import { type GuestGroupState, groupHearsSource, groupHearsVoices } from '../guests/guestGroups';
 import type { MixerInput } from '../mixer/mixerViewModel';
 

@@ -1,4 +1,4 @@
-import type { GuestGroup, MixerGuest } from '../groups/mixerGuests';
+import type { GuestGroup, MixerGuest } from '../groupsPanel/mixerGuests';
 import type { GuestGroupStore } from '../guests/guestGroupStore';
 import { type GuestGroupState, groupHearsVoices, groupTarget, isGroupOnAir } from '../guests/guestGroups';
 import type { MixerInput } from '../mixer/mixerViewModel';

@@ -1,4 +1,4 @@
-import type { useMixerGuests } from '../groups/mixerGuests';
+import type { useMixerGuests } from '../groupsPanel/mixerGuests';
 import type { MixerViewModel } from '../mixer/mixerViewModel';
 import type { MixerController } from '../mixer/useCanonicalMixer';
 

@@ -1,16 +1,16 @@
 import { loadScreenShareLoopbackSelection, saveScreenShareLoopbackSelection } from '../../runtime';
 import { SYSTEM_AUDIO_CHANNEL } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
-import type { Desk } from '../inputs/desk';
+import type { InputTools } from '../inputs/inputTools';
 import { describeAudioInputError, deviceIdOf, formatOf } from '../inputs/openDevice';
 import type { RouteGuard } from '../inputs/routeGuard';
-import { LOOPBACK } from './screenSoundOwner';
+import { LOOPBACK } from './shares';
 import type { SoundSwitch } from './soundSwitch';
 
 const IS_MICROPHONE =
   'That device is currently your Microphone. Pick a different input for Screen Share audio so the mic stays independent.';
 
-type Given = Desk & {
+type Given = InputTools & {
   guard: RouteGuard;
   origins: SoundSwitch;
   /** The origins that have stopped by themselves. */

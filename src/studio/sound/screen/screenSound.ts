@@ -6,7 +6,7 @@ import type { StudioState } from '../../runtime';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
 import { heardCompositions } from '../graph/routes';
 import { deviceInput } from '../graph/soundInputs';
-import type { Desk } from '../inputs/desk';
+import type { InputTools } from '../inputs/inputTools';
 import { keepTrying } from '../inputs/keepTrying';
 import { INPUT_STOPPED, readFailure } from '../inputs/openDevice';
 import type { CaptureProcessAudio } from '../inputs/processAudio';
@@ -21,11 +21,11 @@ import {
   type Share,
   type SoundOfShare,
   SYSTEM_LOOPBACK,
-} from './screenSoundOwner';
+} from './shares';
 import { createSoundSwitch } from './soundSwitch';
 
 type Watched<State> = Pick<Store<State>, 'getState' | 'subscribe'>;
-type Given = Desk & {
+type Given = InputTools & {
   guard: RouteGuard;
   capture: CaptureProcessAudio | undefined;
   onAir: Watched<OnAir>;

@@ -1,7 +1,7 @@
 import { glide, SWITCHED_AFTER_MS } from '../graph/nodes';
 import type { Socket, SoundInput } from '../graph/soundInputs';
 import type { Plugged } from '../playout/soundIntake';
-import { type Heard, LOOPBACK, SYSTEM_LOOPBACK } from './screenSoundOwner';
+import { type Heard, LOOPBACK, SYSTEM_LOOPBACK } from './shares';
 
 /** An origin that is not on air is let in only after the channel has certainly left the mix. */
 const OFF_AIR_DELAY_SECONDS = 0.06;

@@ -3,7 +3,7 @@ import type { ChannelBook } from '../channelBook';
 import type { SoundInputs } from '../graph/soundInputs';
 
 /** What every kind of input works with. */
-export type Desk = {
+export type InputTools = {
   store: Store<StudioState>;
   channels: ChannelBook;
   inputs: SoundInputs;
