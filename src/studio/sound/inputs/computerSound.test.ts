@@ -24,7 +24,7 @@ const createTools = (more: Partial<InputTools> = {}) => {
   } as unknown as InputTools;
 };
 
-test("the computer's sound says that it has stopped, keeps its mute, and is tried until it is back or removed", async () => {
+test('computer sound that has stopped says so, keeps its mute, and is opened again until it is back or removed', async () => {
   const captures: { end: () => void }[] = [];
   let hasServer = true;
   const tools = createTools();
@@ -73,7 +73,7 @@ test('sound that a browser has stopped sharing can be started again, as it was',
   expect(channel()).toMatchObject({ sourceId: 'share 1', gain: 40, error: undefined });
 });
 
-test('a webinar gets the sound that the Studio has already, and what stopped meanwhile says so on the way back', async () => {
+test('a webinar uses the computer sound that is already open, and a sound that stopped meanwhile says so afterwards', async () => {
   let end = () => {};
   const tools = createTools();
   const { actions, tellState } = createComputerSound({
@@ -99,7 +99,7 @@ test('a webinar gets the sound that the Studio has already, and what stopped mea
   expect(channel()?.error).toContain('stopped');
 });
 
-test('a computer whose sound server starts late gets its sound back without being asked', async () => {
+test('if the sound server starts late, computer sound comes back by itself', async () => {
   let hasServer = false;
   const tools = createTools();
   const { restoreSystemAudio } = createComputerSound({

@@ -21,7 +21,7 @@ const openTrack = (deviceId: string) => {
   return track;
 };
 
-/** Two inputs of one sound card, and the first is the microphone. */
+/** Two inputs of one sound card. The first is the microphone. */
 const deskWithMicrophone = async () => {
   let attached: string[] = [];
   const busy = new Set<string>();
@@ -46,7 +46,7 @@ const deskWithMicrophone = async () => {
   };
   const guard = createRouteGuard(tools);
   const nothing = async () => {};
-  /** Without patience: what is attached is left to those who go on trying. */
+  /** Gives up at once, so only `keepTrying` opens an attached device again. */
   const recoverDroppedDevice: Recovery['recoverDroppedDevice'] = async (_kind, deviceId, { gone }) =>
     void (!attached.includes(deviceId) && gone?.());
   const recovery = { reportBusy: nothing, recoverDroppedDevice };
@@ -77,7 +77,7 @@ const deskWithMicrophone = async () => {
   };
 };
 
-test('a microphone that is pulled is replaced by none, and comes back as it was left', async () => {
+test('an unplugged microphone is not replaced by another one, and comes back with its settings', async () => {
   const { store, microphone, unplug, scan, open } = await deskWithMicrophone();
   const isMuted = () => store.getState().channels.Mic?.muted;
   patch(store, { selectedMicrophoneId: 'line', channels: { Mic: { gain: 75, muted: false } } });
@@ -88,7 +88,7 @@ test('a microphone that is pulled is replaced by none, and comes back as it was 
   await scan('headset', 'line');
   await vi.waitFor(() => expect(open()).toEqual(['headset']));
   expect(isMuted()).toBe(false);
-  // The next start does not take another one either.
+  // The next start does not open another one, either.
   await microphone.startMicrophone();
   expect(open()).toEqual(['headset']);
 });
@@ -128,7 +128,7 @@ test('the open microphone is not added a second time while another one is chosen
   expect(store.getState().noticeModal?.title).toBe('Already added');
 });
 
-test('an input that has gone does not come back as the microphone on the same card', async () => {
+test('a lost input does not come back as the microphone of the same sound card', async () => {
   const { store, addManualAudioInput, unplug, scan, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   unplug('line');
@@ -139,7 +139,7 @@ test('an input that has gone does not come back as the microphone on the same ca
   expect(open()).toEqual(['headset', 'line']);
 });
 
-test.each(['line', 'line (2)'])('an input that failed and was pulled returns, as "%s"', async (back) => {
+test.each(['line', 'line (2)'])('an input that failed and was unplugged comes back, as "%s"', async (back) => {
   const { store, addManualAudioInput, busy, unplug, scan, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   unplug('line');
@@ -180,7 +180,7 @@ test('an input drops out in the show, or during a visit to the webinar, and come
   expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
 });
 
-test('an added input is opened anew when the mode for music changes, and not a moment without it', async () => {
+test('a change of the music mode opens an added input again, without a gap', async () => {
   const { store, addManualAudioInput, followProcessing, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   followProcessing();
@@ -189,7 +189,7 @@ test('an added input is opened anew when the mode for music changes, and not a m
   expect(store.getState().channels.Line?.connected).toBe(true);
 });
 
-test('an input that is busy is heard once it is free, without anybody plugging it in', async () => {
+test('a busy input is heard once it is free, without being plugged in again', async () => {
   const { addManualAudioInput, busy, unplug, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   busy.add('line');

@@ -13,7 +13,7 @@ import { createScreenSound } from './screenSound';
 const share = (id: string, withSound = true) =>
   ({ id, desktopSourceId: `window:${id}:0`, withSound, visible: true, x: 0, y: 0, w: 960, h: 540 }) as ScreenSource;
 
-test('three windows feed one channel, which then rests until something changes', async () => {
+test('three windows feed one channel, which then changes only when they do', async () => {
   const screenShares = [share('1'), share('2'), share('3')];
   const store = createStore({ ...createDefaultStudioState(null), screenShares });
   const transition = { number: 1, kind: 'cut', startedAtMs: 0, durationMs: 0 } as const;
