@@ -77,7 +77,8 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
   };
 
   const chooseMediaFile = async ({ kind }: { kind?: MediaKind } = {}): Promise<Result<{ filePath: string }>> => {
-    if (!host?.chooseFile) return { ok: false, message: 'Media sources are available in the desktop Studio.' };
+    if (!host?.chooseFile)
+      return { ok: false, message: 'Media sources are only available in VarNelo Studio for desktop.' };
     const chosen = await host.chooseFile({ kind });
     if (!chosen.ok) return chosen;
     const check = await validateMediaFile(chosen.filePath, kind);

@@ -26,7 +26,7 @@ import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
 import type { UnheardVoice } from './guard/unheardVoice';
-import { followGuestGroups, guestBusesByGroup } from './guests/groupRouting';
+import { followGuestGroups, guestsByGroup } from './guests/groupRouting';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
 import type { GuestGroupState } from './guests/guestGroups';
@@ -43,7 +43,7 @@ import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
-import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/routing';
+import { guestBusId, MASTER_BUS, ownBusOf, type RoutedChannel, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -51,7 +51,7 @@ import type { SoundOfShare } from './screen/shares';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
 const STILL_THE_OTHER =
-  'This microphone could not be opened. It may be in use as another source. The one before is still on.';
+  'This microphone could not be opened. It may be in use as another source. Your previous microphone is still on.';
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
 const LETTING_GO = ['pointerup', 'pointercancel'];
 
@@ -195,8 +195,8 @@ export const createSound = (given: Given) => {
     dawInstances: dawChannels.instances,
     routingRequest: routing.request,
     /** The admitted guests, each with their group. */
-    groupGuests: (buses: readonly string[], relays: readonly GuestRelay[], groups: GuestGroupState) =>
-      guestBusesByGroup(buses, relays, groups, userId),
+    groupGuests: (routed: readonly RoutedChannel[], relays: readonly GuestRelay[], groups: GuestGroupState) =>
+      guestsByGroup(routed, relays, groups, userId),
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */

@@ -3,7 +3,7 @@ import { type InputVideoTrack, type VideoSample, VideoSampleSink } from 'mediabu
 const HD_LINES = 720;
 
 /**
- * Some files do not name their colour space. Like the browser's own player, this takes standard-definition and all VP9
+ * Some files do not name their color space. Like the browser's own player, this takes standard-definition and all VP9
  * and AV1 video for BT.601, and the rest for BT.709.
  */
 const withUsualColours = async (track: InputVideoTrack): Promise<InputVideoTrack> => {

@@ -2,10 +2,9 @@ import { useMemo, useSyncExternalStore } from 'react';
 import { nameInitials } from '../../drawing';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
-import { type GuestGroupState, listGuestGroups as listGroups, type listGuestGroups } from '../guests/guestGroups';
-import { activeGuestKeys } from '../guests/relayChannels';
+import { type GuestGroupState, listGuestGroups } from '../guests/guestGroups';
 import { routedChannels } from '../model/routedChannels';
-import { guestIdOfBus, listMixerBuses } from '../model/routing';
+import { guestIdOfBus } from '../model/routing';
 
 /** An admitted guest, as the mixer shows them. */
 export type MixerGuest = {
@@ -42,13 +41,12 @@ export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; 
   const channels = useStudio((studio) => studio.channels);
   const relays = useStudio((studio) => studio.relays);
   return useMemo(() => {
-    const buses = listMixerBuses(routedChannels(channels, relays), activeGuestKeys(relays));
-    const guests = groupGuests(buses, relays, state).map(({ bus, group }) => {
+    const guests = groupGuests(routedChannels(channels, relays), relays, state).map(({ bus, group }) => {
       const relay = relays.find(({ contributionId, id }) => (contributionId || id) === guestIdOfBus(bus));
       const label = withoutAudio(relay?.guestName || relay?.name || channels[bus]?.label || 'Guest');
       const pictureUrl = relay?.guestPictureUrl ?? '';
       return { bus, group, label, initials: initialsOf(label), pictureUrl, color: colorForName(bus) };
     });
-    return { guests, groups: listGroups(state), state };
+    return { guests, groups: listGuestGroups(state), state };
   }, [channels, relays, state, groupGuests]);
 };

@@ -3,7 +3,7 @@ import { type GuestRelay, isAdmitted, isSilentAttendee } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isMicLikeChannel } from '../channels';
 import { routedChannels } from '../model/routedChannels';
-import { guestIdOfBus, listMixerBuses, MASTER_BUS, ownBusOf } from '../model/routing';
+import { guestIdOfBus, listMixerBuses, MASTER_BUS, ownBusOf, type RoutedChannel } from '../model/routing';
 import type { GuestGroupStore } from './guestGroupStore';
 import {
   computeGroupSends,
@@ -16,13 +16,13 @@ import { busKeyOf } from './guestRelays';
 import { activeGuestKeys } from './relayChannels';
 
 /** The admitted guests, each in their group. */
-export const guestBusesByGroup = (
-  buses: readonly string[],
+export const guestsByGroup = (
+  channels: readonly RoutedChannel[],
   relays: readonly GuestRelay[],
   groups: GuestGroupState,
   userId: string,
 ): GroupedGuest[] =>
-  buses.flatMap((bus) => {
+  listMixerBuses(channels, activeGuestKeys(relays)).flatMap((bus) => {
     const guestId = guestIdOfBus(bus);
     const relay = relays.find((one) => busKeyOf(one) === guestId);
     if (!guestId || (relay && (!isAdmitted(relay) || isSilentAttendee(relay)))) return [];
@@ -57,7 +57,7 @@ export const followGuestGroups = ({ store, groups, userId }: Given) => {
     const routed = routedChannels(channels, relays);
     const state = groups.getState();
     const talkback = groups.getTalkback();
-    const guests = guestBusesByGroup(listMixerBuses(routed, activeGuestKeys(relays)), relays, state, userId);
+    const guests = guestsByGroup(routed, relays, state, userId);
     // A page that crashed during a talkback has left its microphones off air.
     const isTalkbackLeft = Object.values(channels).some((channel) => channel.onAirWithoutTalkback !== undefined);
     hasStarted ||= guests.length > 0 || talkback !== null || isTalkbackLeft;

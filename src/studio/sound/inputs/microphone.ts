@@ -152,7 +152,7 @@ export const createMicrophone = (given: Given) => {
     if (store.getState().channels[MIC]?.muted) return void startMicrophone(chosenId);
     notices.showNoticeModal({
       title: 'Your microphone is connected',
-      text: `“${chosen.label}” can be used now. Until you mute the Mic and choose it in Settings > Devices, the other microphone stays on.`,
+      text: `The other microphone stays on. To use “${chosen.label}”, mute the Mic and choose it in Settings > Devices.`,
     });
   };
 

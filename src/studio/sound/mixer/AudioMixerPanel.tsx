@@ -14,7 +14,7 @@ const MixerStatus = () => {
   const isMutedOnAir = useStudio(
     (state) => listenersOf(state) === 'audience' && state.channels[MICROPHONE_CHANNEL]?.muted === true,
   );
-  const alert = isMutedOnAir ? 'Your microphone is muted: you are not heard.' : monitoring.error;
+  const alert = isMutedOnAir ? 'Your microphone is muted. Nobody hears you.' : monitoring.error;
   return (
     <>
       <span className="mixer-alert grow cut" role="alert" title={alert}>

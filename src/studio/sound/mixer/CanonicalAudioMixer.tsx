@@ -45,11 +45,11 @@ const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => (
   <p className="note">
     {hasGuests ? (
       <>
-        The colors under each channel are who hears it. <b>Routing</b> under a channel’s level sets it guest by guest.
+        The colors under each channel show who hears it. Press <b>Routing</b> under its level to set it guest by guest.
       </>
     ) : (
       <>
-        No guests yet. Guests who join from an invite link land in that link’s group, or in <b>Backstage</b>.
+        No guests yet. Guests who join with an invite link go to that link’s group, or to <b>Backstage</b>.
       </>
     )}
   </p>
