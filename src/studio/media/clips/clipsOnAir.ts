@@ -4,7 +4,7 @@ import { isLooping, mediaPlaybackRange, type Playable, rateOf, type Transport } 
 /** The clips that the audience sees or hears, by id. `isKept`: the clip plays on although its scene has left Vero. */
 export type ClipsOnAir = Record<string, Transport & { isKept: boolean }>;
 
-/** What another page had on air when it died, and how long ago it said so. */
+/** The clips that another page had on air when it crashed, and the time since it reported them. */
 export type TakenOver = { clips: ClipsOnAir; toldForMs: number };
 
 /** A player that starts at the very end would begin again from the start. */

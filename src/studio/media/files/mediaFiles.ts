@@ -1,9 +1,7 @@
 import type { MediaKind } from '../../../../bridge/media/media';
 
-const KIND_BY_EXTENSION = new Map<string, MediaKind>([
-  ...['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'].map((one) => [one, 'video'] as const),
-  ...['mp3', 'ogg', 'aac', 'wav'].map((one) => [one, 'audio'] as const),
-]);
+const VIDEO = ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'];
+const AUDIO = ['mp3', 'ogg', 'aac', 'wav'];
 const UNDECODABLE = ['mxf', 'flv', 'mkv', 'avi', 'ts'];
 
 const lastPart = (path: string): string => path.split(/[/\\]/).at(-1) ?? '';
@@ -17,7 +15,11 @@ export const extensionOf = (path: string): string => {
   return dot > 0 ? name.slice(dot + 1).toLowerCase() : '';
 };
 
-export const mediaKindForFile = (path: string): MediaKind | undefined => KIND_BY_EXTENSION.get(extensionOf(path));
+export const mediaKindForFile = (path: string): MediaKind | undefined => {
+  const extension = extensionOf(path);
+  if (VIDEO.includes(extension)) return 'video';
+  return AUDIO.includes(extension) ? 'audio' : undefined;
+};
 
 export type MediaRefusal = {
   ok: false;

@@ -41,7 +41,7 @@ export const createClipPlayer = (given: Given) => {
   const joinGraph = (context: AudioContext) => openLine(context, () => leaveLine());
   const graph = hasSound ? graphOfSpareDecks() : silentGraph();
   let line = graph && joinGraph(graph);
-  /** The clip's worker asks at the same moment. */
+  /** The clip's worker calls `clockZero` at the same moment, so both get the same time. */
   const zeroMs = clockZero();
   let rate = 1;
   let endSec = Number.POSITIVE_INFINITY;

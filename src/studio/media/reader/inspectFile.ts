@@ -3,7 +3,9 @@ import type { MediaKind } from '../../../../bridge/media/media';
 import type { MediaMetadata } from '../../composition';
 import { openMediaFile } from './openMediaFile';
 
-/** Encoders often give a length that is a little too long. */
+/**
+ * A file counts as complete if no more than this is missing: encoders often give a length that is a little too long.
+ */
 const MOST_MISSING_SEC = 1;
 const MOST_MISSING_SHARE = 0.05;
 

@@ -52,8 +52,8 @@ type Opening = {
 type Given = InputTools & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
 
 /**
- * The inputs that the operator adds to the microphone. One that is unplugged keeps its channel and comes back by
- * itself.
+ * The inputs that the operator adds in addition to the microphone. One that is unplugged keeps its channel and comes
+ * back by itself.
  */
 export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools }: Given) => {
   const { store, channels, inputs, storage, notices, addLog } = tools;

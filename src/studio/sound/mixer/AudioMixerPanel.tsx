@@ -25,7 +25,7 @@ const MixerStatus = () => {
   );
 };
 
-/** Opens the page with all guests. */
+/** `onOpenGuestRoom` opens the page that shows all guests. */
 type GuestRoom = { onOpenGuestRoom?: (() => void) | undefined };
 
 export const AudioMixerPanel = ({ onOpenGuestRoom }: GuestRoom) => (
