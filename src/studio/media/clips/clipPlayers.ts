@@ -67,10 +67,10 @@ export const createClipPlayers = (given: Given) => {
     };
     running.set(id, opened);
     // The old file's last picture stays until the new one is there. Its sound ends now.
-    before?.player.stand();
+    before?.player.pause();
     if (!wanted.hasPicture) leaveBefore();
     if (playing) player.start(positionSec);
-    else player.stand(positionSec);
+    else player.pause(positionSec);
   };
 
   const reopen = (id: string) => {

@@ -45,7 +45,7 @@ const cases: { name: string; given: Canvases; use: Partial<ClipUse> | undefined 
     use: { audience: 'operator', isNext: true, isOnAir: false, isHeld: false, isSeen: true },
   },
   {
-    name: 'in a scene that one press puts on air: it stands ready, and nobody hears it',
+    name: 'in a scene that one press puts on air: it is ready, and nobody hears it',
     given: { near: clip() },
     use: { audience: 'nobody', isActiveHere: false, isNext: true, isSeen: true },
   },
@@ -111,7 +111,7 @@ test.each([
     cue: { atSec: 2, isApart: false },
   },
   { name: 'nothing, while it plays once', playing: true, standing: onPreview, at: 3, cue: undefined },
-] as const)('stands ready: $name', ({ standing, at, cue, ...more }) => {
+] as const)('the next position: $name', ({ standing, at, cue, ...more }) => {
   const {
     playing = false,
     autoPlay = 'restart',

@@ -14,7 +14,7 @@ const BEFORE_END_SEC = 0.1;
  * Where a clip is after `passedMs`. If it has ended meanwhile, it starts just before its end, so that it ends as it was
  * set up.
  */
-export const goneOn = (
+export const transportAfter = (
   { playing, positionSec }: Transport,
   source: MediaSource,
   { durationSec, settings }: Playable,
@@ -24,9 +24,9 @@ export const goneOn = (
   const { startSec, endSec } = mediaPlaybackRange(settings, durationSec);
   const nowSec = positionSec + (passedMs / 1000) * rateOf(source);
   if (endSec === 0 || nowSec < endSec) return { playing, positionSec: nowSec };
-  const isRound = isLooping(settings);
+  const isLoop = isLooping(settings);
   return {
     playing,
-    positionSec: isRound ? startSec + ((nowSec - startSec) % (endSec - startSec)) : endSec - BEFORE_END_SEC,
+    positionSec: isLoop ? startSec + ((nowSec - startSec) % (endSec - startSec)) : endSec - BEFORE_END_SEC,
   };
 };

@@ -60,9 +60,9 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
         positions.set(id, atSec ?? positions.get(id) ?? 0);
         tell(`plays from ${positions.get(id)}`);
       },
-      stand: (atSec) => {
+      pause: (atSec) => {
         positions.set(id, atSec ?? positions.get(id) ?? 0);
-        tell(`stands at ${positions.get(id)}`);
+        tell(`pauses at ${positions.get(id)}`);
       },
       setCue: () => {},
       setPace: () => {},
@@ -167,7 +167,7 @@ test('a clip plays until the fade is over, and then does what its settings say',
   studio.take();
   expect(studio.told()).toEqual(['b plays from 2']);
   studio.settle();
-  expect(studio.told()).toEqual(['a stands at 2', 'a ends']);
+  expect(studio.told()).toEqual(['a pauses at 2', 'a ends']);
 });
 
 test('removed from Preview, it plays on for the audience until the next TAKE', () => {
@@ -236,7 +236,7 @@ test('a page that takes over continues the clips where they would be by now, and
   const { toldAtStart, moment } = openStudio([], onVero, { clips, toldForMs: 5000 });
   expect(toldAtStart).toEqual([
     'film plays from 17',
-    'sting stands at 60',
+    'sting pauses at 60',
     'round plays from 6',
     'short plays from 59.9',
   ]);
@@ -314,7 +314,7 @@ test('on a single screen, the clips of all scenes are ready', () => {
   patch(studio.store, { scenes: [{ id: 'second', name: 'Second', composition, createdAt: 0, updatedAt: 0 }] });
   expect(studio.told()).toEqual([]);
   patch(studio.store, { studioScreenMode: 'single' });
-  expect(studio.told()).toEqual(['a stands at 0']);
+  expect(studio.told()).toEqual(['a pauses at 0']);
   patch(studio.store, { studioScreenMode: 'studio' });
   expect(studio.told()).toEqual(['a ends']);
 });

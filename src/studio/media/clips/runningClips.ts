@@ -27,7 +27,7 @@ import {
 import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
 import { changeClipEverywhere, isInProduction, withSettingsEverywhere } from './clipRecords';
-import { type ClipsOnAir, goneOn, type TakenOver } from './clipsOnAir';
+import { type ClipsOnAir, type TakenOver, transportAfter } from './clipsOnAir';
 import { type ClipUse, isActive, listClipUses } from './clipUses';
 import { cueOf } from './cues';
 
@@ -119,7 +119,7 @@ export const createRunningClips = ({
     if (!source) return;
     if (line) addLog(`[media] ${source.name}${line}`);
     note(id, { playing: false, positionSec: positionOf(source) });
-    players.get(id)?.stand();
+    players.get(id)?.pause();
   };
 
   /** The clip shows its first frame until `due` settles. */
@@ -131,7 +131,7 @@ export const createRunningClips = ({
     if (command.type === 'ended' && !state.playing) ended.add(id);
     else ended.delete(id);
     note(id, state);
-    if (!state.playing) player?.stand(state.positionSec);
+    if (!state.playing) player?.pause(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, due);
     if (hide) hideOnVero(id);
   };
@@ -160,7 +160,7 @@ export const createRunningClips = ({
     if (source.error && !source.missing && (command.type === 'play' || command.type === 'restart')) {
       players.reopen(id);
       change(id, { error: undefined });
-      look();
+      openPlayers();
     }
     carryOut(source, command);
     prepare();
@@ -184,7 +184,7 @@ export const createRunningClips = ({
   });
 
   /** Opens a player for every clip in use. */
-  const look = () => {
+  const openPlayers = () => {
     uses = new Map(listUses().map((use) => [use.source.id, use]));
     for (const [id, { source }] of uses) {
       const { filePath, missing, kind } = source;
@@ -195,7 +195,7 @@ export const createRunningClips = ({
 
   /** Sets up the players and mixer channels for the way in which the clips are used now. */
   const prepare = () => {
-    look();
+    openPlayers();
     for (const [id, use] of uses) {
       const { source, isSeen } = use;
       const player = players.get(id);
@@ -268,7 +268,7 @@ export const createRunningClips = ({
 
     for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
     keepPlaying([...held, ...left.map(({ id }) => id)]);
-    look();
+    openPlayers();
     // Start these clips from their cues before `prepare` replaces the cues.
     for (const { source, isEdited } of arrived) {
       const goesOn = isEdited && before.get(source.id)?.isEdited && transportOf(source).playing;
@@ -286,7 +286,7 @@ export const createRunningClips = ({
       const before = clips[source.id];
       if (!before) continue;
       lastKnown.set(source.id, source);
-      note(source.id, goneOn(before, source, playableOf(source), toldForMs));
+      note(source.id, transportAfter(before, source, playableOf(source), toldForMs));
     }
   };
   if (takenOver) takeOver(takenOver);

@@ -49,7 +49,7 @@ export const createClipPlayer = (given: Given) => {
   let isRunning = false;
   let isStarting = false;
   /** The exact position at which the clip stands while it does not play. */
-  let standsAtSec = 0;
+  let pausedAtSec = 0;
   /** The position whose picture has yet to be shown. In a loop, the picture jumps only when the sound does. */
   let unshownSec: number | undefined;
   let wanted: Cue | undefined;
@@ -68,7 +68,7 @@ export const createClipPlayer = (given: Given) => {
   let playing = openElement(0);
   let waiting: Deck | undefined;
 
-  const positionSec = (): number => (isRunning ? playing.element.currentTime : standsAtSec);
+  const positionSec = (): number => (isRunning ? playing.element.currentTime : pausedAtSec);
 
   const tellClock = () =>
     picture?.tell({
@@ -111,12 +111,12 @@ export const createClipPlayer = (given: Given) => {
     order += 1;
     clearTimeout(reading);
     isRunning = false;
-    standsAtSec = atSec;
+    pausedAtSec = atSec;
     tellClock();
   };
 
   const start = async (atSec = positionSec(), due?: Promise<void>) => {
-    const isThere = !isRunning && atSec === standsAtSec;
+    const isThere = !isRunning && atSec === pausedAtSec;
     const taken = !isThere && ready?.atSec === atSec ? ready : undefined;
     rest(atSec);
     const mine = order;
@@ -145,7 +145,7 @@ export const createClipPlayer = (given: Given) => {
     prepare();
   };
 
-  const stand = (atSec = positionSec()) => {
+  const pause = (atSec = positionSec()) => {
     const ahead = atSec - positionSec();
     const isThere = ahead >= 0 && ahead < IS_THERE_WITHIN_SEC;
     rest(atSec);
@@ -197,7 +197,7 @@ export const createClipPlayer = (given: Given) => {
     positionSec,
     /** Plays from where the clip stands, or from another position. It shows its first frame until `due` settles. */
     start: (atSec?: number, due?: Promise<void>) => void start(atSec, due),
-    stand,
+    pause,
     setPace: (next: { rate: number; endSec: number }) => {
       if (next.rate === rate && next.endSec === endSec) return;
       ({ rate, endSec } = next);

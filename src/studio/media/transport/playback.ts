@@ -36,10 +36,10 @@ const mediaEndAction = (
   { startSec, endSec }: ReturnType<typeof mediaPlaybackRange>,
   settings: MediaPlaybackSettings,
 ): PlaybackResult => {
-  const standAt = (at: number) => ({ state: { playing: false, positionSec: at }, seekTo: at });
+  const pauseAt = (at: number) => ({ state: { playing: false, positionSec: at }, seekTo: at });
   if (isLooping(settings)) return { state: { playing: true, positionSec: startSec }, seekTo: startSec };
-  if (settings.onEnd === 'rewind') return standAt(startSec);
-  const held = standAt(endSec || positionSec);
+  if (settings.onEnd === 'rewind') return pauseAt(startSec);
+  const held = pauseAt(endSec || positionSec);
   return settings.onEnd === 'hide' ? { ...held, hide: true } : held;
 };
 

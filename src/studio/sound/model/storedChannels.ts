@@ -12,7 +12,7 @@ import {
 import { migrateMasterTaper } from './gainLaw';
 import { wantedMute } from './solo';
 
-const OF_A_SOURCE = [
+const TYPES_WITH_A_SOURCE = [
   'screen-audio',
   'audio-interface',
   'manual-external',
@@ -31,10 +31,11 @@ const waitsForItsSource = ({ type = '', dawHint, sourceId }: StudioAudioChannel)
 
 /** Guests, clips and shares get new channels when their sources start, so their saved channels are dropped. */
 const isLegacyChannel = (name: string, channel: StudioAudioChannel): boolean =>
-  !waitsForItsSource(channel) && (!Object.hasOwn(defaultChannels, name) || OF_A_SOURCE.includes(channel.type ?? ''));
+  !waitsForItsSource(channel) &&
+  (!Object.hasOwn(defaultChannels, name) || TYPES_WITH_A_SOURCE.includes(channel.type ?? ''));
 
 /** Somebody may be speaking into this input, so it starts muted. */
-const asItWaits = (channel: StudioAudioChannel): StudioAudioChannel =>
+const asDisconnected = (channel: StudioAudioChannel): StudioAudioChannel =>
   ADDED_INPUTS.includes(channel.type ?? '') ? { ...channel, muted: true, connected: false } : channel;
 
 /** Reads saved channels, without a solo. */
@@ -42,7 +43,7 @@ export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   const channels = { ...defaultChannels };
   for (const [name, { soloed: _soloed, ...channel }] of Object.entries(stored)) {
     if (!isLegacyChannel(name, channel))
-      channels[name] = name === MASTER_CHANNEL ? migrateMasterTaper(channel) : asItWaits(channel);
+      channels[name] = name === MASTER_CHANNEL ? migrateMasterTaper(channel) : asDisconnected(channel);
   }
   return channels;
 };

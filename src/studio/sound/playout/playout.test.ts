@@ -100,7 +100,7 @@ test.each<[string, Partial<Device>, { gaps: number; skips: number }]>([
   ['blocks that are very late leave a gap', { lateMs: [2000, 150] }, { gaps: 1, skips: 0 }],
   ['a start that was held up is made good', { startsLateMs: 60 }, { gaps: 0, skips: 0 }],
   ['a pause of the source is no fault', { lateMs: [2000, 600] }, { gaps: 0, skips: 0 }],
-  ['what piles up while the graph stands still is left out', { stallMs: [2000, 300] }, { gaps: 0, skips: 1 }],
+  ['a backlog from a time when the graph stood still is skipped', { stallMs: [2000, 300] }, { gaps: 0, skips: 1 }],
 ])('%s, without a click or a lasting delay', (_name, trouble, counted) => {
   const { tone, delaysMs, gaps, skips } = listen({ rate: 48_000, seconds: 6, ...trouble });
   expect({ gaps, skips }).toEqual(counted);
