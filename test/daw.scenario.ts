@@ -27,8 +27,8 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   await expectMaster(page, { 600: -12, 1000: -12, 2200: -12 });
   await reload(page);
   await expectMaster(page, { 600: -12, 1000: -12, 2200: -12 });
-  await strip(page, 'Computer Sound').hover();
-  await press(page, 'Remove Computer Sound');
+  await strip(page, 'Computer sound').hover();
+  await press(page, 'Remove Computer sound');
 
   await page.getByRole('slider', { name: `${KEYS} gain` }).fill('50');
   keys.crash();

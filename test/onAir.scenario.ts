@@ -52,7 +52,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   await addCamera(page);
   await addText(page, 'Harbour Nights');
   await addComputerSound(page);
-  await strip(page, 'Computer Sound').getByRole('button', { name: /^Mute/ }).click();
+  await strip(page, 'Computer sound').getByRole('button', { name: /^Mute/ }).click();
   await (await runtimeOf(page)).evaluate(async ({ actions }) => {
     actions.updateChannel('Mic', { muted: false });
     const [screen] = (await window.varnelo?.desktop?.listSourceNames?.()) ?? [];

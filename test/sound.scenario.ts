@@ -97,8 +97,8 @@ test('computer sound holds other programs on any output, and never what the Stud
 
   await reload(page);
   await expectMaster(page, { 600: -12 });
-  await strip(page, 'Computer Sound').hover();
-  await press(page, 'Remove Computer Sound');
+  await strip(page, 'Computer sound').hover();
+  await press(page, 'Remove Computer sound');
   await eventually(() => helpersOf(computer).length === 0);
 });
 
@@ -196,8 +196,8 @@ test("a shared window brings its own program's sound, and only once it is on Ver
   await addComputerSound(page);
   await strip(page, 'Screen Share').waitFor({ state: 'detached' });
   await expectMaster(page, { 600: -12, 1800: -18 });
-  await strip(page, 'Computer Sound').hover();
-  await press(page, 'Remove Computer Sound');
+  await strip(page, 'Computer sound').hover();
+  await press(page, 'Remove Computer sound');
   await expectMaster(page, { 600: SILENT, 1800: -18 });
 
   await shareScreen(page, { withSound: true });

@@ -204,7 +204,7 @@ export const createStudioRuntime = ({
       notices,
       addLog,
       host: bridge.media,
-      desk: sound.desk,
+      mixer: sound.mixer,
       changeHistory: canvas.changeHistory,
       takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
     }),

@@ -15,7 +15,7 @@ export const openAudioSourceDialog = async (page: Page): Promise<Locator> => {
 
 export const addComputerSound = async (page: Page): Promise<void> => {
   await (await openAudioSourceDialog(page)).getByRole('button', { name: 'Computer sound' }).click();
-  await strip(page, 'Computer Sound').waitFor();
+  await strip(page, 'Computer sound').waitFor();
 };
 
 export const addAudioInput = async (page: Page, name: string): Promise<void> => {

@@ -17,7 +17,7 @@ test('a fader thrown from end to end, and a mute, make no click', async ({ compu
   sound.play({ hertz: 200 });
   const { page } = await startSignedIn(computer);
   await addComputerSound(page);
-  const fader = page.getByRole('slider', { name: 'Computer Sound gain' });
+  const fader = page.getByRole('slider', { name: 'Computer sound gain' });
   await fader.fill('100');
   const loudest = await eventually(
     () => recordMix(page, 0.5),
@@ -36,7 +36,7 @@ test('a fader thrown from end to end, and a mute, make no click', async ({ compu
   for (const name of ['Mute', 'Unmute'])
     await page
       .getByRole('region', { name: 'Audio mixer' })
-      .getByRole('button', { name: `${name} Computer Sound` })
+      .getByRole('button', { name: `${name} Computer sound` })
       .click();
   const thrown = await recording;
   expect(toneDb(thrown, 200)).toBeLessThan(-8);

@@ -46,7 +46,7 @@ type Given = InviteNeeds & {
   changeHistory: Canvas['changeHistory'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
-    desk: { channels: Pick<Sound['desk']['channels'], 'recall' | 'setMuted' | 'update'> };
+    mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted' | 'update'> };
     guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
   };

@@ -12,7 +12,7 @@ type Given = {
   /** For the input of an encoder, which the service ends by another call. */
   removeInput: (input: EncoderRecord) => Promise<void>;
   places: Pick<Places, 'hide'>;
-  sound: { desk: { channels: Pick<Sound['desk']['channels'], 'update'> } };
+  sound: { mixer: { channels: Pick<Sound['mixer']['channels'], 'update'> } };
   addLog: (line: string) => void;
 };
 
@@ -51,7 +51,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
     const { id, audioChannelName } = relay;
     const ids = contributionOf(relay);
     places.hide(id);
-    if (audioChannelName) sound.desk.channels.update(audioChannelName, { muted: true });
+    if (audioChannelName) sound.mixer.channels.update(audioChannelName, { muted: true });
     list.patchRelay(id, { removalError: undefined });
     try {
       await ask('revokeContribution', ids);

@@ -211,7 +211,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
       tapMaster: () => {
         throw new Error('Nothing is heard here.');
       },
-      desk: {
+      mixer: {
         channels: {
           recall: (name) => store.getState().channels[name] ?? store.getState().restingChannels[name],
           update: setChannel,

@@ -22,7 +22,7 @@ type Given = {
   host: VarNeloBridge['media'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
-  desk: Sound['desk'];
+  mixer: Sound['mixer'];
   changeHistory: Canvas['changeHistory'];
   notices: Notices;
   addLog: (line: string) => void;
@@ -32,7 +32,10 @@ type Given = {
 type Done = { ok: true } | { ok: false; canceled?: true; message?: string };
 const CANCELED = { ok: false, canceled: true } as const;
 
-/** What a library item keeps of a clip. What is left out there stays as it was, also a crop that has been reset. */
+/**
+ * What the library remembers of a clip. The library keeps the old value of a field that is missing here, so a crop that
+ * was reset is sent as a full one.
+ */
 const setupOf = ({ settings, crop, x, y, w, h }: MediaSource, orientation: Orientation) => ({
   settings,
   crop: crop ?? fullCrop(),
@@ -40,7 +43,7 @@ const setupOf = ({ settings, crop, x, y, w, h }: MediaSource, orientation: Orien
 });
 const SETUP_FIELDS = ['filePath', 'settings', 'crop', 'x', 'y', 'w', 'h'] as const;
 
-/** Video and audio files in the production: which there are, and how each of them plays. */
+/** The video and audio clips of the production. */
 export const createMedia = ({ store, host, notices, addLog, ...given }: Given) => {
   const clips = createRunningClips({
     ...given,
@@ -74,13 +77,14 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
   };
 
   const chooseMediaFile = async ({ kind }: { kind?: MediaKind } = {}): Promise<Result<{ filePath: string }>> => {
-    if (!host?.chooseFile) return { ok: false, message: 'Media sources are available in the desktop Studio.' };
+    if (!host?.chooseFile)
+      return { ok: false, message: 'Media sources are only available in VarNelo Studio for desktop.' };
     const chosen = await host.chooseFile({ kind });
     if (!chosen.ok) return chosen;
     const check = await validateMediaFile(chosen.filePath, kind);
     return check.ok ? { ok: true, filePath: chosen.filePath } : { ok: false, message: check.message };
   };
-  /** The path that was given, or one that the operator chooses. */
+  /** The given path, or the one that the operator chooses. */
   const pathOf = async (given: string | undefined, kind?: MediaKind): Promise<string | Done> => {
     if (given?.trim()) return given.trim();
     const chosen = host?.chooseFile ? await host.chooseFile({ kind }) : CANCELED;

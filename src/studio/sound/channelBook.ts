@@ -4,19 +4,22 @@ import type { StudioAudioChannel } from './channels';
 import { channelsWithoutSolo, settleSolo, withChannelFields } from './model/solo';
 import { restingChannelsOf } from './model/storedChannels';
 
-/** The one way by which the channels of the state change, so that a solo holds whoever comes, goes or is muted. */
+/**
+ * Every change of the state's channels goes through here, so that a solo stays in force when channels come, go or are
+ * muted.
+ */
 export const createChannelBook = (store: Store<StudioState>) => {
   const all = () => store.getState().channels;
   const get = (name: string): StudioAudioChannel | undefined => all()[name];
 
   return {
     get,
-    /** The production that is not on the desk has it, too. */
+    /** Whether the production that is set aside has the channel, too. */
     isSetAside: (name: string): boolean => store.getState().setAside?.channels[name] !== undefined,
-    /** Nothing happens to a channel that is not there. */
+    /** Ignores a channel that does not exist. */
     update: (name: string, fields: Partial<StudioAudioChannel>) =>
       patch(store, { channels: withChannelFields(all(), name, fields) }),
-    /** Also while its source is away: it comes back so. */
+    /** Also works while the source is away: the channel then comes back muted or not, as set here. */
     setMuted: (name: string, muted: boolean) => {
       const { restingChannels } = store.getState();
       const resting = restingChannels[name];
@@ -36,15 +39,15 @@ export const createChannelBook = (store: Store<StudioState>) => {
         channels: settleSolo(channels),
       });
     },
-    /** What was set on it comes back for nobody. */
+    /** Forgets what the operator had set on a channel that is gone. */
     forget: (name: string) => {
       const { [name]: _forgotten, ...restingChannels } = store.getState().restingChannels;
       patch(store, { restingChannels });
     },
-    /** The channel, or what the operator had set on it before its source went. */
+    /** The channel, or what the operator had set on it before its source left. */
     recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
     clearSolo: () => patch(store, { channels: channelsWithoutSolo(all()) }),
-    // A workspace that is loaded brings a whole map of its own.
+    // Loading a preset replaces the whole map.
     dispose: watchFields(store, ['channels'], () => patch(store, { channels: settleSolo(all()) })),
   };
 };

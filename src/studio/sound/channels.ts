@@ -2,7 +2,7 @@ import { UNITY_FADER } from '../../ui/controls/unityFader';
 
 export { UNITY_FADER };
 
-/** One input of the mix, as the Studio's state keeps it. Its name is its identity everywhere. */
+/** One input of the mix, as the state keeps it. Channels are identified by their names. */
 export type StudioAudioChannel = {
   /** The fader's position, 0 to 100. */
   gain: number;
@@ -10,9 +10,9 @@ export type StudioAudioChannel = {
   monitoring?: boolean;
   mono?: boolean;
   soloed?: boolean;
-  /** Whether it would be muted if no other channel was soloed. */
+  /** Whether it would be muted if no other channel were soloed. */
   mutedWithoutSolo?: boolean | undefined;
-  /** During a talkback, which takes the microphones off air: whether it is on air before and after. */
+  /** Set during a talkback, which takes the microphones off air: whether the channel goes back on air afterwards. */
   onAirWithoutTalkback?: boolean | undefined;
   listen?: boolean;
   /** The buses that hear it; every bus when absent. */
@@ -24,7 +24,7 @@ export type StudioAudioChannel = {
   removable?: boolean;
   ownership?: 'mixer' | 'external' | 'device-manager';
   createdAt?: number;
-  /** Which fader law the Master's gain was set by; 2 is the present one. */
+  /** The fader law with which the Master's gain was set; 2 is the present one. */
   taper?: number;
   dawHint?: Record<string, unknown>;
   mirroredContributorMute?: boolean;
@@ -41,9 +41,9 @@ export const COMPUTER_SOUND_CHANNEL = 'Computer Sound';
 export const AUDIO_INTERFACE_CHANNEL = 'Audio Interface';
 /** All RTMP inputs share it. */
 export const RTMP_CHANNEL = 'OBS Audio';
-/** A clip's id follows. */
+/** Followed by the clip's id. */
 export const MEDIA_CHANNEL = 'media:';
-/** The id of a contribution follows. */
+/** Followed by the id of the guest's contribution. */
 export const GUEST_CHANNEL = 'guest:';
 
 export const defaultChannels: Readonly<ChannelMap> = {
@@ -63,14 +63,14 @@ export type ChannelType =
   | 'guest'
   | 'master';
 
-/** The Mic's own entry names no type. */
+/** The Mic channel has no type in the state. */
 export const typeOfChannel = (name: string, channel: StudioAudioChannel | undefined): string =>
   channel?.type ?? (name === MICROPHONE_CHANNEL ? 'microphone' : 'manual-external');
 
-/** What the computer itself plays, and the operator therefore hears without the monitor. */
+/** Sound that the computer itself plays, so the operator hears it without the monitor. */
 export const isDesktopSound = (type: string | undefined): boolean => type === 'system-audio' || type === 'screen-audio';
 
-/** "Talk" is held: only its group hears the operator, also while the Mic is muted. */
+/** Whether the operator holds "Talk". Then only that group hears them, even if the Mic is muted. */
 export const isTalkingBack = (name: string, { onAirWithoutTalkback }: StudioAudioChannel): boolean =>
   name === MICROPHONE_CHANNEL && onAirWithoutTalkback !== undefined;
 
@@ -102,10 +102,12 @@ export const guestChannelId = (guestId: string): string => {
   return `${GUEST_CHANNEL}${plain || 'unknown'}`;
 };
 
-/** These channels come by themselves, and each would end the input that had taken its name. */
+/** Channels that appear by themselves. An input with one of these names would be replaced by them. */
 const COME_LATER = [COMPUTER_SOUND_CHANNEL, SYSTEM_AUDIO_CHANNEL, RTMP_CHANNEL];
 
-/** The label itself, else the first of "label 2", "label 3" … that no channel has or may come to claim. */
+/**
+ * The label, or the first free name of "label 2", "label 3" and so on. `claimed`: names that a channel may still take.
+ */
 export const freeInputName = (label: string, channels: ChannelMap, claimed: readonly string[] = []): string => {
   const isTaken = (name: string) => channels[name] !== undefined || [...COME_LATER, ...claimed].includes(name);
   let free = label;
@@ -124,7 +126,7 @@ const WEB_PAGE_TITLES = [
   /^VarNelo(?: Vero)?(?: Studio)?(?:$| ?[-|·:–—])/i,
 ];
 
-/** A channel that is named after a web page is no input of anybody's. */
+/** Whether a channel is named after a web page, and so was never an audio input. */
 export const isBrowserTabAudioLabel = (label: string): boolean => {
   const title = label.trim().match(/^(.*) audio$/i)?.[1];
   return title !== undefined && WEB_PAGE_TITLES.some((pattern) => pattern.test(title.trim()));

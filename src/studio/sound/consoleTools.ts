@@ -14,7 +14,7 @@ type Given = {
   addLoopbackSource: (deviceId: string, label?: string) => Promise<void>;
 };
 
-/** What a developer can ask in the page's console. Gives the function that takes it away again. */
+/** Adds functions for developers to the page's console. Returns a function that removes them. */
 export const installConsoleTools = ({ page, store, mix, inputs, screenSound, ...given }: Given) => {
   const tools = {
     varneloSessionReport: mix.sessionReport,

@@ -26,16 +26,16 @@ import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
 import type { UnheardVoice } from './guard/unheardVoice';
-import { followGuestGroups, guestBusesByGroup } from './guests/groupRouting';
+import { followGuestGroups, guestsByGroup } from './guests/groupRouting';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
 import type { GuestGroupState } from './guests/guestGroups';
 import { relayOfChannel } from './guests/guestRelays';
 import { createComputerSound } from './inputs/computerSound';
 import { createDawChannels } from './inputs/dawChannels';
-import type { Desk } from './inputs/desk';
 import { createDeviceChannels } from './inputs/deviceChannels';
 import { followAudioProcessing } from './inputs/followAudioProcessing';
+import type { InputTools } from './inputs/inputTools';
 import { createMicrophone } from './inputs/microphone';
 import { createMicrophoneReplacement } from './inputs/microphoneReplacement';
 import { createProcessAudioCapture } from './inputs/processAudio';
@@ -43,15 +43,15 @@ import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
-import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/routing';
+import { guestBusId, MASTER_BUS, ownBusOf, type RoutedChannel, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
-import type { SoundOfShare } from './screen/screenSoundOwner';
+import type { SoundOfShare } from './screen/shares';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
 const STILL_THE_OTHER =
-  'This microphone could not be opened. It may be in use as another source. The one before is still on.';
+  'This microphone could not be opened. It may be in use as another source. Your previous microphone is still on.';
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
 const LETTING_GO = ['pointerup', 'pointercancel'];
 
@@ -62,15 +62,15 @@ type Given = {
   page: Window;
   userId: string;
   onAir: Watched<OnAir>;
-  /** The sources whose pictures arrive, by their ids. */
+  /** The sources whose pictures arrive, by id. */
   captured: Watched<Readonly<Record<string, unknown>>>;
-  /** What a browser has handed over with the picture of a screen or a tab. */
+  /** The sound that a browser delivers with a shared screen or tab. */
   soundOfShare: SoundOfShare;
   devices: Pick<Devices, 'refreshDevices' | 'onScanned' | 'onPulled'>;
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
   notices: Notices;
   addLog: (line: string) => void;
-  /** The service holds a guest's sound back, or lets it through: then nobody hears them. */
+  /** Tells the service to hold back a guest's sound, so that nobody hears them, or to let it through. */
   holdGuest: (relayId: string, isHeld: boolean) => void;
 };
 
@@ -82,7 +82,7 @@ export const createSound = (given: Given) => {
   const { mediaDevices } = navigator;
   const channels = createChannelBook(store);
   const inputs = createSoundInputs();
-  const desk: Desk = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
+  const tools: InputTools = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
   const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
@@ -91,18 +91,18 @@ export const createSound = (given: Given) => {
   const monitor = createMonitor({ store, mix, addLog });
   const silentGuard = createSilentVeroGuard({ store, mix, inputs, addLog });
 
-  const guard = createRouteGuard(desk);
+  const guard = createRouteGuard(tools);
   const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);
   const { refreshDevices } = devices;
-  const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices, hostLog: bridge.logs });
-  const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices });
-  const dawChannels = createDawChannels({ ...desk, host: bridge.dawAudio });
-  const computerSound = createComputerSound({ ...desk, capture });
+  const microphone = createMicrophone({ ...tools, guard, recovery, refreshDevices, hostLog: bridge.logs });
+  const deviceChannels = createDeviceChannels({ ...tools, guard, recovery, refreshDevices });
+  const dawChannels = createDawChannels({ ...tools, host: bridge.dawAudio });
+  const computerSound = createComputerSound({ ...tools, capture });
   const reconcile = mix.reconcileBroadcastSources;
-  const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, soundOfShare, reconcile });
-  const processing = followAudioProcessing({ ...desk, page, mix, microphone, deviceChannels });
+  const screenSound = createScreenSound({ ...tools, guard, capture, onAir, captured, soundOfShare, reconcile });
+  const processing = followAudioProcessing({ ...tools, page, mix, microphone, deviceChannels });
 
-  // Each production has channels of its own, and what feeds them may have come or gone meanwhile.
+  // Each production has its own channels. Their sources may have come or gone while the other one was open.
   const stopFollowingSystem = watch(
     store,
     ({ system }) => system,
@@ -119,7 +119,8 @@ export const createSound = (given: Given) => {
     screenSound.followDevices();
   });
   const stopEndingPulled = devices.onPulled(inputs.endDevices);
-  // Only a scan tells whether the remembered microphone is there. The first one may come before the browser may open it.
+  // Only a scan of the devices shows whether the remembered microphone is there. The first scan may come before the
+  // browser is allowed to open it.
   const stopAwaitingScan = devices.onScanned(async () => {
     if (await microphone.openAtLaunch(navigator.permissions)) stopAwaitingScan();
   });
@@ -131,7 +132,8 @@ export const createSound = (given: Given) => {
   };
   for (const gesture of GESTURES) page.addEventListener(gesture, unlock, { capture: true, signal: ending.signal });
 
-  // A fader that is closed or disabled under the hand never says where it ended, and would be heard where none shows it.
+  // A fader that disappears or is disabled while it is dragged never reports its last position. Save it here, or the
+  // mix would differ from what the mixer shows.
   const keepSlidFaders = () => {
     for (const [name, gain] of mix.takeSlidFaders()) channels.update(name, { gain });
   };
@@ -147,7 +149,7 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
-  /** The one before runs on, and is the chosen one again. Another choice may have come meanwhile. */
+  /** Selects the previous microphone again, which is still on, unless the operator has chosen another one meanwhile. */
   const tellOfRefusal = (refused: string) => {
     const running = microphone.openDeviceId();
     if (!running || store.getState().selectedMicrophoneId !== refused) return;
@@ -156,7 +158,10 @@ export const createSound = (given: Given) => {
     notices.showNoticeModal({ title: 'Microphone', text: STILL_THE_OTHER });
   };
 
-  /** For the Mic channel; none when empty. The one that runs stays until the new one is open: then the answer is true. */
+  /**
+   * Chooses the microphone of the Mic channel. An empty id means none. The previous one runs until the new one is open;
+   * resolves to whether it is.
+   */
   const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
     saveSelectedMicrophoneId(selectedMicrophoneId);
     patch(store, { selectedMicrophoneId });
@@ -183,15 +188,15 @@ export const createSound = (given: Given) => {
   return {
     levels: mix.levels,
     heard: mix.heard,
-    /** For sources of other areas that sound: each brings a channel and its input. */
-    desk: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
+    /** For other areas whose sources have sound. Each source adds a channel and its input. */
+    mixer: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
     guestGroups,
-    /** The plug-ins in the DAWs of this computer; nothing before the first list. */
+    /** The plug-ins in the DAWs of this computer; `undefined` before the first list. */
     dawInstances: dawChannels.instances,
     routingRequest: routing.request,
-    /** Whoever has been let in, each in their group. */
-    groupGuests: (...[buses, relays, groups]: [readonly string[], readonly GuestRelay[], GuestGroupState]) =>
-      guestBusesByGroup(buses, relays, groups, userId),
+    /** The admitted guests, each with their group. */
+    groupGuests: (routed: readonly RoutedChannel[], relays: readonly GuestRelay[], groups: GuestGroupState) =>
+      guestsByGroup(routed, relays, groups, userId),
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */
@@ -200,9 +205,9 @@ export const createSound = (given: Given) => {
       if (!tap) throw new Error('The Master Mix is not ready yet.');
       return tap;
     },
-    /** What a guest hears: everybody but themselves. Nothing before they are admitted. */
+    /** What a guest hears: everybody but themselves. `null` before they are admitted. */
     tapGuestBus: (guestId: string): BusTap | null => mix.tapBus(guestBusId(guestId), 'guest-return-feed'),
-    /** Whether it delivers, whatever its channel does with that. */
+    /** Whether the microphone itself works, whatever its channel is set to. */
     microphone: { subscribe: inputs.subscribe, isOpen: microphone.isOpen },
     masterLevel: (): number => mix.levels.activity(MASTER_CHANNEL),
     /** Whether the faders and mutes let anything through. */
@@ -215,7 +220,7 @@ export const createSound = (given: Given) => {
       ...deviceChannels.actions,
       ...dawChannels.actions,
       ...computerSound.actions,
-      ...createGuestChannels(desk),
+      ...createGuestChannels(tools),
       ...processing.actions,
       startMicrophone: microphone.startMicrophone,
       stopMicrophone: microphone.stopMicrophone,
@@ -223,26 +228,29 @@ export const createSound = (given: Given) => {
       setSelectedMicrophoneId,
       replaceMicrophone: replacement.replaceMicrophone,
       updateChannel,
-      /** Heard at once and kept nowhere: `updateChannel` follows when the hand lets go. */
+      /**
+       * Moves a fader that is being dragged. The change is heard at once but not saved; `updateChannel` saves it on
+       * release.
+       */
       slideFader: mix.slideFader,
       setChannelSend: (name: string, bus: string, isOn: boolean): void => {
         const routed = routedChannels(store.getState().channels, store.getState().relays);
         const channel = routed.find(({ id }) => id === name);
         if (!channel) return;
-        // Once groups control the send lists, only a stored exception survives. Whether the audience hears a source that
-        // is nobody's voice belongs to its channel, and ends with it.
+        // Once groups control the send lists, only a stored exception survives. The exception to this is whether the
+        // audience hears a source that is not a guest: the channel itself keeps that.
         const isByGroup = ownBusOf(channel) !== null || bus !== MASTER_BUS;
         if (groupRouting.hasStarted() && isByGroup) guestGroups.setException(name, bus, isOn);
         else channels.update(name, { sends: toggleChannelSend(channel, bus, isOn, routed) });
       },
-      /** For a voice that a mute or a solo keeps from those who listen. */
+      /** Removes the mute or solo because of which a voice is not heard. */
       letBeHeard: ({ channel, because }: UnheardVoice): void => {
         if (because === 'solo') channels.clearSolo();
         else updateChannel(because === 'master-muted' ? MASTER_CHANNEL : channel, { muted: false });
       },
       deleteAudioChannel: (name: string): void => {
         if (NEVER_DELETED.includes(name) || channels.get(name)?.removable === false) return;
-        // The other production still has it, and hears it again when it is back on the desk.
+        // If the production that is set aside has the channel, too, its source keeps running.
         if (!channels.isSetAside(name)) {
           if (name === COMPUTER_SOUND_CHANNEL) computerSound.actions.stopSystemAudio();
           deviceChannels.forget(name);

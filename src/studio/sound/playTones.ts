@@ -1,16 +1,16 @@
 type Tones = {
   tones: readonly { hertz: number; afterSec: number }[];
-  /** The loudest that each gets. */
+  /** The highest gain of each tone. */
   volume: number;
-  /** Without an id, the system's own output. */
+  /** An empty id means the system's default output. */
   outputId: string;
 };
 
 const EACH_LASTS_SEC = 0.5;
 
 /**
- * Short tones for the operator alone, beside everything that the Studio plays and sends. They fail when their output is
- * away: on another one the room would hear them, and the microphone with it.
+ * Plays short tones to the operator alone, apart from everything that Studio plays and sends. It fails if the output is
+ * not there: on another one, the microphone might pick up the tones.
  */
 export const playTones = async ({ tones, volume, outputId }: Tones): Promise<void> => {
   const context = new AudioContext() as AudioContext & { setSinkId?: (sinkId: string) => Promise<void> };

@@ -9,10 +9,10 @@ export type SilentVeroWarning = { detail: string; stage: string; source?: string
 
 export type SoundState = {
   channels: ChannelMap;
-  /** Those whose source is away, as the operator has left them. */
+  /** The operator's settings of channels whose source is away. */
   restingChannels: ChannelMap;
   outputMonitoring: MonitoringSnapshot;
-  /** Whom nobody hears, though they speak, and why. */
+  /** The channel of somebody who speaks but is not heard, and the reason. */
   speakingWhileMutedHint: UnheardVoice | null;
   silentVeroWarning: SilentVeroWarning | null;
 };

@@ -10,6 +10,6 @@ export const writeJson = (storage: Storage, key: string, value: unknown): void =
   try {
     storage.setItem(key, JSON.stringify(value));
   } catch {
-    // What cannot be kept holds until the Studio closes.
+    // A value that cannot be saved applies until Studio closes.
   }
 };

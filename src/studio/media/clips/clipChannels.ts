@@ -1,10 +1,10 @@
 import { createMixerChannelRecord, MEDIA_CHANNEL, type Sound, type SoundInput, wantedMute } from '../../sound';
 
 type Heard = { id: string; name: string; input: SoundInput };
-type Given = { desk: Sound['desk']; addLog: (line: string) => void };
+type Given = { mixer: Sound['mixer']; addLog: (line: string) => void };
 
 /** One channel of the mixer for each clip that has a sound, for as long as it could be heard. */
-export const createClipChannels = ({ desk: { channels, inputs, holdMix }, addLog }: Given) => {
+export const createClipChannels = ({ mixer: { channels, inputs, holdMix }, addLog }: Given) => {
   const open = new Set<string>();
   let isMixHeld = false;
 

@@ -4,7 +4,10 @@ import { type ClipPlayer, createClipPlayer } from '../player/clipPlayer';
 import { addressOf } from '../reader/readFile';
 import type { Transport } from '../transport/playback';
 
-/** A disk that has hung for a moment is worth another try, a file that is damaged is not. */
+/**
+ * An error this soon after opening the file means that it is damaged. A later one may be a disk that hung, so the file
+ * is opened again.
+ */
 const TRIES_AGAIN_AFTER_MS = 5000;
 
 type Wanted = { id: string; filePath: string; hasPicture: boolean; hasSound: boolean };
@@ -14,13 +17,13 @@ type Given = {
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   audienceOf: (id: string) => ReturnType<NonNullable<SoundInput['audience']>>;
   onEnded: (id: string) => void;
-  /** Its code is a media element's. */
+  /** `code` is the error code of a media element. */
   onError: (id: string, code: number) => unknown;
   onNotStarted: (id: string, message: string) => void;
   createPlayer?: typeof createClipPlayer;
 };
 
-/** One player for each clip. Another file takes its place without a gap in the picture. */
+/** One player for each clip. If a clip gets another file, the new picture follows the old one without a gap. */
 export const createClipPlayers = (given: Given) => {
   const { feeds, audienceOf, onEnded, onError, onNotStarted, createPlayer = createClipPlayer } = given;
   const running = new Map<string, Running>();
@@ -41,7 +44,8 @@ export const createClipPlayers = (given: Given) => {
       isReplacing: before !== undefined,
       audience: () => audienceOf(id),
       onTrack: (track) => {
-        // Another file goes on from the last picture. A scene that begins waits for its own first one.
+        // If the file was replaced, the last picture stays until the new one comes. A new clip waits for its own first
+        // frame.
         feeds.setTrack(id, track, { isContinued: before !== undefined });
         tracks.set(id, track);
         leaveBefore();
@@ -62,11 +66,11 @@ export const createClipPlayers = (given: Given) => {
       },
     };
     running.set(id, opened);
-    // Its last picture stays until the new one is there, its sound does not.
-    before?.player.stand();
+    // The old file's last picture stays until the new one is there. Its sound ends now.
+    before?.player.pause();
     if (!wanted.hasPicture) leaveBefore();
     if (playing) player.start(positionSec);
-    else player.stand(positionSec);
+    else player.pause(positionSec);
   };
 
   const reopen = (id: string) => {
@@ -76,20 +80,20 @@ export const createClipPlayers = (given: Given) => {
 
   return {
     get: (id: string): ClipPlayer | undefined => running.get(id)?.player,
-    /** One that comes back begins with its new picture, not with the one at which it was left. */
+    /** A clip that comes back starts with a new frame, not with the one at which it was hidden. */
     setSeen: (id: string, isSeen: boolean) => {
       const track = tracks.get(id);
       if (track) feeds.setResting(track, !isSeen);
       running.get(id)?.player.setSeen(isSeen);
     },
     ids: (): string[] => [...running.keys()],
-    /** Opens what is not open, or plays another file. */
+    /** Opens a player for the clip, or a new one if its file has changed. */
     ensure: (wanted: Wanted, state: () => Transport) => {
       if (running.get(wanted.id)?.filePath !== wanted.filePath) open(wanted, state());
     },
-    /** What could not be read is opened anew the next time. */
+    /** The next `ensure` opens the file again. */
     reopen,
-    /** The same, unless that has just been tried. */
+    /** The same, unless the file was opened only just now. Returns whether the next `ensure` opens it. */
     retry: (id: string): boolean => {
       const isWorthIt = performance.now() - (running.get(id)?.openedAtMs ?? 0) > TRIES_AGAIN_AFTER_MS;
       if (isWorthIt) reopen(id);

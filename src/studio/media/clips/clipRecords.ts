@@ -24,7 +24,7 @@ export type NewClip = {
   name?: string;
   settings?: Partial<MediaPlaybackSettings>;
   crop?: SourceBox['crop'];
-  /** Where it stood the last time. `orientation`: in that of the canvas then. */
+  /** The clip's box when it was last used, and the orientation of the canvas then. */
   box?: Box & { orientation?: Orientation };
 };
 
@@ -38,7 +38,7 @@ const roundedBox = ({ x, y, w, h }: SourceBox) => ({
   h: Math.round(h),
 });
 
-/** As large as its shape allows. */
+/** The largest box in the shape of the video. */
 const videoBox = ({ width, height }: MediaMetadata, orientation: Orientation) => {
   const frame = designFrameFor(orientation);
   const whole = { x: 0, y: 0, w: frame.width, h: frame.height };
@@ -46,14 +46,14 @@ const videoBox = ({ width, height }: MediaMetadata, orientation: Orientation) =>
   return roundedBox({ x: 0.15 * whole.w, y: 0.15 * whole.h, w: 0.7 * whole.w, h: 0.7 * whole.h });
 };
 
-/** In the place of the last time. One of unknown orientation counts if it lies in the frame. */
+/** The box of the last time. If its orientation is unknown, it only counts if it lies within the frame. */
 const rememberedBox = ({ orientation: from, ...box }: NonNullable<NewClip['box']>, orientation: Orientation) => {
   if (from) return from === orientation ? box : remapLayerBox(box, from, orientation);
   const { width, height } = designFrameFor(orientation);
   return box.x >= 0 && box.y >= 0 && box.x + box.w <= width && box.y + box.h <= height ? box : undefined;
 };
 
-/** The players of sounds stand in the lower left corner, each above the one before. */
+/** Audio clips start in the lower left corner, each above the one before. */
 const audioPlace = (present: readonly MediaSource[], orientation: Orientation) => {
   const { width, height } = designFrameFor(orientation);
   const below = present.filter(({ kind }) => kind === 'audio').length;
@@ -86,7 +86,7 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip): Stud
   return kind === 'audio' ? added : withLayerInFront(added, id);
 };
 
-/** Also in the scenes that wait: the same clip may stand in several. */
+/** Changes a clip on the canvas and in every scene: the same clip may stand in several. */
 export const changeClipEverywhere = (
   state: StudioState,
   id: string,
@@ -94,8 +94,8 @@ export const changeClipEverywhere = (
 ): StudioState => changeEveryCanvas(state, (canvas) => changeLayer(canvas, 'mediaSources', id, change));
 
 /**
- * How a clip plays is the same in all scenes, as its file is: one that runs on Vero would otherwise change its speed when
- * another scene is only chosen for Preview.
+ * Gives each clip the same settings in all scenes. Otherwise a clip on Vero would change its speed when another scene
+ * is chosen for Preview.
  */
 export const withSettingsEverywhere = (state: StudioState): StudioState =>
   state.mediaSources.reduce(
@@ -104,7 +104,10 @@ export const withSettingsEverywhere = (state: StudioState): StudioState =>
   );
 
 type Canvases = Pick<StudioState, 'mediaSources' | 'scenes' | 'activeScene'>;
-/** Whether a scene or the canvas still has it. The record of the scene on the canvas is older than the canvas. */
+/**
+ * Whether the canvas or a scene still has the clip. The stored record of the open scene does not count: the canvas is
+ * newer.
+ */
 export const isInProduction = ({ mediaSources, scenes, activeScene }: Canvases, id: string): boolean =>
   [
     mediaSources,

@@ -45,12 +45,12 @@ const cases: { name: string; given: Canvases; use: Partial<ClipUse> | undefined 
     use: { audience: 'operator', isNext: true, isOnAir: false, isHeld: false, isSeen: true },
   },
   {
-    name: 'in a scene that one press puts on air: it stands ready, and nobody hears it',
+    name: 'in a scene that one press puts on air: it is ready, and nobody hears it',
     given: { near: clip() },
     use: { audience: 'nobody', isActiveHere: false, isNext: true, isSeen: true },
   },
   {
-    name: 'on Vero, and removed from Preview: it goes on with what was set last',
+    name: 'on Vero, and removed from Preview: it continues with its latest settings',
     given: { taken: clip() },
     use: { audience: 'everybody', isNext: false, isOnAir: true, source: clip({ name: 'As it was edited last' }) },
   },
@@ -94,10 +94,10 @@ const onPreview = { isNext: true };
 const trimmed = { startSec: 2, endSec: 4 };
 test.each([
   { name: 'where it begins on Vero', standing: onPreview, at: 12, cue: { atSec: 2, isApart: true } },
-  { name: 'nothing, when it stands there already', standing: onPreview, at: 2, cue: undefined },
-  { name: 'nothing, when it goes on from where it is', autoPlay: 'resume', standing: onPreview, at: 3, cue: undefined },
+  { name: 'nothing, if it is already there', standing: onPreview, at: 2, cue: undefined },
+  { name: 'nothing, if it resumes from where it is', autoPlay: 'resume', standing: onPreview, at: 3, cue: undefined },
   {
-    name: 'the in point, when it would go on from its end',
+    name: 'the in point, if it would resume from its end',
     ...({ autoPlay: 'resume', standing: onPreview, at: 4 } as const),
     cue: { atSec: 2, isApart: true },
   },
@@ -111,7 +111,7 @@ test.each([
     cue: { atSec: 2, isApart: false },
   },
   { name: 'nothing, while it plays once', playing: true, standing: onPreview, at: 3, cue: undefined },
-] as const)('stands ready: $name', ({ standing, at, cue, ...more }) => {
+] as const)('the next position: $name', ({ standing, at, cue, ...more }) => {
   const {
     playing = false,
     autoPlay = 'restart',

@@ -21,7 +21,7 @@ export const withNextMode = (source: MediaSource): MediaSource => {
   return { ...source, enabled: true, visible: mode !== 'off', stageHidden: mode === 'playing' };
 };
 
-/** How a clip stands in the production now. */
+/** How the production uses a clip now. */
 export type ClipUse = {
   source: MediaSource;
   isEdited: boolean;
@@ -42,9 +42,9 @@ type Given = {
   onAir: OnAir;
   /** The waiting scenes that one press puts on air. */
   withinReach: readonly Canvas[];
-  /** Was on Vero, and goes on playing there unseen. */
+  /** Clips that have left Vero but are still heard there. */
   keptIds: ReadonlySet<string>;
-  /** The last record of a clip that was edited here: what Vero took may be older. */
+  /** The last record of each clip that was edited here. The one on Vero may be older. */
   lastKnown: ReadonlyMap<string, MediaSource>;
 };
 
@@ -57,14 +57,17 @@ const audienceOf = (
   edited: MediaSource | undefined,
 ): Audience => {
   const isLetThrough = (source: MediaSource) => isActive(source) || source.settings?.muteWhenHidden === false;
-  if (isKept || heard.some((canvas) => [clipIn(canvas, id)].some((source) => source && isLetThrough(source))))
-    return 'everybody';
+  const isHeardOn = (canvas: Canvas) => {
+    const source = clipIn(canvas, id);
+    return source !== undefined && isLetThrough(source);
+  };
+  if (isKept || heard.some(isHeardOn)) return 'everybody';
   return edited && isLetThrough(edited) ? 'operator' : 'nobody';
 };
 
 /**
- * Every clip that somebody sees or hears, or could start: those of Preview, of Vero, those that Vero has kept, and those
- * that must stand ready for it.
+ * Lists every clip that somebody sees or hears, or could start: the clips of Preview and Vero, those still playing
+ * after they left Vero, and those that must be ready for it.
  */
 export const listClipUses = ({ edited, onAir, withinReach, keptIds, lastKnown }: Given): ClipUse[] => {
   const held = [onAir.composition, ...onAir.outgoing];

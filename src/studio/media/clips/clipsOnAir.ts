@@ -1,17 +1,20 @@
 import type { MediaSource } from '../../composition';
 import { isLooping, mediaPlaybackRange, type Playable, rateOf, type Transport } from '../transport/playback';
 
-/** The clips that the audience sees or hears, by their ids. `isKept`: it plays on though its scene has left Vero. */
+/** The clips that the audience sees or hears, by id. `isKept`: the clip plays on although its scene has left Vero. */
 export type ClipsOnAir = Record<string, Transport & { isKept: boolean }>;
 
-/** What another page had on air when it died, and how long ago it said so. */
+/** The clips that another page had on air when it crashed, and the time since it reported them. */
 export type TakenOver = { clips: ClipsOnAir; toldForMs: number };
 
-/** A player that is told to start at the very end begins anew. */
+/** A player that starts at the very end would begin again from the start. */
 const BEFORE_END_SEC = 0.1;
 
-/** What played has gone on meanwhile, what stood still has not. One that is over ends at once, as it was set up. */
-export const goneOn = (
+/**
+ * Where a clip is after `passedMs`. If it has ended meanwhile, it starts just before its end, so that it ends as it was
+ * set up.
+ */
+export const transportAfter = (
   { playing, positionSec }: Transport,
   source: MediaSource,
   { durationSec, settings }: Playable,
@@ -21,9 +24,9 @@ export const goneOn = (
   const { startSec, endSec } = mediaPlaybackRange(settings, durationSec);
   const nowSec = positionSec + (passedMs / 1000) * rateOf(source);
   if (endSec === 0 || nowSec < endSec) return { playing, positionSec: nowSec };
-  const isRound = isLooping(settings);
+  const isLoop = isLooping(settings);
   return {
     playing,
-    positionSec: isRound ? startSec + ((nowSec - startSec) % (endSec - startSec)) : endSec - BEFORE_END_SEC,
+    positionSec: isLoop ? startSec + ((nowSec - startSec) % (endSec - startSec)) : endSec - BEFORE_END_SEC,
   };
 };

@@ -10,8 +10,8 @@ import {
 import type { ClipUse } from './clipUses';
 
 /**
- * Where a clip will jump to next, so that it can stand ready there: in a loop to its in point, and before a TAKE to where
- * it will begin on Vero.
+ * The position to which a clip will jump next, so that it can be ready there: the in point of a loop or, before a TAKE,
+ * the position at which it will start on Vero.
  */
 export const cueOf = (media: Playable, state: Transport, { isNext }: Pick<ClipUse, 'isNext'>): Cue | undefined => {
   if (state.playing)

@@ -5,13 +5,13 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test.each([
-  { name: 'is written anew is news once it has come to rest', looks: ['old', 'old', 'a', 'b', 'b', 'b'], news: [0, 4] },
+  { name: 'is rewritten is reported once it is complete', looks: ['old', 'old', 'a', 'b', 'b', 'b'], news: [0, 4] },
   {
-    name: 'has gone is news at once, and back with the next look',
+    name: 'disappears is reported at once, and again when it is back',
     looks: ['old', undefined, 'old', 'old'],
     news: [0, 1, 3],
   },
-  { name: 'is never there is news once', looks: [undefined, undefined], news: [0] },
+  { name: 'is never there is reported once', looks: [undefined, undefined], news: [0] },
 ])('a file that $name', async ({ looks, news }) => {
   let look = -1;
   const told: number[] = [];
@@ -25,7 +25,7 @@ test.each([
   expect(told).toEqual(news);
 });
 
-test('a file whose drive does not answer holds up no other', async () => {
+test('a drive that does not answer delays no other file', async () => {
   const found: string[] = [];
   const watcher = watchFiles({
     files: () => ['/nas/film.mp4', '/film.mp4'],

@@ -3,16 +3,19 @@ const LOOKS_EVERY_MS = 1500;
 type Given = {
   /** The files that are in use now. */
   files: () => readonly string[];
-  /** Another one for each content of the file; nothing when there is no file. */
+  /** Changes whenever the content of the file does. `undefined` if there is no file. */
   versionOf: (filePath: string) => Promise<string | undefined>;
-  /** At the first look, when the file has gone or come back, and when it was written anew. */
+  /** Called at the first look, when the file disappears or comes back, and when it has been rewritten. */
   onFound: (filePath: string, version: string | undefined) => void;
 };
 
-/** Disks are plugged in and pulled, files are renamed and films exported anew, while the Studio runs. */
+/**
+ * Notices files that disappear, come back or are rewritten while Studio runs, e.g. when a disk is unplugged or a film
+ * is exported again.
+ */
 export const watchFiles = ({ files, versionOf, onFound }: Given) => {
   const known = new Map<string, string | undefined>();
-  /** A file that is being written has another version at each look. */
+  /** The new versions seen at the last look. A file has been rewritten completely when two looks find the same one. */
   const unsettled = new Map<string, string | undefined>();
   const asked = new Set<string>();
 
@@ -45,7 +48,7 @@ export const watchFiles = ({ files, versionOf, onFound }: Given) => {
   look();
 
   return {
-    /** Neither gone nor written anew since it was found. */
+    /** Whether the file is still there, with the content that was found last. */
     isUnchanged: async (file: string): Promise<boolean> => {
       const version = await versionOf(file);
       return version !== undefined && version === (known.get(file) ?? version);

@@ -11,7 +11,7 @@ type Given = { clips: RunningClips; host: VarNeloBridge['media'] };
 const isSame = (...metadata: MediaSource['metadata'][]): boolean =>
   new Set(metadata.map((one) => JSON.stringify(normalizeMediaMetadata(one)))).size === 1;
 
-/** Keeps clips in step with their files: one that is gone says so, one that was written anew plays as it is now. */
+/** Keeps clips in step with their files: marks a clip whose file is gone, and reopens one whose file was rewritten. */
 export const followFiles = ({ clips, host }: Given) => {
   const lose = ({ id, missing }: MediaSource, filePath: string) => {
     if (missing) return;
@@ -23,9 +23,10 @@ export const followFiles = ({ clips, host }: Given) => {
     const check = await validateMediaFile(filePath, kind);
     const source = clips.sources().find((one) => one.id === id && one.filePath === filePath);
     if (!source) return;
-    // It may be written further. Until then what it has shown stays, and the clip still wants to play.
+    // The file may not be complete yet. Until it is, the last picture stays, and a clip that was playing starts again
+    // by itself afterwards.
     if (isAnother && !check.ok) return clips.change(id, { missing: false, error: check.message });
-    // The length that was saved may be that of an earlier film.
+    // The saved length may be that of an earlier version of the file.
     const isNews = check.ok && !isSame(check.metadata, source.metadata);
     const metadata = isNews ? check.metadata : source.metadata;
     if (isAnother || source.missing) clips.reopen(id, { missing: false, error: undefined, metadata });

@@ -32,7 +32,7 @@ const clip = (id: string, settings = {}): MediaSource => ({
   metadata: normalizeMediaMetadata({ durationSec: 60, width: 16, height: 9, hasVideo: true, hasAudio: true }),
 });
 
-/** A Studio whose players only note what they are told. */
+/** A Studio whose players only record their commands. */
 const studioWith = (...mediaSources: MediaSource[]) => openStudio(mediaSources);
 const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], takenOver?: TakenOver) => {
   const store = createStore({ ...createDefaultStudioState(null), mediaSources });
@@ -60,9 +60,9 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
         positions.set(id, atSec ?? positions.get(id) ?? 0);
         tell(`plays from ${positions.get(id)}`);
       },
-      stand: (atSec) => {
+      pause: (atSec) => {
         positions.set(id, atSec ?? positions.get(id) ?? 0);
-        tell(`stands at ${positions.get(id)}`);
+        tell(`pauses at ${positions.get(id)}`);
       },
       setCue: () => {},
       setPace: () => {},
@@ -70,7 +70,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
       close: () => tell('ends'),
     } as ClipPlayer;
   };
-  /** Whether each goes on from the picture before it. */
+  /** Whether each track continues from the picture before it. */
   const tracks = new Map<string, boolean | undefined>();
   const clips = createRunningClips({
     store,
@@ -90,11 +90,11 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
       setResting: () => {},
       setTrack: (id, track, how) => void (track ? tracks.set(id, how?.isContinued) : tracks.delete(id)),
     },
-    desk: {
+    mixer: {
       channels: { remove: () => {}, forget: () => {} },
       inputs: { set: () => {} },
       reconcile: () => {},
-    } as unknown as Parameters<typeof createRunningClips>[0]['desk'],
+    } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],
     addLog: () => {},
     isUnchanged: async () => true,
     changeHistory: () => {},
@@ -110,7 +110,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
     opened,
     tracks,
     show: (...sources: MediaSource[]) => patch(store, { mediaSources: sources }),
-    /** What Vero leaves stays in the picture until it has settled. */
+    /** An outgoing canvas stays in the picture until the change has settled. */
     take: (sceneId = store.getState().activeScene) =>
       onAir.update((before) => ({
         ...before,
@@ -120,7 +120,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
       })),
     settle: () => onAir.update((before) => ({ ...before, outgoing: [] })),
     onVero: () => onAir.getState().composition.mediaSources.map(({ id }) => id),
-    /** Since the last time. */
+    /** The commands since the last call. */
     told: () => told.splice(0),
   };
 };
@@ -137,7 +137,7 @@ test('a TAKE starts a clip at its in point, and an edit that is taken later leav
   expect(studio.told()).toEqual([]);
 });
 
-test('a countdown that has run down begins again with the next scene that has it, one that still runs goes on', () => {
+test('a countdown that has ended starts again in the next scene that has it; one that still runs continues', () => {
   const studio = studioWith(clip('countdown'), clip('music'));
   studio.take('question 1');
   studio.settle();
@@ -150,7 +150,7 @@ test('a countdown that has run down begins again with the next scene that has it
   expect(studio.told()).toEqual(['countdown plays from 2']);
 });
 
-test('one that the operator plays on Preview goes on as it is', () => {
+test('a clip that already plays on Preview continues when it goes on Vero', () => {
   const studio = studioWith(clip('a'));
   studio.send('a', { type: 'play' });
   studio.told();
@@ -158,7 +158,7 @@ test('one that the operator plays on Preview goes on as it is', () => {
   expect(studio.told()).toEqual([]);
 });
 
-test('while a fade leaves a clip it runs on, and does what was set when it is gone', () => {
+test('a clip plays until the fade is over, and then does what its settings say', () => {
   const studio = studioWith(clip('a', { onInactive: 'stop' }));
   studio.take();
   studio.settle();
@@ -167,7 +167,7 @@ test('while a fade leaves a clip it runs on, and does what was set when it is go
   studio.take();
   expect(studio.told()).toEqual(['b plays from 2']);
   studio.settle();
-  expect(studio.told()).toEqual(['a stands at 2', 'a ends']);
+  expect(studio.told()).toEqual(['a pauses at 2', 'a ends']);
 });
 
 test('removed from Preview, it plays on for the audience until the next TAKE', () => {
@@ -203,7 +203,7 @@ test('"Hide source" takes a clip that has ended from both pictures', () => {
   expect(studio.store.getState().mediaSources.map(({ visible }) => visible)).toEqual([false, true]);
 });
 
-test('"Keep playing" holds for what was on Vero and still has a scene', () => {
+test('"Keep playing" applies to clips that were on Vero and are still in a scene', () => {
   const kept = clip('a', { onInactive: 'keep' });
   const studio = studioWith(kept);
   const inScene = { ...cloneComposition(studio.store.getState()) };
@@ -216,7 +216,7 @@ test('"Keep playing" holds for what was on Vero and still has a scene', () => {
   studio.send('a', { type: 'play' });
   studio.told();
   leave();
-  // Only tried on Preview.
+  // Played only on Preview.
   expect(studio.told()).toEqual(['a ends']);
 
   studio.show(kept);
@@ -229,21 +229,21 @@ test('"Keep playing" holds for what was on Vero and still has a scene', () => {
   expect(studio.told()).toEqual(['a ends']);
 });
 
-test('a page that takes over goes on where the clips are by now, and starts none that stood still', () => {
+test('a page that takes over continues the clips where they would be by now, and starts no paused one', () => {
   const onVero = [clip('film'), clip('sting'), clip('round', { loop: true }), clip('short')];
   const at = (positionSec: number, playing = true) => ({ positionSec, playing, isKept: false });
   const clips = { film: at(12), sting: at(60, false), round: at(59), short: at(58) };
   const { toldAtStart, moment } = openStudio([], onVero, { clips, toldForMs: 5000 });
   expect(toldAtStart).toEqual([
     'film plays from 17',
-    'sting stands at 60',
+    'sting pauses at 60',
     'round plays from 6',
     'short plays from 59.9',
   ]);
   expect(moment().film).toEqual(at(17));
 });
 
-test('one that keeps playing is silent once it is switched off on Vero, also in the next scene', () => {
+test('a clip that keeps playing is silent once it is switched off on Vero, also in the next scene', () => {
   const kept = clip('a', { onInactive: 'keep' });
   const studio = studioWith(kept);
   studio.take();
@@ -275,7 +275,7 @@ test('"Hide source" leaves the copy in the next scene alone', () => {
   expect(isVisible).toEqual([false, true, true]);
 });
 
-test('a clip that runs changes nothing on the canvas, and is saved where it is', () => {
+test('a playing clip does not change the canvas, and its position is saved', () => {
   const studio = studioWith(clip('a'));
   const before = studio.store.getState();
   studio.send('a', { type: 'seek', positionSec: 33 });
@@ -299,7 +299,7 @@ test('a file that cannot be played says why; another one is played in its place'
   expect(studio.tracks.get('a')).toBe(false);
 });
 
-test('how a clip plays holds in all scenes, so that none changes Vero by being chosen', () => {
+test('a clip has the same settings in all scenes, so choosing a scene changes nothing on Vero', () => {
   const studio = studioWith(clip('a'));
   const composition = cloneComposition(studio.store.getState());
   const scene = { id: 'second', name: 'Second', composition, createdAt: 0, updatedAt: 0 };
@@ -308,13 +308,13 @@ test('how a clip plays holds in all scenes, so that none changes Vero by being c
   expect(studio.store.getState().scenes[0]?.composition.mediaSources[0]?.settings?.rate).toBe(2);
 });
 
-test('on one screen the clips of all scenes stand ready', () => {
+test('on a single screen, the clips of all scenes are ready', () => {
   const studio = studioWith();
   const composition = { ...cloneComposition(studio.store.getState()), mediaSources: [clip('a')] };
   patch(studio.store, { scenes: [{ id: 'second', name: 'Second', composition, createdAt: 0, updatedAt: 0 }] });
   expect(studio.told()).toEqual([]);
   patch(studio.store, { studioScreenMode: 'single' });
-  expect(studio.told()).toEqual(['a stands at 0']);
+  expect(studio.told()).toEqual(['a pauses at 0']);
   patch(studio.store, { studioScreenMode: 'studio' });
   expect(studio.told()).toEqual(['a ends']);
 });

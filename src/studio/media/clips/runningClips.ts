@@ -27,7 +27,7 @@ import {
 import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
 import { changeClipEverywhere, isInProduction, withSettingsEverywhere } from './clipRecords';
-import { type ClipsOnAir, goneOn, type TakenOver } from './clipsOnAir';
+import { type ClipsOnAir, type TakenOver, transportAfter } from './clipsOnAir';
 import { type ClipUse, isActive, listClipUses } from './clipUses';
 import { cueOf } from './cues';
 
@@ -35,18 +35,22 @@ type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
-  desk: Sound['desk'];
+  mixer: Sound['mixer'];
   changeHistory: Canvas['changeHistory'];
   addLog: (line: string) => void;
-  /** Neither gone nor written anew since it was opened. */
+  /** Whether the file is still there, as it was when it was opened. */
   isUnchanged: (filePath: string) => Promise<boolean>;
   takenOver?: TakenOver | undefined;
   createPlayer?: Parameters<typeof createClipPlayers>[0]['createPlayer'];
 };
 
 const FOLLOWED = [
-  ...(['mediaSources', 'scenes', 'activeScene'] as const),
-  ...(['studioScreenMode', 'veroSync', 'contributorSession'] as const),
+  'mediaSources',
+  'scenes',
+  'activeScene',
+  'studioScreenMode',
+  'veroSync',
+  'contributorSession',
 ] as const;
 
 const metadataOf = ({ metadata }: MediaSource): MediaMetadata => normalizeMediaMetadata(metadata);
@@ -57,14 +61,14 @@ const playableOf = (source: MediaSource): Playable => ({
 });
 
 /**
- * The clips that play or could. They follow the state and what is on air, so nobody tells them that a scene has changed.
- * Where a clip stands is kept here and not in the state: in Vero Mode every change of a layer is a TAKE.
+ * The clips that play or could play. They follow the state and what is on air, so nothing has to tell them of a change
+ * of scene. Positions are kept here and not in the state: in Vero Mode every change of a layer is a TAKE.
  */
 export const createRunningClips = ({
   store,
   program,
   feeds,
-  desk,
+  mixer,
   changeHistory,
   addLog,
   isUnchanged,
@@ -73,14 +77,14 @@ export const createRunningClips = ({
 }: Given) => {
   const { onAir } = program;
   const transports = createStore<Readonly<Record<string, Transport>>>({});
-  const channels = createClipChannels({ desk, addLog });
+  const channels = createClipChannels({ mixer, addLog });
   const lastKnown = new Map<string, MediaSource>();
-  /** Plays on when Vero leaves it, for as long as a scene has it. */
+  /** Clips that play on after leaving Vero, for as long as a scene has them. */
   const kept = new Set(Object.entries(takenOver?.clips ?? {}).flatMap(([id, { isKept }]) => (isKept ? id : [])));
-  /** Have come to their end, and nobody has touched them since. */
+  /** Clips that have played to their end and have not been started again. */
   const ended = new Set<string>();
   let uses = new Map<string, ClipUse>();
-  /** None before the first look: what is on air when the Studio opens does not arrive then. */
+  /** `undefined` before the first look: a clip that is on air when Studio opens does not count as arriving. */
   let heldBefore: ReadonlySet<string> | undefined;
   let sceneBefore = onAir.getState().sceneId;
 
@@ -105,7 +109,7 @@ export const createRunningClips = ({
 
   const change = (id: string, fields: Partial<MediaSource>) => {
     const known = lastKnown.get(id);
-    // It may stand in no scene that is open.
+    // It may be in no scene that is open.
     if (known) lastKnown.set(id, patchRecord(known, fields));
     store.update((state) => changeClipEverywhere(state, id, (source) => patchRecord(source, fields)));
   };
@@ -115,22 +119,23 @@ export const createRunningClips = ({
     if (!source) return;
     if (line) addLog(`[media] ${source.name}${line}`);
     note(id, { playing: false, positionSec: positionOf(source) });
-    players.get(id)?.stand();
+    players.get(id)?.pause();
   };
 
-  /** Until it is due, the first frame stands. */
-  const carryOut = (source: MediaSource, command: MediaCommand, isDue?: Promise<void>) => {
+  /** The clip shows its first frame until `due` settles. */
+  const carryOut = (source: MediaSource, command: MediaCommand, due?: Promise<void>) => {
     const { id } = source;
     const before = transportOf(source);
     const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
     const player = players.get(id);
-    ended[command.type === 'ended' && !state.playing ? 'add' : 'delete'](id);
+    if (command.type === 'ended' && !state.playing) ended.add(id);
+    else ended.delete(id);
     note(id, state);
-    if (!state.playing) player?.stand(state.positionSec);
-    else if (seekTo !== undefined || !before.playing) player?.start(seekTo, isDue);
+    if (!state.playing) player?.pause(state.positionSec);
+    else if (seekTo !== undefined || !before.playing) player?.start(seekTo, due);
     if (hide) hideOnVero(id);
   };
-  /** In no other scene: a copy of it may still be to come. */
+  /** Only in the scene on Vero: another scene may still play its copy. */
   const hideOnVero = (id: string) => {
     const { composition, sceneId } = onAir.getState();
     if (!findLayer(composition, 'mediaSources', id)) return;
@@ -151,11 +156,11 @@ export const createRunningClips = ({
   const send = (id: string, command: MediaCommand) => {
     const source = sourceOf(id);
     if (!source) return;
-    // Its disk may be back.
+    // Its file could not be read. Try again: the disk may be back.
     if (source.error && !source.missing && (command.type === 'play' || command.type === 'restart')) {
       players.reopen(id);
       change(id, { error: undefined });
-      look();
+      openPlayers();
     }
     carryOut(source, command);
     prepare();
@@ -168,7 +173,7 @@ export const createRunningClips = ({
     onEnded: (id) => send(id, { type: 'ended' }),
     onError: async (id, code) => {
       const filePath = sourceOf(id)?.filePath ?? '';
-      // Whoever looks for the files says when one is gone, or can be read again.
+      // If the file has gone or changed, `followFiles` deals with it.
       if (!(await isUnchanged(filePath)) || sourceOf(id)?.filePath !== filePath) return;
       if (players.retry(id)) return prepare();
       const error = mediaErrorMessage(code, filePath);
@@ -178,8 +183,8 @@ export const createRunningClips = ({
     onNotStarted: (id, message) => stop(id, ` could not start: ${message}`),
   });
 
-  /** Every clip that is used has its player. */
-  const look = () => {
+  /** Opens a player for every clip in use. */
+  const openPlayers = () => {
     uses = new Map(listUses().map((use) => [use.source.id, use]));
     for (const [id, { source }] of uses) {
       const { filePath, missing, kind } = source;
@@ -188,9 +193,9 @@ export const createRunningClips = ({
     }
   };
 
-  /** Everything else that follows from how the clips are used now. */
+  /** Sets up the players and mixer channels for the way in which the clips are used now. */
   const prepare = () => {
-    look();
+    openPlayers();
     for (const [id, use] of uses) {
       const { source, isSeen } = use;
       const player = players.get(id);
@@ -212,16 +217,16 @@ export const createRunningClips = ({
         return input && isWanted ? { id, name, input } : [];
       }),
     );
-    desk.reconcile();
+    mixer.reconcile();
   };
 
-  const obey = (source: MediaSource, where: string, commands: readonly MediaCommand[], isDue?: Promise<void>) => {
+  const obey = (source: MediaSource, where: string, commands: readonly MediaCommand[], due?: Promise<void>) => {
     const told = commands.length > 0 ? ` - ${commands.map(({ type }) => type).join(', ')}` : '';
     addLog(`[media] ${source.name} ${where}${told}`);
-    for (const command of commands) carryOut(source, command, isDue);
+    for (const command of commands) carryOut(source, command, due);
   };
 
-  /** Its scene is still there: the operator has switched off the clip itself. */
+  /** The scene is still on Vero, but the operator has switched off the clip itself. */
   const isSwitchedOff = (id: string): boolean => {
     const there = findLayer(onAir.getState().composition, 'mediaSources', id);
     return there !== undefined && !isActive(there) && there.settings?.muteWhenHidden !== false;
@@ -245,7 +250,7 @@ export const createRunningClips = ({
   };
 
   const follow = () => {
-    // Undo changes the canvas alone.
+    // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = uses;
@@ -253,7 +258,8 @@ export const createRunningClips = ({
     const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
     const known = heldBefore ?? held;
     const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
-    // A copied scene has the same countdown. One that has run down in the scene before begins again there.
+    // A copied scene has the same clips. One that has ended in the scene before, such as a countdown, starts again in
+    // this one.
     const { sceneId } = onAir.getState();
     const beginsAgain = (id: string) => sceneId !== sceneBefore && ended.has(id);
     const arrived = next.filter(({ source: { id }, isOnAir }) => isOnAir && (!known.has(id) || beginsAgain(id)));
@@ -262,8 +268,8 @@ export const createRunningClips = ({
 
     for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
     keepPlaying([...held, ...left.map(({ id }) => id)]);
-    look();
-    // What stands ready for them is used now, and something else prepared afterwards.
+    openPlayers();
+    // Start these clips from their cues before `prepare` replaces the cues.
     for (const { source, isEdited } of arrived) {
       const goesOn = isEdited && before.get(source.id)?.isEdited && transportOf(source).playing;
       const commands = goesOn ? [] : autoPlayCommands(playableOf(source).settings);
@@ -280,7 +286,7 @@ export const createRunningClips = ({
       const before = clips[source.id];
       if (!before) continue;
       lastKnown.set(source.id, source);
-      note(source.id, goneOn(before, source, playableOf(source), toldForMs));
+      note(source.id, transportAfter(before, source, playableOf(source), toldForMs));
     }
   };
   if (takenOver) takeOver(takenOver);
@@ -291,14 +297,14 @@ export const createRunningClips = ({
   return {
     transports,
     positionOf,
-    /** For the page that takes the place of this one on air. */
+    /** For a page that takes over the broadcast from this one. */
     moment: (): ClipsOnAir =>
       Object.fromEntries(
         [...uses.values()]
           .filter(({ source, isHeld }) => isHeld || kept.has(source.id))
           .map(({ source, isHeld }) => [source.id, { ...transportOf(source), isKept: !isHeld }]),
       ),
-    /** As the production is written down. */
+    /** The state with the current positions, for saving. */
     withPositions: (state: StudioState): StudioState =>
       [...lastKnown.keys()].reduce(
         (written, id) =>
@@ -308,16 +314,16 @@ export const createRunningClips = ({
     send,
     stop,
     change,
-    /** Also one that only Vero still has: its player there can be told to loop. */
+    /** Also works for a clip that only Vero has, e.g. to let it loop. */
     setUp: (id: string, patch: Partial<MediaPlaybackSettings>) => {
       const source = sourceOf(id);
       if (!source) return;
       change(id, { settings: normalizeMediaPlaybackSettings({ ...source.settings, ...patch }) });
       prepare();
     },
-    /** Those that play or could. */
+    /** The clips that play or could play. */
     sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
-    /** Its file has come back, or is another one. It goes on where it was. */
+    /** Opens the clip's file again. The clip continues where it was. */
     reopen: (id: string, fields: Partial<MediaSource>) => {
       players.reopen(id);
       change(id, fields);

@@ -8,7 +8,7 @@ import { useStore, useStudio } from '../../runtime';
 import { useStudioUiState } from '../../selection';
 import { MediaTransportBar } from './MediaTransportBar';
 
-/** Those on Preview. While it has none, those on Vero: nothing else could pause or stop them. */
+/** The clips on Preview. If there are none, those on Vero, which could not be paused or stopped otherwise. */
 const useClips = () => {
   const onPreview = useStudio((state) => state.mediaSources);
   const onVero = useStore(useProgram().onAir, ({ composition }) => composition.mediaSources);
@@ -25,7 +25,7 @@ const useChosenClip = (clips: readonly MediaSource[]): MediaSource | undefined =
   return chosen ?? clips[0];
 };
 
-/** The transport of a clip beside TAKE. Where the window has no room for it, it stands behind a button. */
+/** The transport of a clip, beside TAKE. If the window is too narrow, a button opens it. */
 export const ClipTransport = () => {
   const { clips, isOnlyOnVero } = useClips();
   const source = useChosenClip(clips);

@@ -8,7 +8,7 @@ export const LoopKey = ({ source: { id, settings } }: { source: MediaSource }) =
   const { updateMediaSourceSettings } = useMedia().actions;
   const playback = normalizeMediaPlaybackSettings(settings);
   const isOn = isLooping(playback);
-  // "At the end: Loop" means the same.
+  // The setting "At the end of the media: Loop" loops, too, so it has to change when Loop is switched off.
   const atEnd = isOn && playback.onEnd === 'loop' ? { onEnd: 'hold' as const } : {};
   return (
     <IconButton

@@ -15,7 +15,7 @@ export const useIsPlaying = (id: string): boolean =>
 
 const durationOf = ({ metadata }: MediaSource): number => metadata?.durationSec ?? 0;
 
-/** The cap moves with the clip, and stays under a hand. Only where it is let go does the clip jump. */
+/** The handle follows the clip, except while it is dragged. The clip jumps when the handle is released. */
 const Position = ({ source }: { source: MediaSource }) => {
   const { positionOf, actions } = useMedia();
   const [positionSec, setPosition] = useState(() => positionOf(source));
@@ -40,14 +40,14 @@ const Position = ({ source }: { source: MediaSource }) => {
 type MediaTransportBarProps = {
   source: MediaSource;
   clips: readonly MediaSource[];
-  /** Preview shows another scene, where nothing of the clip can be edited. */
+  /** The clip is on Vero but not on Preview, so its settings cannot be changed. */
   isOnlyOnVero?: boolean;
-  /** Play and Stop reach every clip. */
+  /** Play and Stop control every clip. */
   allClips: boolean;
   onAllClipsChange: (allClips: boolean) => void;
 };
 
-/** Restarts, plays, stops and winds one clip. */
+/** Restarts, plays, stops and seeks one clip. */
 export const MediaTransportBar = ({
   source,
   clips,

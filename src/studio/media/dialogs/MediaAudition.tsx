@@ -5,12 +5,12 @@ import { IconButton } from '../../../ui';
 import { addressOf } from '../reader/readFile';
 import { useMonitorOutput } from './useMonitorOutput';
 
-/** One at a time on the page. */
+/** Stops the file that plays now: only one plays at a time. */
 let stopOther = () => {};
 
 type MediaAuditionProps = { filePath: string; kind: MediaKind; name: string };
 
-/** Plays a file where it is listed. Nothing is loaded before. */
+/** Plays a file in the list. It is not loaded before. */
 export const MediaAudition = ({ filePath, kind, name }: MediaAuditionProps) => {
   const media = useRef<HTMLVideoElement>(null);
   const [isPlaying, setPlaying] = useState(false);

@@ -22,14 +22,14 @@ const onEndOf = (kind: MediaKind) =>
     { value: 'loop', label: 'Loop' },
   ] as const;
 
-/** One that was set otherwise, as by an older project, is offered too. */
+/** Includes the present speed even if it is none of the usual ones, as in an older project. */
 const ratesWith = (rate: number) =>
   [...new Set([...RATES, String(rate)])]
     .sort((a, b) => Number(a) - Number(b))
     .map((value) => ({ value, label: `${value}×` }));
 
 const NOTE =
-  'Auto Play runs only when the scene actually reaches Program - preparing a scene in Preview never starts playback, so this cannot already be part-way through when it goes on air. It gets its own mixer channel, with the same gain, mute and metering as every other channel, and only Program reaches Master.';
+  'Auto Play starts only when the scene goes on Vero, not while you prepare it in Preview. The clip gets its own mixer channel, and viewers never hear it from Preview.';
 const KIND_NOTES = {
   audio: ' An Audio Source has nothing to draw, so it has no place on the canvas and no slot in the layer order.',
   video: ' Position, size, crop and layer are set on the canvas, like any other source.',
@@ -38,7 +38,7 @@ type MediaBehaviourProps = {
   kind: MediaKind;
   settings: MediaPlaybackSettings;
   onChange: (patch: Partial<MediaPlaybackSettings>) => void;
-  /** A field that stands before the others. */
+  /** Shown before the other fields. */
   children: ReactNode;
 };
 

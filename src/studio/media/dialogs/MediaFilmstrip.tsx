@@ -74,7 +74,7 @@ type MediaFilmstripProps = {
   /** 0 for the end of the file. */
   endSec: number;
   playheadSec: number;
-  /** A sound has none. */
+  /** False for an audio file. */
   hasFrames: boolean;
   onTrim: (startSec: number, endSec: number) => void;
   onScrub: (toSec: number) => void;
@@ -91,7 +91,10 @@ export const MediaFilmstrip = (props: MediaFilmstripProps) => {
     const { left, width } = strip.current?.getBoundingClientRect() ?? { left: 0, width: 0 };
     return width > 0 ? clamp((clientX - left) / width, 0, 1) * durationSec : 0;
   };
-  /** The other point as it was when the drag began: a handle that passes over it does not lose it. */
+  /**
+   * Both points as they were when the drag began. If one handle is dragged past the other and back, the other one
+   * returns to its place.
+   */
   const held = useRef({ startSec, endSec });
   const trim = (which: 'in' | 'out', toSec: number, other = { startSec, endSec }) =>
     which === 'in' ? onTrim(Math.max(0, toSec), other.endSec) : onTrim(other.startSec, clamp(toSec, 0, durationSec));

@@ -80,7 +80,7 @@ type MediaLibraryDialogProps = {
   onClose: () => void;
 };
 
-/** The files of one kind that were used before. They stay where they are, and some may have gone since. */
+/** The files of one kind that were used before. Studio only remembers where they are, so some may be missing. */
 export const MediaLibraryDialog = ({
   kind,
   listLibrary,

@@ -14,7 +14,7 @@ type MediaPreviewProps = {
   kind: MediaKind;
   durationSec: number;
   playheadSec: number;
-  /** Where "Stop" goes back to. */
+  /** "Stop" returns to this position. */
   startSec: number;
   onLoaded: (file: PreviewedFile) => void;
   onTime: (seconds: number) => void;
@@ -23,7 +23,7 @@ type MediaPreviewProps = {
 
 const finiteOrZero = (value: number): number => (Number.isFinite(value) && value > 0 ? value : 0);
 
-/** The file itself, for the operator alone. What plays in the production goes on untouched. */
+/** Plays the file for the operator only. The clip in the production is not affected. */
 export const MediaPreview = (props: MediaPreviewProps) => {
   const { media, filePath, kind, durationSec, playheadSec, startSec, onLoaded, onTime, onError } = props;
   const [isPlaying, setPlaying] = useState(false);

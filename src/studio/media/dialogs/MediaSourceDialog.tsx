@@ -9,6 +9,7 @@ import {
   normalizeMediaPlaybackSettings,
   normalizeMediaTrim,
 } from '../../composition';
+import { MEDIA_NAME_MAX_CHARS } from '../clips/clipRecords';
 import { extensionOf, mediaFileName } from '../files/mediaFiles';
 import { formatMediaClock, mediaPlaybackRange } from '../transport/playback';
 import { MediaBehaviour } from './MediaBehaviour';
@@ -36,11 +37,11 @@ const describeFile = (filePath: string, kind: MediaKind, source: MediaSource | u
 type MediaSourceDialogProps = {
   kind: MediaKind;
   filePath: string;
-  /** The clip that is edited; without it one is added. */
+  /** The clip to edit. Without it, the dialog adds one. */
   source?: MediaSource;
-  /** With which the file was used last. */
+  /** The settings with which the file was last used. */
   settings?: unknown;
-  /** What was typed for the clip before, and not saved. */
+  /** Changes to the clip that were not saved before. */
   draft?: MediaDraft | undefined;
   onTyped?: (draft: MediaDraft) => void;
   onSave: (draft: MediaDraft) => void;
@@ -49,11 +50,11 @@ type MediaSourceDialogProps = {
   onClose: () => void;
 };
 
-/** The file, the part of it that plays, and how it behaves on air. */
+/** Shows a file, the part of it that plays, and how it behaves on air. */
 export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
   const { kind, filePath, source, onTyped, onSave, onAdd, onRelink, onClose } = props;
   const media = useRef<HTMLVideoElement>(null);
-  // The draft belongs to the clip: another file only bounds what it says.
+  // The draft belongs to the clip. A replaced file only limits its in and out points.
   const [settings, setSettings] = useState(() =>
     normalizeMediaPlaybackSettings(props.draft ?? source?.settings ?? props.settings),
   );
@@ -64,7 +65,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
   const [isAdding, setAdding] = useState(false);
   const [shownPath, setShownPath] = useState(filePath);
   if (shownPath !== filePath) {
-    // Both were about the file before.
+    // Both belonged to the previous file.
     setShownPath(filePath);
     setError('');
     setPlayhead(0);
@@ -91,7 +92,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
     setPlayhead(at);
     if (media.current) media.current.currentTime = at;
   };
-  /** Whoever leaves would be surprised by the clip that comes a moment later. */
+  /** Stays open while the clip is being added, which would otherwise appear after the dialog was closed. */
   const close = () => {
     if (!isAdding) onClose();
   };
@@ -171,7 +172,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
       <MediaBehaviour kind={kind} settings={settings} onChange={change}>
         <TextField
           label="Name"
-          maxLength={80}
+          maxLength={MEDIA_NAME_MAX_CHARS}
           value={name}
           onChange={(typed) => {
             setError('');

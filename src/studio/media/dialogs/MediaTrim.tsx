@@ -8,7 +8,7 @@ type MediaTrimProps = {
   filePath: string;
   kind: MediaKind;
   settings: MediaPlaybackSettings;
-  /** As far as the file goes. */
+  /** The out point, limited to the length of the file. */
   endSec: number;
   durationSec: number;
   playheadSec: number;

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import { useStudio } from '../../runtime';
 
-/** Plays a file where the operator monitors. From any other output an open microphone would pick it up. */
+/** Plays a file on the output that the operator monitors with. On any other, an open microphone could pick it up. */
 export const useMonitorOutput = (media: RefObject<HTMLMediaElement | null>, filePath: string): void => {
   const speaker = useStudio((state) => state.selectedSpeakerId);
   useEffect(() => {

@@ -12,7 +12,8 @@ import {
   refuseByName,
 } from './mediaFiles';
 
-const messageFor = (path: string, { found }: Exclude<Inspection, { found: 'media' }>): string => {
+type Failure = Exclude<Inspection['found'], 'media'>;
+const messageFor = (path: string, found: Failure): string => {
   switch (found) {
     case 'undecodable':
       return codecMessage(path);
@@ -27,7 +28,7 @@ const messageFor = (path: string, { found }: Exclude<Inspection, { found: 'media
   }
 };
 
-/** Looks into the file. Nothing when that cannot be done. */
+/** Reads the tracks of a file. */
 export const inspectMediaFile = async (path: string, kind: MediaKind): Promise<Inspection> => {
   let inspection: Inspection = { found: 'unreadable' };
   await readFile({ kind: 'inspect', address: addressOf(path), as: kind }, (news) => {
@@ -36,12 +37,7 @@ export const inspectMediaFile = async (path: string, kind: MediaKind): Promise<I
   return inspection;
 };
 
-export const metadataOf = (path: string, inspection: Inspection): MediaMetadata | undefined =>
-  inspection.found === 'media'
-    ? { ...inspection.metadata, fileName: mediaFileName(path), container: extensionOf(path) }
-    : undefined;
-
-/** Whether a file can be played here: by its name first, then by the tracks inside. */
+/** Checks whether a file can be played here, first by its name, then by its tracks. */
 export const validateMediaFile = async (
   path: string,
   expected?: MediaKind,
@@ -50,11 +46,9 @@ export const validateMediaFile = async (
   const refusal = refuseByName(path, expected);
   if (refusal) return refusal;
   const inspection = await inspect(path, mediaKindForFile(path) ?? 'video');
-  const metadata = metadataOf(path, inspection);
-  if (metadata) return { ok: true, metadata };
+  if (inspection.found !== 'media') return { ok: false, reason: 'codec', message: messageFor(path, inspection.found) };
   return {
-    ok: false,
-    reason: 'codec',
-    message: messageFor(path, inspection as Exclude<Inspection, { found: 'media' }>),
+    ok: true,
+    metadata: { ...inspection.metadata, fileName: mediaFileName(path), container: extensionOf(path) },
   };
 };

@@ -1,23 +1,25 @@
 import type { MediaKind } from '../../../../bridge/media/media';
 
-const KIND_BY_EXTENSION = new Map<string, MediaKind>([
-  ...['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'].map((one) => [one, 'video'] as const),
-  ...['mp3', 'ogg', 'aac', 'wav'].map((one) => [one, 'audio'] as const),
-]);
+const VIDEO = ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'webm'];
+const AUDIO = ['mp3', 'ogg', 'aac', 'wav'];
 const UNDECODABLE = ['mxf', 'flv', 'mkv', 'avi', 'ts'];
 
 const lastPart = (path: string): string => path.split(/[/\\]/).at(-1) ?? '';
 
 export const mediaFileName = (path: string): string => lastPart(path.trim()) || path.trim();
 
-/** In lower case. A name that begins with its only dot has none. */
+/** In lower case, without the dot. A name like ".hidden" has no extension. */
 export const extensionOf = (path: string): string => {
   const name = lastPart(path);
   const dot = name.lastIndexOf('.');
   return dot > 0 ? name.slice(dot + 1).toLowerCase() : '';
 };
 
-export const mediaKindForFile = (path: string): MediaKind | undefined => KIND_BY_EXTENSION.get(extensionOf(path));
+export const mediaKindForFile = (path: string): MediaKind | undefined => {
+  const extension = extensionOf(path);
+  if (VIDEO.includes(extension)) return 'video';
+  return AUDIO.includes(extension) ? 'audio' : undefined;
+};
 
 export type MediaRefusal = {
   ok: false;
@@ -25,7 +27,7 @@ export type MediaRefusal = {
   message: string;
 };
 
-/** By the file's name alone. What is inside is only known once it has been opened. */
+/** Judges a file by its name alone. `validateMediaFile` also looks inside. */
 export const refuseByName = (path: string, expected?: MediaKind): MediaRefusal | undefined => {
   const extension = extensionOf(path);
   const kind = mediaKindForFile(path);
@@ -42,7 +44,7 @@ export const refuseByName = (path: string, expected?: MediaKind): MediaRefusal |
       'not-media',
       extension
         ? `.${extension} is not a media format Studio can use.`
-        : 'That file has no media extension Studio recognises.',
+        : 'That file has no media extension Studio recognizes.',
     );
   if (UNDECODABLE.includes(extension))
     return refusal(
@@ -64,7 +66,7 @@ export const mediaErrorMessage = (code: number, path = ''): string => {
     case 2:
       return `${name} could not be read from disk.`;
     case 3:
-      return `${name} could not be decoded. Its format is recognised but this build has no decoder for the codec inside it. Convert it to MP4 (H.264 + AAC) or WebM.`;
+      return `${name} could not be decoded. Its format is recognized but this build has no decoder for the codec inside it. Convert it to MP4 (H.264 + AAC) or WebM.`;
     case 4:
       return `${name} is not a format this build can play. Convert it to MP4 (H.264 + AAC) or WebM and add it again.`;
     default:
@@ -75,7 +77,7 @@ export const mediaErrorMessage = (code: number, path = ''): string => {
 export const missingMessage = (path: string): string =>
   `${mediaFileName(path)} is no longer at its saved location. Relink it to point this source at the file.`;
 
-/** "2.1 GB", "340 MB", "12 KB"; nothing for an unknown size. */
+/** "2.1 GB", "340 MB" or "12 KB"; empty for an unknown size. */
 export const formatFileSize = (bytes = 0): string => {
   if (!(bytes > 0)) return '';
   if (bytes >= 1024 ** 3) return `${(bytes / 1024 ** 3).toFixed(1)} GB`;

@@ -1,19 +1,19 @@
 import type { FromClip, ToClip } from '../reader/clipWorker';
 
 export type PictureEvents = {
-  /** The track that the clip is seen in from now on. */
+  /** The track that shows the clip from now on. */
   onTrack: (track: MediaStreamTrack) => void;
-  /** One whose first frame is the cue's, or none any more. */
+  /** A track that starts with the cued frame, or `null` if there is no cue any more. */
   onCuedTrack: (track: MediaStreamTrack | null) => void;
   onFailed: () => void;
 };
 type Given = PictureEvents & {
   address: string;
-  /** Another picture stays until this one has its first frame. */
+  /** The clip's previous picture stays until this one has its first frame. */
   isReplacing: boolean;
 };
 
-/** The page's end of the worker that reads a clip's picture. */
+/** The page's side of the worker that reads a clip's picture. */
 export const openClipPicture = ({ address, isReplacing, onTrack, onCuedTrack, onFailed }: Given) => {
   const worker = new Worker(new URL('../reader/clipWorker.ts', import.meta.url), { type: 'module', name: 'clip' });
   const tell = (message: ToClip, transfer: Transferable[] = []) => worker.postMessage(message, transfer);
@@ -45,7 +45,7 @@ export const openClipPicture = ({ address, isReplacing, onTrack, onCuedTrack, on
 
   return {
     tell,
-    /** `isApart`: in a track of its own, so that whoever shows the clip next begins with this very frame. */
+    /** `isApart`: in a track of its own, so that a scene that goes on air starts with exactly this frame. */
     cue: (fromSec: number, isApart: boolean) => {
       uncue();
       if (!isApart) {
@@ -58,7 +58,7 @@ export const openClipPicture = ({ address, isReplacing, onTrack, onCuedTrack, on
       onCuedTrack(next);
     },
     uncue,
-    /** Goes on from there, with what stands ready if it does. */
+    /** Continues from a position, with the cued frames if they start there. */
     show: (fromSec: number) => {
       if (cued?.fromSec !== fromSec) return tell({ kind: 'show', fromSec });
       tell({ kind: 'start' });

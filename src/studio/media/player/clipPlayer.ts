@@ -5,15 +5,18 @@ import { type Deck, graphOfSpareDecks, openDeck, silentGraph } from './deck';
 import { openLine } from './line';
 
 const READS_EVERY_MS = 250;
-/** The first readings count most, so they come quickly. */
+/** The worker's clock depends most on the first readings, so they come quickly. */
 const FIRST_READS_EVERY_MS = 20;
 const FIRST_READS = 10;
-/** What goes on at the end takes as long to start. */
+/** The end is reported this much early, because the next start takes as long. */
 const ENDS_EARLY_SEC = 0.03;
-/** A clip that holds its last frame is there already. */
+/** A clip this close to a position is already there, e.g. when it holds its last frame. */
 const IS_THERE_WITHIN_SEC = 0.05;
 
-/** What stands ready beside what is heard and seen; `isApart` in a picture of its own, for a scene that goes on air. */
+/**
+ * A position from which the clip is ready to play at once. `isApart`: with a picture track of its own, for a scene that
+ * goes on air.
+ */
 export type Cue = { atSec: number; isApart: boolean };
 
 type Given = PictureEvents & {
@@ -29,8 +32,8 @@ type Given = PictureEvents & {
 };
 
 /**
- * Plays one clip: its sound in a media element, whose time the picture follows. A second element waits where the clip will
- * go on, in a loop or on Vero, because a jump takes too long to be made on air.
+ * Plays one clip: its sound in a media element, whose time the picture follows. A second element waits at the position
+ * to which the clip will jump, in a loop or on Vero: a jump takes too long on air.
  */
 export const createClipPlayer = (given: Given) => {
   const { address, hasPicture, hasSound, onEnded, onError, onNotStarted } = given;
@@ -38,21 +41,21 @@ export const createClipPlayer = (given: Given) => {
   const joinGraph = (context: AudioContext) => openLine(context, () => leaveLine());
   const graph = hasSound ? graphOfSpareDecks() : silentGraph();
   let line = graph && joinGraph(graph);
-  /** The clip's worker asks at the same moment. */
+  /** The clip's worker calls `clockZero` at the same moment, so both get the same time. */
   const zeroMs = clockZero();
   let rate = 1;
   let endSec = Number.POSITIVE_INFINITY;
   let isSeen = false;
   let isRunning = false;
   let isStarting = false;
-  /** Exactly where it was put, until it runs. */
-  let standsAtSec = 0;
-  /** A loop's picture changes when its sound does. */
+  /** The exact position at which the clip stands while it does not play. */
+  let pausedAtSec = 0;
+  /** The position whose picture has yet to be shown. In a loop, the picture jumps only when the sound does. */
   let unshownSec: number | undefined;
   let wanted: Cue | undefined;
   let ready: Cue | undefined;
   let reading: ReturnType<typeof setTimeout> | undefined;
-  /** Of the last order: a start takes a moment, and another order may come meanwhile. */
+  /** The number of the latest order. A start takes a moment, and a newer order cancels it. */
   let order = 0;
 
   const openElement = (atSec: number): Deck => {
@@ -65,7 +68,7 @@ export const createClipPlayer = (given: Given) => {
   let playing = openElement(0);
   let waiting: Deck | undefined;
 
-  const positionSec = (): number => (isRunning ? playing.element.currentTime : standsAtSec);
+  const positionSec = (): number => (isRunning ? playing.element.currentTime : pausedAtSec);
 
   const tellClock = () =>
     picture?.tell({
@@ -108,12 +111,12 @@ export const createClipPlayer = (given: Given) => {
     order += 1;
     clearTimeout(reading);
     isRunning = false;
-    standsAtSec = atSec;
+    pausedAtSec = atSec;
     tellClock();
   };
 
-  const start = async (atSec = positionSec(), isDue?: Promise<void>) => {
-    const isThere = !isRunning && atSec === standsAtSec;
+  const start = async (atSec = positionSec(), due?: Promise<void>) => {
+    const isThere = !isRunning && atSec === pausedAtSec;
     const taken = !isThere && ready?.atSec === atSec ? ready : undefined;
     rest(atSec);
     const mine = order;
@@ -125,7 +128,7 @@ export const createClipPlayer = (given: Given) => {
     if (taken && !taken.isApart) unshownSec = atSec;
     else if (!isThere) showPicture(atSec);
 
-    await isDue;
+    await due;
     if (mine !== order) return;
     const failure = await playing.start().then(
       () => undefined,
@@ -133,7 +136,7 @@ export const createClipPlayer = (given: Given) => {
     );
     if (mine !== order) return;
     isStarting = false;
-    // Also what an earlier start has left, if this one has overtaken it.
+    // This also stops an element that an earlier start has left playing, if this start overtook it.
     waiting?.halt();
     if (failure !== undefined) return onNotStarted(failure);
     if (unshownSec !== undefined) showPicture(unshownSec);
@@ -142,7 +145,7 @@ export const createClipPlayer = (given: Given) => {
     prepare();
   };
 
-  const stand = (atSec = positionSec()) => {
+  const pause = (atSec = positionSec()) => {
     const ahead = atSec - positionSec();
     const isThere = ahead >= 0 && ahead < IS_THERE_WITHIN_SEC;
     rest(atSec);
@@ -153,7 +156,7 @@ export const createClipPlayer = (given: Given) => {
     prepare();
   };
 
-  /** Elements stand still when the graph that they were tied to has ended. */
+  /** Replaces the elements when their audio graph has ended: they cannot play any more. */
   const leaveLine = () => {
     line?.end();
     line = undefined;
@@ -164,9 +167,7 @@ export const createClipPlayer = (given: Given) => {
     for (const deck of [playing, waiting]) deck?.close();
     waiting = undefined;
     playing = openElement(atSec);
-    if (ready) {
-      waiting = openElement(ready.atSec);
-    }
+    if (ready) waiting = openElement(ready.atSec);
     if (goesOn) void start();
   };
 
@@ -188,15 +189,15 @@ export const createClipPlayer = (given: Given) => {
           id: `clip:${given.id}`,
           plugInto,
           audience: given.audience,
-          // One that stands is silent as it should be.
+          // A paused clip is silent, which is no fault.
           isProducing: () => true,
           stop: () => {},
         } satisfies SoundInput)
       : undefined,
     positionSec,
-    /** From where it stands, or from another position. Until it is due, its first frame stands there. */
-    start: (atSec?: number, isDue?: Promise<void>) => void start(atSec, isDue),
-    stand,
+    /** Plays from where the clip stands, or from another position. It shows its first frame until `due` settles. */
+    start: (atSec?: number, due?: Promise<void>) => void start(atSec, due),
+    pause,
     setPace: (next: { rate: number; endSec: number }) => {
       if (next.rate === rate && next.endSec === endSec) return;
       ({ rate, endSec } = next);
@@ -207,7 +208,7 @@ export const createClipPlayer = (given: Given) => {
       wanted = cue;
       prepare();
     },
-    /** While nobody looks, nothing is decoded. */
+    /** Decodes nothing while the clip is not visible. */
     setSeen: (next: boolean) => {
       if (next === isSeen || !picture) return;
       isSeen = next;

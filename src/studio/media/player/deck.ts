@@ -2,8 +2,8 @@ import { glide } from '../../sound';
 import type { Line } from './line';
 
 /**
- * An element can be tied to one graph only, and then lives for as long as that does. So those that are done are kept for
- * the next clips.
+ * A media element can be tied to only one audio graph, and the browser frees it only with that graph. So the elements
+ * of closed clips are kept here for the next ones.
  */
 type Tied = { element: HTMLAudioElement; output: MediaElementAudioSourceNode };
 let spare: Tied[] = [];
@@ -15,14 +15,14 @@ const spareOfLivingGraphs = (): Tied[] => {
 
 let silence: AudioContext | undefined;
 /**
- * For films without sound. The browser stops them while the window is minimised, unless their elements are tied to a
- * graph. This one is heard nowhere.
+ * For films without sound. The browser pauses their elements while the window is minimized, unless they are tied to an
+ * audio graph. This one has no output.
  */
 export const silentGraph = (): AudioContext => {
   silence ??= new AudioContext({ sinkId: { type: 'none' } } as AudioContextOptions);
   return silence;
 };
-/** The graph for which elements are at hand. */
+/** The graph to which spare elements are tied, if there are any. */
 export const graphOfSpareDecks = (): AudioContext | undefined =>
   spareOfLivingGraphs().findLast(({ output }) => output.context !== silence)?.output.context as
     | AudioContext
@@ -41,8 +41,8 @@ const LOOKS_EVERY_MS = 4;
 const BEGINS_WITHIN_MS = 3000;
 
 /**
- * A media element that plays a clip's sound, and so keeps its time, also for a picture without sound. It takes up to half
- * a second to jump within a video file, but 20 ms to start where it stands.
+ * A media element that plays a clip's sound and keeps its time, which the picture follows even if there is no sound. It
+ * takes up to half a second to jump within a video file, but only 20 ms to start where it stands.
  */
 export const openDeck = (address: string, onError: (code: number) => void, line?: Line) => {
   const tied = line && takeSpare(line.context);
@@ -72,7 +72,7 @@ export const openDeck = (address: string, onError: (code: number) => void, line?
   return {
     element,
     plugInto,
-    /** Settles when it is heard. */
+    /** Resolves once the sound plays. */
     start: async () => {
       clearTimeout(halting);
       parksAtSec = undefined;
@@ -93,7 +93,7 @@ export const openDeck = (address: string, onError: (code: number) => void, line?
         fader ? FADED_AFTER_MS : 0,
       );
     },
-    /** Waits there, as soon as it is silent. */
+    /** Moves to a position as soon as the element is silent, and waits there. */
     park: (atSec: number) => {
       if (element.paused) element.currentTime = atSec;
       else parksAtSec = atSec;
@@ -104,7 +104,7 @@ export const openDeck = (address: string, onError: (code: number) => void, line?
       fader?.disconnect();
       output?.disconnect();
       element.pause();
-      // Only an element without an address gives its decoder back.
+      // The browser releases the decoder only when the element has no address.
       element.removeAttribute('src');
       element.load();
       if (output) spare.push({ element, output });

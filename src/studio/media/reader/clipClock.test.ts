@@ -3,7 +3,7 @@ import { createClipClock } from './clipClock';
 
 const running = { rate: 1, endSec: 60, isRunning: true };
 
-test('readings that tremble give an even clock; a jump is followed at once', () => {
+test('uneven readings give an even clock; a jump is followed at once', () => {
   const clock = createClipClock();
   for (let index = 0; index < 100; index += 1) {
     const atMs = 1000 + index * 250;
@@ -14,7 +14,7 @@ test('readings that tremble give an even clock; a jump is followed at once', () 
   expect(clock.positionSec(26_500)).toBeCloseTo(2.5);
 });
 
-test('a clip at double speed gets there in half the time; one that stands never, nor any past its out point', () => {
+test('a clip at double speed needs half the time; a paused one never arrives, and none gets past its out point', () => {
   const clock = createClipClock();
   clock.read({ ...running, rate: 2, endSec: 15, atMs: 1000, positionSec: 10 });
   expect([14, 15].map((position) => clock.msUntil(position, 2000))).toEqual([1000, Number.POSITIVE_INFINITY]);

@@ -1,15 +1,18 @@
-/** Where the sound of a clip is. `atMs` counts from `clockZero()`: a worker's clock has a zero of its own. */
+/**
+ * The position of a clip's sound. `atMs` counts from `clockZero()`, since a worker's clock starts at another time than
+ * the page's.
+ */
 export type ClockReading = { positionSec: number; atMs: number; rate: number; endSec: number; isRunning: boolean };
 
-/** A reading is up to 20 ms off: the sound is made in blocks. Only a jump is further away. */
+/** The sound is made in blocks, so a reading is up to 20 ms off. A larger difference than this is a jump. */
 const JUMP_MS = 80;
-/** Of how much a reading counts beside those before it. */
+/** The least weight of a new reading against those before it. */
 const LEAST_WEIGHT = 0.1;
 
-/** Follows the readings of a clip's sound, and says where it is between them. */
+/** Works out the position of a clip's sound between two readings. */
 export const createClipClock = () => {
   let last: ClockReading = { positionSec: 0, atMs: 0, rate: 1, endSec: 0, isRunning: false };
-  /** When the clip would have been at its zero. */
+  /** The time at which the clip would have been at position 0. */
   let zeroAtMs = 0;
   let count = 0;
 
@@ -25,7 +28,10 @@ export const createClipClock = () => {
     },
     positionSec: (nowMs: number): number =>
       last.isRunning ? ((nowMs - zeroAtMs) / 1000) * last.rate : last.positionSec,
-    /** How long until the clip gets to a position; for ever while it stands, and past its end: its sound may stop late. */
+    /**
+     * The time until the clip reaches a position. Infinite while it is paused, and past its end, as its sound may stop
+     * late.
+     */
     msUntil: (positionSec: number, nowMs: number): number =>
       last.isRunning && positionSec < last.endSec
         ? (positionSec * 1000) / last.rate + zeroAtMs - nowMs

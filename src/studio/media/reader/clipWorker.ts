@@ -5,28 +5,28 @@ import { openMediaFile } from './openMediaFile';
 import { openScreen, type Screen } from './screen';
 
 /**
- * Reads one clip and gives its frames as its sound reaches them. Beside the frames that are shown, others can stand ready:
- * for the same picture, as in a loop, or in a picture of their own, for a scene that is about to go on air.
+ * Reads one clip and shows each frame when the sound reaches it. Other frames can be cued meanwhile: for the same
+ * track, as in a loop, or for a track of their own, for a scene that is about to go on air.
  */
 export type ToClip =
   | { kind: 'open'; address: string; frames: WritableStream<VideoFrame> }
   | { kind: 'clock'; reading: ClockReading }
-  /** Shows the clip from there on. */
+  /** Shows the clip from a position on. */
   | { kind: 'show'; fromSec: number }
-  /** With `frames` its first frame can be seen there at once. */
+  /** With `frames`, the first frame appears there at once. */
   | { kind: 'cue'; fromSec: number; frames?: WritableStream<VideoFrame> }
   | { kind: 'uncue' }
-  /** Shows what stands ready, where it stands ready. */
+  /** Shows the cued frames, on the track for which they were cued. */
   | { kind: 'start' }
-  /** Nobody looks: nothing is decoded, and the last frame stays. */
+  /** The clip is not visible: decodes nothing, and the last frame stays. */
   | { kind: 'rest' };
 export type FromClip = { kind: 'started' | 'failed' };
 
-/** The browser lets a longer timer be up to 8 ms late. */
+/** The browser may run a longer timer up to 8 ms late. */
 const LONGEST_EXACT_TIMER_MS = 30;
 /** The program shows 60 frames a second at most. */
 const LEAST_GAP_MS = 12;
-/** While the decoder is behind, the picture still moves. */
+/** Shows a late frame after this time, so that the picture still moves when the decoder is too slow. */
 const LONGEST_GAP_MS = 250;
 
 type Run = { reel: Reel; screen: Screen; isOver: boolean };

@@ -3,8 +3,8 @@ import { type InputVideoTrack, type VideoSample, VideoSampleSink } from 'mediabu
 const HD_LINES = 720;
 
 /**
- * A file that does not name its colours is read as the browser's own player reads it: small pictures as television's, and
- * those of the newer codecs, whatever their size.
+ * Some files do not name their color space. Like the browser's own player, this takes standard-definition and all VP9
+ * and AV1 video for BT.601, and the rest for BT.709.
  */
 const withUsualColours = async (track: InputVideoTrack): Promise<InputVideoTrack> => {
   const config = await track.getDecoderConfig();
@@ -16,7 +16,7 @@ const withUsualColours = async (track: InputVideoTrack): Promise<InputVideoTrack
   return track;
 };
 
-/** Gives a video track's frames as they are meant to be seen. */
+/** Reads the frames of a video track, turned upright and in their right shape. */
 export const openFilm = async (given: InputVideoTrack) => {
   const track = await withUsualColours(given);
   const upright = {
@@ -34,7 +34,7 @@ export const openFilm = async (given: InputVideoTrack) => {
   };
 
   return {
-    /** The frames from one position on, a few of them decoded ahead. The first is the one that shows at that position. */
+    /** The frames from a position on, a few of them decoded ahead. The first is the one visible at that position. */
     openReel: (fromSec: number) => {
       const samples = new VideoSampleSink(track).samples(fromSec);
       let first: Promise<IteratorResult<VideoSample, void>> | undefined = samples.next();

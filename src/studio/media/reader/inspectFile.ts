@@ -3,16 +3,18 @@ import type { MediaKind } from '../../../../bridge/media/media';
 import type { MediaMetadata } from '../../composition';
 import { openMediaFile } from './openMediaFile';
 
-/** Encoders are careless about the last moment of a file. */
+/**
+ * A file counts as complete if no more than this is missing: encoders often give a length that is a little too long.
+ */
 const MOST_MISSING_SEC = 1;
 const MOST_MISSING_SHARE = 0.05;
 
-/** `incomplete`: a part of it is missing, as in a download that was cut off. */
+/** `incomplete`: part of the file is missing, as after an interrupted download. */
 export type Inspection =
   | { found: 'media'; metadata: Omit<MediaMetadata, 'fileName' | 'container'> }
   | { found: 'unreadable' | 'unknown-format' | 'incomplete' | 'undecodable' | 'no-picture' };
 
-/** The beginning may look whole. */
+/** Whether the end of the file is missing. Its beginning may still look complete. */
 const isCutOff = async (input: Input, tracks: InputTrack[], durationSec: number): Promise<boolean> => {
   for (const track of tracks) {
     const last = await new EncodedPacketSink(track).getPacket(Number.POSITIVE_INFINITY);
@@ -42,7 +44,7 @@ const inspect = async (input: Input, kind: MediaKind): Promise<Inspection> => {
   };
 };
 
-/** Whether everything in the file can be played here, told by its tracks and not by its name. */
+/** Checks whether the tracks of a file can be played here, whatever its name says. */
 export const inspectFile = async (address: string, kind: MediaKind): Promise<Inspection> => {
   const input = openMediaFile(address);
   try {

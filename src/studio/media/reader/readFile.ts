@@ -1,19 +1,19 @@
 import { loadableAddress, localMediaUrl } from '../../../config/localMedia';
 import type { ReaderJob, ReaderNews } from './readerWorker';
 
-/** Each reads and decodes, beside whatever is on air. */
+/** Each worker reads and decodes, which takes processor time from the broadcast. */
 const MOST_AT_ONCE = 2;
 
-/** The browser keeps what it has read of an address, so a file that was written anew gets another one. */
+/** The browser caches what it has read from an address, so a rewritten file gets a new address. */
 const versions = new Map<string, string>();
-/** True when it was read as another one before. */
+/** Returns true if the file was read in another version before. */
 export const noteVersion = (filePath: string, version: string): boolean => {
   const before = versions.get(filePath);
   versions.set(filePath, version);
   return before !== undefined && before !== version;
 };
 
-/** What a worker can load: it has another base address than the page. The host leaves out what follows the path. */
+/** An absolute address, since a worker's base address is not the page's. The host ignores the part after the path. */
 export const addressOf = (filePath: string): string =>
   new URL(`${loadableAddress(localMediaUrl(filePath))}/${versions.get(filePath) ?? ''}`, window.location.href).href;
 
@@ -27,7 +27,7 @@ const start = () => {
   }
 };
 
-/** Settles when the file has been read, or nobody waits for it any more. */
+/** Resolves when the file has been read or `signal` has aborted. */
 export const readFile = (job: ReaderJob, onNews: (news: ReaderNews) => void, signal?: AbortSignal): Promise<void> =>
   new Promise((settled) => {
     const run = () => {

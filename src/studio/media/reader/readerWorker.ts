@@ -4,10 +4,10 @@ import type { Size } from '../../composition';
 import { type Inspection, inspectFile } from './inspectFile';
 import { openMediaFile } from './openMediaFile';
 
-/** Looks into a file once, away from the page's thread, and ends. */
+/** Reads a file once, outside the page's thread, and ends. */
 export type ReaderJob =
   | { kind: 'inspect'; address: string; as: MediaKind }
-  /** Pictures at these seconds, or one that tells the file from others, fitted into a size. */
+  /** Pictures at these seconds, or one typical picture near the start, fitted into a size. */
   | { kind: 'stills'; address: string; at: readonly number[] | 'early'; size: Size };
 export type ReaderNews =
   | { kind: 'inspected'; inspection: Inspection }

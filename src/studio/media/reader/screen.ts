@@ -1,8 +1,8 @@
-/** Who begins to look at a track has seen none of its frames: a still one comes again, at first soon. */
+/** A new viewer of a track gets no earlier frame, so a still frame is repeated, at first quickly. */
 const FIRST_REPEAT_MS = 50;
 const REPEAT_MS = 1000;
 
-/** The end of a generated track into which a clip's frames go. */
+/** Writes a clip's frames into a generated track. */
 export const openScreen = (frames: WritableStream<VideoFrame>) => {
   const writer = frames.getWriter();
   let last: VideoFrame | undefined;

@@ -22,15 +22,15 @@ const cases: {
   command: MediaCommand;
   gives: object;
 }[] = [
-  { name: 'play goes on', from: at(12), command: { type: 'play' }, gives: { state: at(12, true) } },
+  { name: 'play resumes', from: at(12), command: { type: 'play' }, gives: { state: at(12, true) } },
   {
-    name: 'play at the out point begins anew',
+    name: 'play at the out point starts again from the in point',
     from: at(19.96),
     command: { type: 'play' },
     gives: { state: at(10, true), seekTo: 10 },
   },
   {
-    name: 'what has been cut away is not played',
+    name: 'a part that was trimmed off is not played',
     from: at(3),
     command: { type: 'play' },
     gives: { state: at(10, true), seekTo: 10 },
@@ -70,7 +70,7 @@ const cases: {
     gives: { state: at(10), seekTo: 10 },
   },
   {
-    name: 'a loop goes on from the in point, whatever else the end would do',
+    name: 'a loop continues from the in point, whatever the end is set to do',
     media: clip({ ...trimmed, loop: true, onEnd: 'hide' }),
     from: at(20, true),
     command: { type: 'ended' },
@@ -100,7 +100,7 @@ test('an in point behind the end of another file leaves a piece to play', () => 
   expect(mediaPlaybackRange(clip({ startSec: 70 }).settings, 60)).toEqual({ startSec: 59.9, endSec: 60 });
 });
 
-test('Play and Stop reach every clip that is not switched off, and always the one that is shown', () => {
+test('Play and Stop control every clip that is not switched off, and always the one that is shown', () => {
   const clips = [{ id: 'a' }, { id: 'b', enabled: false }, { id: 'c', enabled: true }];
   expect(mediaCommandTargets(clips, 'a', false)).toEqual(['a']);
   expect(mediaCommandTargets(clips, 'b', true)).toEqual(['a', 'c', 'b']);

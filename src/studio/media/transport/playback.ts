@@ -7,7 +7,7 @@ import {
   normalizeMediaTrim,
 } from '../../composition';
 
-/** Where a clip stands, and whether it runs. */
+/** The position of a clip, and whether it plays. */
 export type Transport = { playing: boolean; positionSec: number };
 
 export type MediaCommand =
@@ -15,7 +15,7 @@ export type MediaCommand =
 
 export type Playable = { durationSec: number; settings: MediaPlaybackSettings };
 
-/** `seekTo`: the clip jumps there. `hide`: it leaves the picture. */
+/** `seekTo`: the position to jump to. `hide`: the clip leaves the picture. */
 export type PlaybackResult = { state: Transport; seekTo?: number; hide?: true };
 
 const AT_END_WITHIN_SEC = 0.05;
@@ -36,10 +36,10 @@ const mediaEndAction = (
   { startSec, endSec }: ReturnType<typeof mediaPlaybackRange>,
   settings: MediaPlaybackSettings,
 ): PlaybackResult => {
-  const standAt = (at: number) => ({ state: { playing: false, positionSec: at }, seekTo: at });
+  const pauseAt = (at: number) => ({ state: { playing: false, positionSec: at }, seekTo: at });
   if (isLooping(settings)) return { state: { playing: true, positionSec: startSec }, seekTo: startSec };
-  if (settings.onEnd === 'rewind') return standAt(startSec);
-  const held = standAt(endSec || positionSec);
+  if (settings.onEnd === 'rewind') return pauseAt(startSec);
+  const held = pauseAt(endSec || positionSec);
   return settings.onEnd === 'hide' ? { ...held, hide: true } : held;
 };
 
@@ -53,7 +53,7 @@ export const reduceMediaPlayback = (state: Transport, command: MediaCommand, med
   switch (command.type) {
     case 'play': {
       const isAtEnd = endSec > 0 && positionSec >= endSec - AT_END_WITHIN_SEC;
-      // Where it stands may have been cut away since.
+      // The part at which it stands may have been trimmed off since.
       if (isAtEnd || state.positionSec < startSec) return jump(true, startSec);
       return { state: { playing: true, positionSec } };
     }
@@ -80,7 +80,7 @@ export const autoPlayCommands = ({ autoPlay }: MediaPlaybackSettings): MediaComm
 export const inactiveCommands = ({ onInactive }: MediaPlaybackSettings): MediaCommand[] =>
   onInactive === 'keep' ? [] : [{ type: onInactive }];
 
-/** Whom Play, Pause and Stop of one clip reach. */
+/** The ids of the clips that Play, Pause and Stop control. */
 export const mediaCommandTargets = (
   clips: readonly Pick<MediaSource, 'id' | 'enabled'>[],
   id: string,

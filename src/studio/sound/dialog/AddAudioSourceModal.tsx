@@ -18,7 +18,7 @@ const STATE_LINES: Record<Status, string> = {
   disconnected: 'Disconnected / muted at the device',
 };
 
-/** One input is open at a time; one that answers after another was picked is closed again. */
+/** Opens the picked input to show its level. An input that opens after another was picked is closed again. */
 const useInputPreview = () => {
   const sound = useSound();
   const [picked, setPicked] = useState<DeviceEntry | null>(null);
@@ -111,12 +111,12 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
   const { picked, status } = preview;
   const isDesktop = readStudioCapabilities().runtime === 'desktop';
   const computerSound = channels[COMPUTER_SOUND_CHANNEL];
-  // In a browser, one that has stopped does not return by itself.
+  // In a browser, computer sound that has stopped does not come back by itself, so it can be added again.
   const hasComputerSound = computerSound?.connected === true && (isDesktop || !computerSound.error);
 
   useEffect(() => void refreshDevices(), [refreshDevices]);
 
-  /** Whoever leaves would be surprised by the sound that comes a moment later. */
+  /** Stays open while the source is being added, which would otherwise appear after the dialog was closed. */
   const close = () => {
     if (!isBusy) onClose();
   };

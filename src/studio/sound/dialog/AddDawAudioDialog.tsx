@@ -9,7 +9,7 @@ import { useSound } from '../createSound';
 import { formatKilohertz, instancesTaken } from '../inputs/dawMatching';
 
 const LOOKS_EVERY_MS = 1500;
-/** So long that the answer to a click is seen. */
+/** Long enough for the operator to see that the click had an effect. */
 const REFRESHING_MS = 650;
 
 const detailOf = ({ trackName, sampleRate, state }: DawInstance): string => {
@@ -20,7 +20,7 @@ const detailOf = ({ trackName, sampleRate, state }: DawInstance): string => {
 const useRefresh = () => {
   const { refreshDawInstances } = useSound().actions;
   const [isRefreshing, setRefreshing] = useState(false);
-  // The list comes by itself, unless what tells it has failed.
+  // The host sends each new list by itself. This also works if that fails.
   useEffect(() => {
     void refreshDawInstances();
     const timer = setInterval(refreshDawInstances, LOOKS_EVERY_MS);
@@ -36,7 +36,7 @@ const useRefresh = () => {
 
 type DialogProps = {
   onClose: () => void;
-  /** For which a DAW is chosen. Without it, the DAW gets a channel of its own. */
+  /** The channel to which the DAW is connected. Without it, the DAW gets a new channel. */
   channel?: string;
   suggested?: string | null;
 };
@@ -54,10 +54,10 @@ export const AddDawAudioDialog = ({ onClose, channel, suggested = null }: Dialog
   const free = instances?.filter(({ id }) => !taken.has(id)) ?? [];
   const [only] = free.length === 1 ? free : [];
   const picked = free.find(({ id }) => id === wanted);
-  // It stays picked when another one comes.
+  // The only DAW is picked by itself, and stays picked when another one appears.
   if (!picked && only) setWanted(only.id);
 
-  /** Whoever leaves would be surprised by the DAW that comes a moment later. */
+  /** Stays open while the DAW is being connected, which would otherwise appear after the dialog was closed. */
   const close = () => {
     if (!isConnecting) onClose();
   };

@@ -3,19 +3,19 @@ import { microphoneConstraints } from '../inputs/audioProcessing';
 import { openAudioDevice, readFailure } from '../inputs/openDevice';
 import { gateLevel } from '../model/meterBallistics';
 
-/** Speech at a usual distance then fills most of the meter. */
+/** With this factor, speech at a usual distance fills most of the meter. */
 const SCALE = 5.2;
 const FOR_SPEECH = { musicMode: false, microphoneChannels: 'mono', masterLimiter: true } as const;
 
 export type InputPreview = {
   level: () => number;
-  /** As it comes in, from 0 to 1. */
+  /** The unscaled amplitude, from 0 to 1. */
   amplitude: () => number;
   isDisconnected: () => boolean;
   stop: () => void;
 };
 
-/** Measures an input in the one graph, without sending it anywhere. Fails with a sentence. */
+/** Measures an input without sending it anywhere. Rejects with a message for the operator. */
 export const openInputPreview = async (
   mediaDevices: MediaDevices,
   mix: Pick<MasterMix, 'ensureMasterMixGraph'>,

@@ -3,7 +3,7 @@ import { createClockComparison } from './clockLoss';
 
 const STEP_MS = (1024 / 48_000) * 1000;
 
-/** What is reported of a minute in which the graph falls behind by so much, from one second until another. */
+/** The losses that are reported in one minute, if the graph falls behind by this much between two seconds. */
 const lossesWhen = (behind: { byMs: number; untilSecond?: number }) => {
   const { look } = createClockComparison();
   const losses: number[] = [];

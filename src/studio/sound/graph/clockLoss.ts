@@ -1,15 +1,15 @@
 const LOOKS_EVERY_MS = 125;
-/** The graph's time moves in steps of 21 ms. So many looks, at this distance, see all of a step. */
+/** The graph's time moves in steps of 21 ms. This many looks at this interval cover a whole step. */
 const LOOKS = 8;
 const TOLERATED_MS = 20;
 
 export type ClockLoss = {
   lostMs: number;
-  /** How late the page itself was meanwhile. */
+  /** How late the page's own timer was meanwhile. */
   pageLateMs: number;
 };
 
-/** Compares the graph's time with the computer's. What is late and comes after all has not been lost. */
+/** Compares the graph's time with the computer's. A delay that the graph makes up for is no loss. */
 export const createClockComparison = () => {
   let behindMs: number[] = [];
   let knownMs = Number.POSITIVE_INFINITY;
@@ -33,12 +33,12 @@ export const createClockComparison = () => {
   };
 };
 
-/** Tells whenever the mix has lost time, for as long as the graph runs. */
+/** Calls `lost` whenever the mix has lost time, for as long as the graph runs. */
 export const watchClock = (context: AudioContext, lost: (loss: ClockLoss) => void) => {
   const sums = { clockLosses: 0, clockLostMs: 0 };
   let comparison = createClockComparison();
   const timer = setInterval(() => {
-    // A graph that is held back loses nothing.
+    // A suspended graph loses nothing.
     if (context.state !== 'running') {
       comparison = createClockComparison();
       return;

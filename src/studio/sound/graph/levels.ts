@@ -22,9 +22,9 @@ const move = (needle: Needle): MeterState => {
 };
 
 /**
- * The levels of all channels, beside the Studio's state. They are measured 25 times a second and move on whenever
- * somebody reads them, so a meter is as smooth as it is drawn. A channel's level is behind its fader but before its
- * mute: the operator sees what would be heard.
+ * The levels of all channels, kept outside the state. They are measured 25 times a second and move on at every read, so
+ * a meter moves smoothly. A channel's level is taken after its fader but before its mute, so the operator sees what
+ * would be heard.
  */
 export const createLevels = (faderGainOf: (channel: string) => number) => {
   let meters = new Map<string, ChannelMeter>();
@@ -50,7 +50,7 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
   return {
     /** Measures a graph until it is told to stop. */
     follow: (engine: MixerEngine) => {
-      // A webinar's stage follows who talks, also while its host shows another tab.
+      // Also runs while another tab is in front: a webinar's stage follows the person who talks.
       const stop = runEvery(MEASURED_EVERY_MS, () => measure(engine));
       return () => {
         stop();
@@ -66,9 +66,9 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
       const right = move(needles[1]);
       return left.level >= right.level ? left : right;
     },
-    /** What comes in, before the fader: the root mean square, 0 for mere noise. */
+    /** The input's root mean square before the fader; 0 for mere noise. */
     activity: (channel: string): number => meters.get(channel)?.activity ?? 0,
-    /** The most since this was last asked. */
+    /** The highest activity since the last call. */
     takePeakActivity: (channel: string): number => {
       const meter = meters.get(channel);
       const peak = meter?.peakActivity ?? 0;

@@ -16,7 +16,7 @@ const inputOf = (id: string, label: string, requested = 'usb-1') => {
   return { id, track } as unknown as SoundInput;
 };
 
-test('a microphone that is pulled is named in one line, and a moved fader in none', () => {
+test('an unplugged microphone is logged in one line, and a moved fader in none', () => {
   const lines: string[] = [];
   const follow = createSourceLog((line) => lines.push(line));
   const microphone = inputOf('track-1', 'Blue Mic');
@@ -31,7 +31,7 @@ test('a microphone that is pulled is named in one line, and a moved fader in non
   ]);
 });
 
-test('another device than the one that was asked for is named', () => {
+test('a device other than the requested one is logged', () => {
   const lines: string[] = [];
   createSourceLog((line) => lines.push(line))(new Map([['Mic', inputOf('track-1', 'Webcam', 'usb-2')]]), {});
   expect(lines).toEqual([
@@ -40,7 +40,7 @@ test('another device than the one that was asked for is named', () => {
   ]);
 });
 
-test('a sound that would reach the mix twice is told once', () => {
+test('a sound that would reach the mix twice is logged once', () => {
   const lines: string[] = [];
   const log = createMixLog((line) => lines.push(line), 'all');
   const route = (id: string, input: SoundInput, sends = [MASTER_BUS]): BroadcastRoute => ({
@@ -51,7 +51,7 @@ test('a sound that would reach the mix twice is told once', () => {
     sends,
     isHeldBack: false,
     isInPreview: false,
-    isBesideFader: false,
+    isBeforeFader: false,
   });
   const twice = inputOf('same-track', 'Mixer');
   const routes = [route('Mic', twice), route('Desk', twice), route('Held', inputOf('other', ''), [])];
@@ -70,7 +70,7 @@ test('a sound that would reach the mix twice is told once', () => {
   expect(entries().slice(2)).toEqual([expect.stringContaining('channelId=Late ')]);
 });
 
-test('a fader under a held key is told once, as it rests, and each mute at once', () => {
+test('a fader moved by a held key is logged once, when it rests; each mute at once', () => {
   vi.useFakeTimers();
   const lines: string[] = [];
   const log = createMixLog((line) => lines.push(line), 'all');

@@ -13,16 +13,16 @@ import type { SoundInputs } from './soundInputs';
 import { createSourceLog } from './sourceLog';
 
 /**
- * The computer's clock drives the graph, as it does the picture. Bound to an output, the graph would jump with that
- * one's buffer, and again when the browser lets it go after 30 s of silence: a drop-out on air each time. With the
- * smallest buffer a busy computer loses time; this one costs the monitor 10 ms.
+ * The graph runs on the computer's clock, as the picture does, and has no output device. With one, it would jump with
+ * the device's buffer, and again when the browser releases the device after 30 s of silence: a drop-out on air each
+ * time. With the smallest buffer, a busy computer loses time; this one delays the monitor by only 10 ms.
  */
 const CONTEXT = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
 const AT_UNITY: StudioAudioChannel = { gain: UNITY_FADER, muted: false };
 
 export type BusTap = {
   track: MediaStreamTrack;
-  /** False while the browser holds the graph back for want of a gesture. */
+  /** False while the browser suspends the graph until somebody clicks the page. */
   isRunning: () => boolean;
   dispose: () => void;
 };
@@ -37,10 +37,10 @@ type Given = {
 
 /**
  * The one graph of a window, kept in step with the state, the inputs and what is on air. It lives for as long as an
- * input feeds it or somebody holds it, so a broadcast that starts or ends disturbs neither a recording nor the monitor.
+ * input feeds it or a caller holds it, so the start or end of a broadcast disturbs neither a recording nor the monitor.
  */
 export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Given) => {
-  /** Faders under a hand. The state learns of them when the hand lets go. */
+  /** Faders that are being dragged. The state changes only when they are released. */
   const sliding = new Map<string, { from: number; to: number }>();
   const holds = new Set<object>();
   const heard = createStore<HeardChannels>({});
@@ -85,7 +85,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     if (!graph) return;
     for (const [name, fader] of [...graph.engine.channels, [MASTER_CHANNEL, graph.engine.master] as const]) {
       const channel = entryOf(name);
-      // A solo has muted the others: what the mixer shows is what is heard.
+      // A solo mutes the other channels in the state, so the mute is all that counts here.
       const target = channelGain({ ...channel, gain: faderOf(name) });
       fader.setGain(target);
       const measure = () => ({ actual: fader.actualGain(), level: levels.read(name).level });
@@ -113,7 +113,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, debugMode });
     graph.engine.reconcile(plan.routes, plan.guestBuses);
     tellMixer(plan.routes);
-    // A browser that has held the mix back lets it go once a microphone is open.
+    // A browser that has suspended the mix lets it run once a microphone is open.
     resume();
     graph.log.routes(plan.routes, channels);
     applyChannelGainsToMix();
@@ -123,7 +123,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     if (graph?.engine.context.state === 'suspended') graph.engine.context.resume().catch(() => {});
   };
 
-  /** Keeps the graph until it is released. */
+  /** Creates the graph if there is none, and keeps it until `release` is called. */
   const ensureMasterMixGraph = (reason: string): { engine: MixerEngine; release: () => void } | null => {
     if (typeof AudioContext === 'undefined') {
       addLog('[audio] AudioContext is not available. Stream will continue with silent audio.');
@@ -178,7 +178,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
       sliding.set(name, { from: entryOf(name).gain, to });
       applyChannelGainsToMix();
     },
-    /** Where the faders under a hand stand. They count as let go from now on. */
+    /** Returns the positions of the faders that are being dragged. From now on they count as released. */
     takeSlidFaders: (): [name: string, gain: number][] => {
       const slid = [...sliding].map(([name, { to }]): [string, number] => [name, to]);
       sliding.clear();

@@ -6,9 +6,9 @@ import { MONITOR_BUS } from './mixerEngine';
 import type { BroadcastRoute } from './routes';
 import { shortId } from './sourceLog';
 
-/** Then it was not the audio thread alone that had to wait. */
+/** If the page was this late, too, more than the audio thread was held up. */
 const PAGE_IS_LATE_MS = 100;
-/** A held arrow key moves a fader thirty times a second: it is told where it has come to rest. */
+/** A held arrow key moves a fader thirty times a second, so only its final position is logged. */
 const RESTS_AFTER_MS = 500;
 
 const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => {
@@ -17,7 +17,7 @@ const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => 
   return sends.includes(MONITOR_BUS) ? [`${name}(monitor only)`] : [];
 };
 
-/** Which channels bring each sound to the audience. */
+/** The channels that bring each sound to the audience. */
 const channelsByTrack = (routes: readonly BroadcastRoute[]): ReadonlyMap<string, string[]> => {
   const channelsOf = new Map<string, string[]>();
   for (const { id, input, sends } of routes)
@@ -34,7 +34,7 @@ const entryLine = ({ id, type, input }: BroadcastRoute, channel: StudioAudioChan
   );
 };
 
-/** Heard twice it is louder than its fader says, and sounds hollow. */
+/** Warns of a sound that reaches the audience twice: it is louder than its fader says, and sounds hollow. */
 const duplicateLines = (channelsOf: ReadonlyMap<string, string[]>): string[] =>
   [...channelsOf]
     .filter(([, ids]) => ids.length > 1)
@@ -46,16 +46,16 @@ const duplicateLines = (channelsOf: ReadonlyMap<string, string[]>): string[] =>
 type Fader = {
   channel: StudioAudioChannel;
   target: number;
-  /** What the graph does by now. */
+  /** What the graph really does now. */
   measure: () => { actual: number; level: number };
 };
 
 const isSame = (one: StudioAudioChannel | undefined, { gain, muted }: StudioAudioChannel): boolean =>
   one?.gain === gain && one.muted === muted;
 
-/** What one graph tells the event log: only what has changed. */
+/** Writes to the event log what has changed in one graph. */
 export const createMixLog = (addLog: (line: string) => void, debugMode: string) => {
-  /** As they were told. */
+  /** The faders as they were last logged. */
   const faders = new Map<string, StudioAudioChannel>();
   const moving = new Map<string, { channel: StudioAudioChannel; rests: ReturnType<typeof setTimeout> }>();
   let routing: string | undefined;
@@ -117,7 +117,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
       for (const warning of duplicateLines(channelsOf)) addLog(warning);
     },
 
-    /** The audience has heard a gap, or a click. */
+    /** Called when the audience has heard a gap or a click. */
     lost: ({ lostMs, pageLateMs }: ClockLoss) => {
       const kind = pageLateMs > PAGE_IS_LATE_MS ? 'renderer-delay' : 'render-behind';
       const times = `lost=${lostMs.toFixed(1)}ms timerLate=${Math.max(0, pageLateMs).toFixed(1)}ms`;
@@ -131,7 +131,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
       const last = moving.get(name);
       if (isSame(last?.channel ?? before, channel)) return;
       clearTimeout(last?.rests);
-      // A mute counts at once, however short it was.
+      // A mute is logged at once, however short it was.
       if (before?.muted !== channel.muted) tellFader(name, fader);
       else moving.set(name, { channel, rests: setTimeout(tellFader, RESTS_AFTER_MS, name, fader) });
     },

@@ -9,18 +9,18 @@ export const MONITOR_BUS = 'monitor';
 const FADER_SECONDS = 0.015;
 const MASTER_SECONDS = 0.02;
 
-/** One channel as it should be now. */
+/** How one channel should be connected now. */
 export type EngineRoute = {
   id: string;
   type: string;
   input: SoundInput;
   mono: boolean;
   sends: readonly string[];
-  /** Its buses hear it whatever its fader and its mute say. */
-  isBesideFader: boolean;
+  /** Its buses get the sound before its fader and mute. */
+  isBeforeFader: boolean;
 };
 
-/** A fader that is told only of a change: every order stays on the audio thread's list until it has passed. */
+/** A fader that passes on only changes: every command stays in the audio thread's list until its time has passed. */
 const createFader = (nodes: GainNode[], timeConstant: number) => {
   let target = 0;
   return (to: number) => {
@@ -29,29 +29,29 @@ const createFader = (nodes: GainNode[], timeConstant: number) => {
   };
 };
 
-/** Mono or stereo, and a microphone's boost → fader. It starts silent. */
-const createWay = (from: AudioNode, type: string) => {
+/** front (mono or stereo, with a microphone's boost) → fader, which starts silent */
+const createPath = (from: AudioNode, type: string) => {
   const front = new GainNode(from.context, { ...STEREO, gain: type === 'microphone' ? micInputBoost : 1 });
   const fader = new GainNode(from.context, { gain: 0 });
   from.connect(front).connect(fader);
   return { front, fader };
 };
 
-/** input → way → a send for each bus, with a meter before the fader. */
+/** input → path → a send for each bus, with a meter before the fader */
 const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, { type, input }: EngineRoute) => {
   const plugged = input.plugInto(socket);
-  const usual = createWay(plugged.node, type);
-  const quick = plugged.quick ? createWay(plugged.quick, type) : usual;
-  const ways = [...new Set([usual, quick])];
+  const usual = createPath(plugged.node, type);
+  const quick = plugged.quick ? createPath(plugged.quick, type) : usual;
+  const paths = [...new Set([usual, quick])];
   const probe = createProbe(usual.front);
   const sends = new Map<Bus, Send>();
 
-  // The fader itself stays closed for those beside it, so nothing gets out to others when the ways change.
-  const sendTo = (buses: ReadonlyMap<string, Bus>, isBesideFader = false) => {
+  // The sends before the fader leave the fader closed, so nothing leaks to other buses while the sends change.
+  const sendTo = (buses: ReadonlyMap<string, Bus>, isBeforeFader = false) => {
     const wanted = new Map(
       [...buses].map(([id, bus]) => {
-        const way = isGuestBus(id) ? quick : usual;
-        return [bus, isBesideFader ? way.front : way.fader];
+        const path = isGuestBus(id) ? quick : usual;
+        return [bus, isBeforeFader ? path.front : path.fader];
       }),
     );
     for (const [bus, send] of sends) {
@@ -68,12 +68,12 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
     sendTo,
     measure: probe.measure,
     setGain: createFader(
-      ways.map(({ fader }) => fader),
+      paths.map(({ fader }) => fader),
       FADER_SECONDS,
     ),
     actualGain: () => usual.fader.gain.value,
     setMono: (isMono: boolean) => {
-      for (const { front } of ways) front.channelCount = isMono ? 1 : 2;
+      for (const { front } of paths) front.channelCount = isMono ? 1 : 2;
     },
     end: () => {
       sendTo(new Map());
@@ -84,7 +84,7 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
 };
 type Channel = ReturnType<typeof createChannel>;
 
-/** The audio graph. It decides nothing: it is told what should be heard where, and gets there without a click. */
+/** The audio graph. It decides nothing: `reconcile` gets the routes, and fades to them without a click. */
 export const createMixerEngine = (context: AudioContext) => {
   const socket: Socket = { context, intake: createSoundIntake(context) };
   const master = createBus(context, 0);
@@ -98,7 +98,7 @@ export const createMixerEngine = (context: AudioContext) => {
   const channels = new Map<string, Channel>();
   const counts = { removedChannelCount: 0, duplicateRejectionCount: 0, failedAttachCount: 0 };
 
-  /** A guest's bus has no fader: they hear each source at that source's. */
+  /** A guest's bus has no fader of its own: the guest hears each source at the level of that source's fader. */
   const keepGuestBuses = (wanted: readonly string[]) => {
     for (const [id, bus] of buses) {
       if (!isGuestBus(id) || wanted.includes(id)) continue;
@@ -108,7 +108,9 @@ export const createMixerEngine = (context: AudioContext) => {
     for (const id of wanted) if (!buses.has(id)) buses.set(id, createBus(context, 1));
   };
 
-  /** A source feeds one channel, or it would be heard twice. What cannot be attached leaves the channel as it is. */
+  /**
+   * A source feeds only one channel, or it would be heard twice. If it cannot be attached, the channel stays as it is.
+   */
   const attach = (route: EngineRoute) => {
     if ([...channels].some(([id, { input }]) => id !== route.id && input.id === route.input.id)) {
       counts.duplicateRejectionCount += 1;
@@ -118,8 +120,9 @@ export const createMixerEngine = (context: AudioContext) => {
       const channel = createChannel(socket, createProbe, route);
       channels.get(route.id)?.end();
       channels.set(route.id, channel);
-    } catch {
+    } catch (error) {
       counts.failedAttachCount += 1;
+      console.error(`[audio] ${route.id} could not be connected to the mix.`, error);
     }
   };
 
@@ -136,10 +139,9 @@ export const createMixerEngine = (context: AudioContext) => {
       }
       for (const route of routes) {
         if (channels.get(route.id)?.input !== route.input) attach(route);
-        channels.get(route.id)?.setMono(route.mono);
-        channels
-          .get(route.id)
-          ?.sendTo(new Map([...buses].filter(([bus]) => route.sends.includes(bus))), route.isBesideFader);
+        const channel = channels.get(route.id);
+        channel?.setMono(route.mono);
+        channel?.sendTo(new Map([...buses].filter(([bus]) => route.sends.includes(bus))), route.isBeforeFader);
       }
     },
     channels: channels as ReadonlyMap<string, Pick<Channel, 'type' | 'input' | 'measure' | 'setGain' | 'actualGain'>>,
@@ -149,7 +151,7 @@ export const createMixerEngine = (context: AudioContext) => {
       actualGain: () => master.input.gain.value,
       setLimiter: master.setLimiter,
     },
-    /** A track of its own for each who listens, so that nobody ends another's. Nothing for a bus that is not there. */
+    /** Gives each listener a separate track, so that none can end another's. `null` if there is no such bus. */
     tap: (busId: string) => {
       const output = buses.get(busId)?.output;
       if (!output) return null;

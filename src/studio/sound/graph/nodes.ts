@@ -2,7 +2,10 @@ import { dbToGain } from '../model/gainLaw';
 
 export const STEREO = { channelCount: 2, channelCountMode: 'explicit', channelInterpretation: 'speakers' } as const;
 
-/** A gain that jumps is a click. Switching takes a few milliseconds, and is over for certain after the second time. */
+/**
+ * A gain that jumps is heard as a click, so it glides with this time constant. After `SWITCHED_AFTER_MS`, the glide has
+ * certainly ended.
+ */
 const SWITCH_SECONDS = 0.005;
 export const SWITCHED_AFTER_MS = 150;
 
@@ -10,7 +13,7 @@ export const glide = (node: GainNode, to: number, timeConstant = SWITCH_SECONDS)
   node.gain.setTargetAtTime(to, node.context.currentTime, timeConstant);
 };
 
-/** A connection that fades in now, and out before it is undone. */
+/** A connection that fades in now, and fades out before it is removed. */
 export const createSend = (from: AudioNode, to: AudioNode) => {
   const node = new GainNode(from.context, { gain: 0 });
   from.connect(node).connect(to);
@@ -30,15 +33,18 @@ export type Send = ReturnType<typeof createSend>;
 
 const LIMITER_ON = { threshold: -1, ratio: 20 };
 const LIMITER_BYPASS = { threshold: 0, ratio: 1 };
-/** The browser's compressor makes everything louder by 0.6 of what it takes from full scale. That is taken back. */
+/**
+ * The gain that the browser's compressor adds by itself: 0.6 of the amount that it takes from full scale. The bus takes
+ * it back.
+ */
 const makeUpDb = ({ threshold, ratio }: typeof LIMITER_ON) => -0.6 * threshold * (1 - 1 / ratio);
 
-/** A sum behind a fader and a limiter. */
+/** A sum of signals, followed by a fader and a limiter. */
 export const createBus = (context: AudioContext, gain: number) => {
   const input = new GainNode(context, { ...STEREO, gain });
   const limiter = new DynamicsCompressorNode(context, { ...LIMITER_ON, knee: 0, attack: 0.003, release: 0.25 });
   const output = new GainNode(context, { ...STEREO, gain: dbToGain(-makeUpDb(LIMITER_ON)) });
-  // A bus that nothing feeds would fall asleep, and its track would carry nothing instead of silence.
+  // A bus without any input would stop, and its track would carry nothing instead of silence.
   const keepAlive = new ConstantSourceNode(context, { offset: 0 });
   keepAlive.connect(input).connect(limiter).connect(output);
   keepAlive.start();

@@ -3,7 +3,7 @@ import { clearProbe, createProbeMemory, noteBlock, readProbe } from './probeMemo
 
 const steady = (amplitude: number) => Float32Array.from({ length: 128 }, (_, at) => (at % 2 ? amplitude : -amplitude));
 
-test('each probe has its own two sides, and a mono signal stands on both', () => {
+test('each probe has two sides of its own, and a mono signal counts for both', () => {
   const memory = createProbeMemory();
   const signals = [[steady(0.5), steady(0.25)], [steady(1)], [], [steady(0), steady(0.125)]];
   for (let block = 0; block < 20; block += 1) noteBlock(memory, block, signals);

@@ -1,9 +1,12 @@
 export const PROBE_PROCESSOR = 'level probes';
 
-/** One node listens to this many signals: what costs the audio thread is the node, hardly the adding. */
+/** The number of signals that one node measures. The audio thread spends its time on nodes, hardly on signals. */
 export const PROBES_IN_A_BANK = 16;
 
-/** Of 128 samples each, 43 ms: one look after the other misses nothing, and a bass note does not flicker. */
+/**
+ * Blocks of 128 samples, 43 ms in all. That covers the time between two reads, and keeps the meter steady at a bass
+ * note.
+ */
 const BLOCKS = 16;
 const SIDES = 2;
 
@@ -22,7 +25,10 @@ const meanSquare = (samples: Float32Array): number => {
   return sum / samples.length;
 };
 
-/** A mono signal stands on both sides, a probe without a signal is silent. Runs on the audio thread: no garbage. */
+/**
+ * Notes one block of each signal. A mono signal counts for both sides, and a missing one is silent. Runs on the audio
+ * thread, so it must not allocate memory.
+ */
 export const noteBlock = (memory: Float32Array, block: number, signals: readonly (readonly Float32Array[])[]) => {
   for (let probe = 0; probe < signals.length; probe += 1) {
     const left = signals[probe]?.[0];

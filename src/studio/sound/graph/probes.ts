@@ -3,10 +3,10 @@ import workletAddress from './probeWorklet.ts?worker&url';
 
 export type Probe = { measure: () => Sides; end: () => void };
 
-/** Measures signals of one context, for as long as that lives. */
+/** Creates probes, which measure the signals of one context for as long as it lives. */
 export const createProbes = (context: AudioContext) => {
   const loaded = context.audioWorklet.addModule(workletAddress);
-  // A context that is closed at once loads nothing, and nobody has asked for a probe yet.
+  // Loading fails if the context is closed at once. Any other failure is reported when a probe is created.
   loaded.catch(() => {});
 
   const createBank = () => {

@@ -23,7 +23,7 @@ const phone = (id: string, more: object = {}): GuestRecord =>
     ...more,
   }) as GuestRecord;
 
-/** A Studio with a microphone and these guests: who hears each channel. */
+/** Lists who hears each channel in a Studio with a microphone and these guests. */
 const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
   const voices = Object.fromEntries(relays.map(({ id }) => [`${id} Audio`, { ...open, type: 'guest', sourceId: id }]));
   const store = createStore({
@@ -41,9 +41,9 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
     return {
       guestBuses,
       ...Object.fromEntries(
-        routes.map(({ id, sends, isBesideFader }) => [
+        routes.map(({ id, sends, isBeforeFader }) => [
           id,
-          `${isBesideFader ? 'past its mute: ' : ''}${sends.join(' ')}`,
+          `${isBeforeFader ? 'past its mute: ' : ''}${sends.join(' ')}`,
         ]),
       ),
     };
@@ -51,7 +51,7 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
   return { store, groups, hearing };
 };
 
-test('a guest who waits at the door has no bus, hears no talkback, and is heard by nobody', () => {
+test('a guest who is not admitted has no bus, hears no talkback, and is heard by nobody', () => {
   const { store, groups, hearing } = studioWith([phone('ada'), phone('bo', { admissionStatus: 'pending' })]);
   groups.setTalkback('backstage');
   expect(hearing()).toEqual({ guestBuses: ['guest:ada'], Mic: 'guest:ada', 'ada Audio': 'monitor', 'bo Audio': '' });
@@ -71,14 +71,14 @@ test('the stage is heard by all; backstage only by the operator', () => {
   });
 });
 
-test('a link for the stage puts nobody on air whom the operator has not let in', () => {
+test('a guest with a link for the stage is not on air before the operator lets them in', () => {
   const inviteId = 'i1';
   const { groups, hearing } = studioWith([phone('ada', { inviteId, autoApproved: true }), phone('bo', { inviteId })]);
   groups.setLinkDefault(inviteId, 'stage');
   expect(hearing()).toMatchObject({ 'ada Audio': 'monitor', 'bo Audio': 'master guest:ada monitor' });
 });
 
-test("who has let themselves in is heard as soon as the host has brought them on a webinar's stage", () => {
+test('a guest who joined without approval is heard once the host brings them on stage in a webinar', () => {
   const ada = phone('ada', { autoApproved: true });
   const { store, groups, hearing } = studioWith([ada]);
   groups.welcome('guest:ada', false);
@@ -95,7 +95,7 @@ test.each([true, false])('an exception of an earlier show (on air: %s) changes n
   expect(hearing()).toMatchObject({ Piano: 'master guest:ada', Mic: 'guest:ada' });
 });
 
-test('the sound of a screen that a guest shares is heard with their voice, and not by themselves', () => {
+test("the sound of a guest's shared screen is heard wherever their voice is, and not by themselves", () => {
   const share = phone('ada:share', { contributionId: '', audioChannelName: 'guest:ada:share' });
   const { store, groups, hearing } = studioWith([phone('ada'), phone('bo')], {
     'guest:ada:share': { ...open, type: 'guest', sourceId: 'ada:share' },
@@ -140,7 +140,7 @@ test('a talkback that ends with its page leaves no microphone off air in the nex
   expect(studioWith([phone('ada')], restoreChannels(saved)).hearing()).toMatchObject({ Mic: 'master guest:ada' });
 });
 
-test("one guest's exception beats their group's, and that the rule", () => {
+test("a guest's exception overrides their group's, which overrides the rule", () => {
   const { groups, hearing } = studioWith([phone('ada'), phone('bo')]);
   groups.setHearsSource('backstage', 'Mic', false);
   expect(hearing()).toMatchObject({ Mic: 'master' });
@@ -151,7 +151,7 @@ test("one guest's exception beats their group's, and that the rule", () => {
   expect(hearing()).toMatchObject({ Mic: 'master' });
 });
 
-test('an encoder is heard by all while Vero shows it, belongs to no group, and listens to nobody', () => {
+test('an encoder is heard by all while Vero shows it, belongs to no group, and hears nobody', () => {
   const encoder = phone('obs', { sourceType: 'external-rtmp', contributionId: '' });
   const channel = { ...open, type: 'guest', sourceId: 'obs' };
   const { store, hearing } = studioWith([phone('ada')], { 'OBS Audio': channel });

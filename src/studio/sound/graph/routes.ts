@@ -13,12 +13,15 @@ import type { SoundInput } from './soundInputs';
 
 type Shown = readonly Pick<Composition, 'remoteSources'>[];
 
-/** What a fade leaves is heard for as long as it is seen. What a cut leaves falls silent at once. */
+/**
+ * The canvases that are heard. During a fade, the outgoing one is heard for as long as it is seen. After a cut, it is
+ * silent at once.
+ */
 export const heardCompositions = ({ composition, outgoing, transition }: OnAir): Composition[] =>
   transition.kind === 'fade' ? [composition, ...outgoing] : [composition];
 
 export type BroadcastRoute = EngineRoute & {
-  /** Not heard by anybody. It stays in the graph for its meter. */
+  /** Nobody hears it. It stays in the graph for its meter. */
   isHeldBack: boolean;
   /** It waits for its picture to be on Vero. */
   isInPreview: boolean;
@@ -37,11 +40,11 @@ type Given = {
 
 export const isVisible = (layer: CanvasSource) => isLayerSeen(layer) && layer.enabled !== false;
 
-/** The operator must hear such a guest even while the audience does not. */
+/** A guest who has been admitted and is still there. The operator must hear them even while the audience does not. */
 const isInTheProduction = (relay: GuestRelay | undefined) =>
   relay !== undefined && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay);
 
-/** Who is heard where, now. */
+/** Decides which buses each input feeds now. */
 export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode }: Given) => {
   const audienceOf = (id: string) => inputs.get(id)?.audience?.() ?? 'everybody';
   const mayBeHeard = ({ id, type }: RoutedChannel): boolean => {
@@ -73,7 +76,7 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode
       input,
       mono: channel?.mono ?? type === 'microphone',
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
-      isBesideFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
+      isBeforeFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
       isHeldBack: !sends,
       isInPreview: audienceOf(id) === 'operator' || input.ofShare?.().isOnAir === false,
     };

@@ -1,9 +1,9 @@
 import type { MixerEngine } from './mixerEngine';
 
 /**
- * What a graph has been through, for developers. It holds only what is measured: `audioGaps` counts the times that an
+ * Reports on the run of a graph, for developers. It holds only what is measured: `audioGaps` counts the times that an
  * input's samples came too late, `audioCorrections` the times that a backlog was left out, and `clockLosses` the times
- * that the whole mix has stood still.
+ * that the whole mix stood still.
  */
 export const createSessionReport = (
   engine: MixerEngine,

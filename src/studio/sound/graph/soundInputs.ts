@@ -5,25 +5,25 @@ export type Socket = { context: AudioContext; intake: SoundIntake };
 
 export type Audience = 'everybody' | 'operator' | 'nobody';
 
-/** Whatever feeds a channel. */
+/** A source that feeds a channel. */
 export type SoundInput = {
   id: string;
-  /** Only what a device or a guest delivers has one. */
+  /** Only the sound of a device or a guest has one. */
   track?: MediaStreamTrack;
   plugInto: (socket: Socket) => Plugged;
   isProducing: () => boolean;
   /** For the sound of a share: whether Vero shows that share, and whether it holds one window's sound only. */
   ofShare?: () => { isOnAir: boolean; audioScope: 'source' | 'system' };
-  /** For a clip: what the operator only tries on Preview is theirs alone. */
+  /** For a clip: who hears it. One that plays only on Preview is heard by the operator alone. */
   audience?: () => Audience;
-  /** Ends what was opened for it. */
+  /** Closes what was opened for this input. */
   stop: () => void;
 };
 
-/** A second of blocks may wait while the worker is held up. */
+/** About a second of blocks, which may wait while the worker is held up. */
 const WAITING_BLOCKS = 100;
 
-/** A track that somebody else owns, and that already keeps step with this computer, as a guest's does. */
+/** A track that somebody else owns and that already runs at the pace of this computer, as a guest's does. */
 export const trackInput = (track: MediaStreamTrack): SoundInput => ({
   id: track.id,
   track,
@@ -35,7 +35,10 @@ export const trackInput = (track: MediaStreamTrack): SoundInput => ({
   stop: () => {},
 });
 
-/** A device has a clock of its own, for which the browser's source node makes up by dropping and padding. */
+/**
+ * A device runs on its own clock. The browser's source node would drop or pad samples to make up for that, so they are
+ * taken in by `intake` where the browser allows it.
+ */
 export const deviceInput = (track: MediaStreamTrack): SoundInput => ({
   ...trackInput(track),
   ...(typeof MediaStreamTrackProcessor === 'function' && {
@@ -47,7 +50,7 @@ export const deviceInput = (track: MediaStreamTrack): SoundInput => ({
   stop: () => track.stop(),
 });
 
-/** The one owner of what feeds each channel. An input that is replaced or taken away is stopped here. */
+/** Holds the input of each channel. An input that is replaced or removed is stopped here. */
 export const createSoundInputs = () => {
   const byChannel = createStore<ReadonlyMap<string, SoundInput>>(new Map());
   const get = (channel: string) => byChannel.getState().get(channel);
@@ -67,7 +70,10 @@ export const createSoundInputs = () => {
     subscribe: byChannel.subscribe,
     get,
     set,
-    /** As the browser itself will, once it has noticed. Until then their tracks carry other devices. */
+    /**
+     * Ends the tracks of unplugged devices, as the browser will once it has noticed. Until then, the tracks would carry
+     * the sound of other devices.
+     */
     endDevices: (deviceIds: readonly string[]) => {
       for (const { track } of byChannel.getState().values()) {
         if (!track || !deviceIds.includes(track.getSettings().deviceId ?? '')) continue;

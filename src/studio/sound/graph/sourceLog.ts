@@ -5,13 +5,13 @@ export const shortId = (id = ''): string => id.slice(0, 12);
 
 type Inputs = ReadonlyMap<string, SoundInput>;
 
-/** Empty when the system was to choose. */
+/** Empty if the system was to choose the device. */
 const requestedDeviceOf = (track: MediaStreamTrack | undefined): string => {
   const { exact = '' }: { exact?: string } = Object(track?.getConstraints().deviceId);
   return exact;
 };
 
-/** Tells which sound has come, gone or taken another's place. A device that was pulled is named with it. */
+/** Logs each input that is added, removed or replaced. An unplugged device has `state=ended`. */
 export const createSourceLog = (addLog: (line: string) => void) => {
   let known: Inputs = new Map();
 

@@ -9,11 +9,11 @@ export type AudioGuardSnapshot = {
   hasListeners: boolean;
   masterMuted: boolean;
   masterPipelineUp: boolean;
-  /** The graph renders, and somebody takes the master from it. */
+  /** The graph is running. */
   pcmFlowing: boolean;
-  /** Those that should have sound. */
+  /** The channels that should have sound. */
   channels: { name: string; muted: boolean; gainZero: boolean; producing: boolean }[];
-  /** The loudest that a voice has been since the last snapshot, of those that a mute keeps from the listeners. */
+  /** The level of the voice that should be heard but is not; 0 if there is none. */
   micActivityPreMute: number;
 };
 
@@ -21,15 +21,15 @@ type SilenceWarning = {
   detail: string;
   stage: 'master-output' | 'capture' | 'mixer';
   source?: string;
-  /** Others are still heard. */
+  /** Other sources are still heard. */
   isPartial?: boolean;
 };
 
-/** What the operator is told first. */
+/** The heading of the warning. */
 export const silenceTitle = ({ source, isPartial }: Pick<SilenceWarning, 'source' | 'isPartial'>): string =>
   isPartial ? `"${source}" is no longer reaching the live broadcast` : 'No audio is reaching the live broadcast';
 
-/** Silence that the operator has chosen is no problem, and neither is a quiet room. */
+/** Finds silence that nobody intended. A mute by the operator is intended, and a quiet room is no problem. */
 const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
   const active = snapshot.channels.filter(({ muted, gainZero }) => !muted && !gainZero);
   if (!snapshot.isVero || snapshot.masterMuted || active.length === 0) return null;

@@ -19,12 +19,12 @@ type Given = {
 const isSameHint = (one: UnheardVoice | null, other: UnheardVoice | null) =>
   one?.channel === other?.channel && one?.because === other?.because;
 
-/** Tells the operator when a broadcast is silent against their will, or they speak into a muted microphone. */
+/** Warns the operator when a broadcast is silent by mistake, or when they speak into a muted microphone. */
 export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => {
   let timer: ReturnType<typeof setInterval> | undefined;
   let renderedSeconds = -1;
 
-  /** Asked once a second: it starts to listen anew each time. */
+  /** Called once a second. Each call starts a new measurement. */
   const listenToVoices = () => {
     const state = store.getState();
     const { channels, relays } = state;
@@ -55,7 +55,7 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
       pcmFlowing: renderedSeconds !== before,
       channels: entries.flatMap(([name, { label = name, muted, gain, error }]) => {
         const input = inputs.get(name);
-        // One that has lost its source should have sound, too. What only Preview shows should not.
+        // A channel that has lost its source should have sound, too. One that is only on Preview should not.
         const isOnAir = input?.ofShare?.().isOnAir !== false && (input?.audience?.() ?? 'everybody') === 'everybody';
         const isExpected = input ? isOnAir : error !== undefined;
         return isExpected
@@ -89,7 +89,7 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
         speakingWhileMutedHint: isSameHint(speakingWhileMutedHint, hint) ? speakingWhileMutedHint : hint,
       });
     };
-    // What was said before somebody listened does not count.
+    // Discard what was said before anybody listened.
     listenToVoices();
     snapshotAudioGuardInputs();
     timer = setInterval(look, EVERY_MS);

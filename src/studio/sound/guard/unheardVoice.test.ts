@@ -13,7 +13,7 @@ test.each<[string, ChannelMap, string | undefined, string | undefined]>([
   ['its routing', { Mic: { ...open, sends: ['guest:ada'] } }, 'routing', undefined],
   ['a muted Master', { Master: { ...open, muted: true } }, 'master-muted', undefined],
   ["the Master's fader", { Master: { ...open, gain: 0 } }, 'master-fader', undefined],
-  // "Talk" is held.
+  // The operator holds "Talk".
   ['no mute for its group', { Mic: { ...open, muted: true, onAirWithoutTalkback: true } }, undefined, undefined],
 ])('%s keeps the Mic from the audience, or from guests', (_what, channels, fromAudience, fromGuests) => {
   const all = settleSolo({ Mic: open, Master: open, ...channels });

@@ -4,7 +4,10 @@ import { hasGuest } from '../guests/guestRelays';
 import { MASTER_BUS } from '../model/routing';
 import { wantedMute } from '../model/solo';
 
-/** A recording, and the host of another show, hear what viewers would. Guests hear each channel beside the Master. */
+/**
+ * Who listens now. A recording and another person's show count as an audience. Guests hear each channel directly, not
+ * through the Master.
+ */
 export type Listeners = 'audience' | 'guests' | 'none';
 export const listenersOf = (state: StudioState): Listeners => {
   if (state.isVero || state.isRecordingLocal || isInAnothersShow(state)) return 'audience';
@@ -13,7 +16,7 @@ export const listenersOf = (state: StudioState): Listeners => {
 
 export type UnheardBecause = 'master-muted' | 'master-fader' | 'muted' | 'solo' | 'fader' | 'routing';
 
-/** What keeps a channel from those who listen, though its source works. */
+/** Why the listeners do not hear a channel whose source works. */
 export const whyUnheard = (
   channels: ChannelMap,
   name: string,
@@ -33,8 +36,8 @@ export type UnheardVoice = { channel: string; because: UnheardBecause };
 type Voice = { channel: string; because: UnheardBecause | undefined; level: number };
 
 /**
- * The one that the operator is asked about. Their own Mic counts whatever else is heard. Another microphone may only
- * pick up somebody beside it, so it counts while nobody who is heard is louder.
+ * Finds the voice that the operator is warned about. Their own Mic always counts. Another microphone may only pick up
+ * somebody nearby, so it counts only while it is louder than every voice that is heard.
  */
 export const findUnheardVoice = (voices: readonly Voice[]): (UnheardVoice & { level: number }) | undefined => {
   const heard = Math.max(0, ...voices.map(({ because, level }) => (because ? 0 : level)));

@@ -5,7 +5,7 @@ import { useStudio } from '../../runtime';
 import { hasGuest, isHostMuted, isPhoneGuestChannelMuted } from './guestRelays';
 import { guestAudioChannelName } from './relayChannels';
 
-/** Whoever has muted them: the operator, the mixer or they themselves. */
+/** Whether a guest is muted: by the operator, in the mixer or by themselves. */
 const useGuestMuted = (relay: GuestRelay): boolean =>
   useStudio(({ relays, channels }) => isPhoneGuestChannelMuted(relays, channels, guestAudioChannelName(relay)));
 
@@ -16,7 +16,7 @@ export const GuestMutedBadge = ({ relay, className }: { relay: GuestRelay; class
     </span>
   );
 
-/** While there is somebody who waits for an answer. */
+/** Shown only while there is a guest, who would wait for an answer. */
 export const HostMutedBadge = ({ className }: { className: string }) =>
   useStudio((state) => isHostMuted(state) && hasGuest(state.relays)) && (
     <span className={className} role="img" aria-label="You are muted" title="You are muted">

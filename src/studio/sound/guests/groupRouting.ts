@@ -3,7 +3,7 @@ import { type GuestRelay, isAdmitted, isSilentAttendee } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isMicLikeChannel } from '../channels';
 import { routedChannels } from '../model/routedChannels';
-import { guestIdOfBus, listMixerBuses, MASTER_BUS, ownBusOf } from '../model/routing';
+import { guestIdOfBus, listMixerBuses, MASTER_BUS, ownBusOf, type RoutedChannel } from '../model/routing';
 import type { GuestGroupStore } from './guestGroupStore';
 import {
   computeGroupSends,
@@ -16,21 +16,22 @@ import { busKeyOf } from './guestRelays';
 import { activeGuestKeys } from './relayChannels';
 
 /** The admitted guests, each in their group. */
-export const guestBusesByGroup = (
-  buses: readonly string[],
+export const guestsByGroup = (
+  channels: readonly RoutedChannel[],
   relays: readonly GuestRelay[],
   groups: GuestGroupState,
   userId: string,
 ): GroupedGuest[] =>
-  buses.flatMap((bus) => {
+  listMixerBuses(channels, activeGuestKeys(relays)).flatMap((bus) => {
     const guestId = guestIdOfBus(bus);
     const relay = relays.find((one) => busKeyOf(one) === guestId);
     if (!guestId || (relay && (!isAdmitted(relay) || isSilentAttendee(relay)))) return [];
     const belongsOnStage = relay?.webinarRole || (userId && relay?.contributorUserId === userId);
-    // Who lets themselves in is put backstage by the Studio. The host has brought them on a webinar's stage since.
+    // Studio assigns guests who join without approval to Backstage. If one has a role in the webinar, the host has
+    // brought them on stage since.
     const isAssigned = groups.assigned[bus] && !(relay?.autoApproved && relay.webinarRole);
     if (belongsOnStage && !isAssigned) return { bus, group: STAGE_GROUP_ID };
-    // The group of a link is for those whom the operator lets in. Whom nobody has looked at is heard backstage only.
+    // A link's group is only for guests whom the operator lets in. All others start backstage.
     const linkKeys = relay?.autoApproved ? [] : [relay?.inviteId, relay?.inviteUrl, relay?.webUrl];
     return { bus, group: resolveGuestGroup(groups, bus, linkKeys) };
   });
@@ -45,8 +46,8 @@ type Given = {
 };
 
 /**
- * Keeps every channel's send list as the groups want it, from the first guest on. It must hear of a change before the
- * mix does, or a guest who is let in backstage would be on air for a moment.
+ * Keeps the send lists of all channels as the groups require, from the first guest on. It must run before the mix
+ * follows a change, or a guest who is let in backstage would be on air for a moment.
  */
 export const followGuestGroups = ({ store, groups, userId }: Given) => {
   let hasStarted = false;
@@ -56,8 +57,8 @@ export const followGuestGroups = ({ store, groups, userId }: Given) => {
     const routed = routedChannels(channels, relays);
     const state = groups.getState();
     const talkback = groups.getTalkback();
-    const guests = guestBusesByGroup(listMixerBuses(routed, activeGuestKeys(relays)), relays, state, userId);
-    // A page that died during a talkback has left its microphones off air.
+    const guests = guestsByGroup(routed, relays, state, userId);
+    // A page that crashed during a talkback has left its microphones off air.
     const isTalkbackLeft = Object.values(channels).some((channel) => channel.onAirWithoutTalkback !== undefined);
     hasStarted ||= guests.length > 0 || talkback !== null || isTalkbackLeft;
     if (!hasStarted) return;
@@ -70,7 +71,8 @@ export const followGuestGroups = ({ store, groups, userId }: Given) => {
     }));
     const wanted = computeGroupSends({ channels: described, guests, state, talkback });
     const changed = described.flatMap(({ key, isMicrophone, onAir }) => {
-      const [channel, sends = []] = [channels[key], wanted[key]];
+      const channel = channels[key];
+      const sends = wanted[key] ?? [];
       const onAirWithoutTalkback = talkback && isMicrophone ? onAir : undefined;
       const isSame = isSameSet(channel?.sends, sends) && channel?.onAirWithoutTalkback === onAirWithoutTalkback;
       return !channel || isSame ? [] : [[key, { ...channel, sends, onAirWithoutTalkback }] as const];

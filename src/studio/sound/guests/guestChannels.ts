@@ -1,11 +1,14 @@
 import type { GuestRelay } from '../../remote';
 import { createMixerChannelRecord, guestChannelId } from '../channels';
 import { deviceInput, type SoundInput, trackInput } from '../graph/soundInputs';
-import type { Desk } from '../inputs/desk';
+import type { InputTools } from '../inputs/inputTools';
 import { createReceivedPlayers } from './receivedPlayers';
 import { guestAudioChannelName } from './relayChannels';
 
-/** It comes at the pace of an output of this computer, and the mix has another. Only who answers it gets it at once. */
+/**
+ * A guest's voice arrives at the pace of an output device, and the mix runs at another, so it is taken in like a
+ * device. The other guests get it directly, without that delay.
+ */
 const receivedInput = (track: MediaStreamTrack, stop: () => void): SoundInput => {
   const steady = deviceInput(track);
   const direct = trackInput(track);
@@ -24,8 +27,12 @@ const receivedInput = (track: MediaStreamTrack, stop: () => void): SoundInput =>
   };
 };
 
-/** A guest's voice as a channel. The track stays its sender's. */
-export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'channels' | 'inputs' | 'addLog'>) => {
+/** Adds the voices of guests as channels. A guest's track still belongs to its sender. */
+export const createGuestChannels = ({
+  channels,
+  inputs,
+  addLog,
+}: Pick<InputTools, 'channels' | 'inputs' | 'addLog'>) => {
   const players = createReceivedPlayers();
   const addGuestChannel = (guestId: string, label = `Guest ${guestId}`): void => {
     const name = guestChannelId(guestId);
@@ -37,13 +44,13 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
     injectGuestTrack: (guestId: string, stream: MediaStream, label?: string): void => {
       const name = guestChannelId(guestId);
       const [track] = stream.getAudioTracks();
-      // Whoever has gone needs no channel for their silence.
+      // A guest who has left needs no new channel.
       if (track) addGuestChannel(guestId, label);
       channels.update(name, { connected: track !== undefined });
       inputs.set(name, track ? receivedInput(track, players.play(track)) : null);
       if (track) addLog(`[audio] guest audio channel ${name} attached to the mix`);
     },
-    /** An encoder has a clock of its own, as a device has. The track is ended with its place in the mix. */
+    /** An encoder has its own clock, as a device has. Its track is stopped when it leaves the mix. */
     setEncoderTrack: (relay: GuestRelay, track: MediaStreamTrack | null): void =>
       inputs.set(guestAudioChannelName(relay), track && deviceInput(track)),
   };

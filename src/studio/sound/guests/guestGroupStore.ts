@@ -16,7 +16,7 @@ import {
 
 const KEY = 'varnelo:guest-groups:v1';
 
-/** `null` takes the flag away, so that the rule holds again. */
+/** `null` removes the flag, so that the rule applies again. */
 const setNestedFlag = (flags: NestedFlags, outer: string, inner: string, value: boolean | null): NestedFlags => {
   const { [outer]: { [inner]: _old, ...others } = {}, ...rest } = flags;
   const next = value === null ? others : { ...others, [inner]: value };
@@ -25,7 +25,7 @@ const setNestedFlag = (flags: NestedFlags, outer: string, inner: string, value: 
 const withoutInner = (flags: NestedFlags, inner: string): NestedFlags =>
   Object.keys(flags).reduce((all, outer) => setNestedFlag(all, outer, inner, null), flags);
 
-/** The operator's groups of guests, kept for the account. Talkback lasts while a key is held, and is never kept. */
+/** The operator's guest groups, which are saved. A talkback lasts while its button is held, and is never saved. */
 export const createGuestGroupStore = (storage: Storage) => {
   const store = createStore({ groups: normalizeGuestGroups(readJson(storage, KEY)), talkback: null as string | null });
   const getState = () => store.getState().groups;
@@ -48,7 +48,10 @@ export const createGuestGroupStore = (storage: Storage) => {
     assign: (bus: string, group: string): void => {
       if (isKnown(group)) setText('assigned', bus, group);
     },
-    /** The group of somebody who lets themselves in, for the first time; nothing for whoever has been there before. */
+    /**
+     * Assigns a group to a guest who joins without approval, and returns it. Returns `undefined` for a guest who has
+     * one already.
+     */
     welcome: (bus: string, isOperator: boolean) => {
       if (getState().assigned[bus]) return undefined;
       const id = isOperator ? STAGE_GROUP_ID : BACKSTAGE_GROUP_ID;
@@ -58,7 +61,7 @@ export const createGuestGroupStore = (storage: Storage) => {
     setLinkDefault: (linkKey: string, group: string): void => {
       if (isKnown(group)) setText('linkDefaults', linkKey, group);
     },
-    /** A name that is there already gives that group. */
+    /** Returns the existing group if the name is taken. */
     createGroup: (name: string, colour?: string): string | null => {
       const label = normalizeGroupLabel(name);
       const known = listGuestGroups(getState()).find((group) => group.label.toLowerCase() === label.toLowerCase());
@@ -83,7 +86,7 @@ export const createGuestGroupStore = (storage: Storage) => {
       const { hearsVoices, exceptions } = getState();
       const { [group]: deleted, ...custom } = getState().custom;
       if (!deleted) return;
-      // Whatever else names a group that is not there falls away in the reading.
+      // `normalizeGuestGroups` drops all other entries of a deleted group.
       change(
         normalizeGuestGroups({
           ...getState(),

@@ -7,7 +7,7 @@ const createStorage = () => {
   return { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) } as unknown as Storage;
 };
 
-test('groups have names and colours of their own, as long as colours last, and are there after a restart', () => {
+test('each group has its own name and color, until all colors are used, and is still there after a restart', () => {
   const storage = createStorage();
   const groups = createGuestGroupStore(storage);
   expect(groups.createGroup('  ON   STAGE ')).toBe('stage');
@@ -24,7 +24,7 @@ test('groups have names and colours of their own, as long as colours last, and a
   expect(restarted.getTalkback()).toBeNull();
 });
 
-test('a group that is deleted leaves nothing behind, and its guests go where their link leads', () => {
+test('a deleted group leaves nothing behind, and its guests go to the group of their link', () => {
   const groups = createGuestGroupStore(createStorage());
   groups.setLinkDefault('invitation', 'stage');
   const before = groups.getState();
@@ -43,7 +43,7 @@ test('a group that is deleted leaves nothing behind, and its guests go where the
   expect(resolveGuestGroup(groups.getState(), 'guest:ada', [undefined, 'invitation'])).toBe('stage');
 });
 
-test('of a damaged record what makes sense is kept', () => {
+test('the valid parts of a damaged record are kept', () => {
   const many = Object.fromEntries([...'abcdefg'].map((id) => [`g-${id}`, { label: id, color: 'green' }]));
   const state = normalizeGuestGroups({
     custom: { 'g-Upper': { label: 'x' }, 'g-blank': { label: ' ' }, ...many },

@@ -4,7 +4,7 @@ import { excludedBus, MASTER_BUS } from '../model/routing';
 export const STAGE_GROUP_ID = 'stage';
 export const BACKSTAGE_GROUP_ID = 'backstage';
 const GUESTS_REMEMBERED = 200;
-/** No two groups share a colour, so there are no more groups than these. */
+/** No two groups share a color, so this also limits their number. */
 export const GUEST_GROUP_COLOURS = ['green', 'amber', 'blue', 'cyan', 'magenta', 'orange', 'pink', 'lime'];
 const BUILT_IN = new Map([
   [STAGE_GROUP_ID, { label: 'On stage', color: 'green' }],
@@ -13,21 +13,21 @@ const BUILT_IN = new Map([
 
 export type NestedFlags = Record<string, Record<string, boolean>>;
 
-/** Only what differs from the rule is kept. */
+/** Only what differs from the rules is stored. */
 export type GuestGroupState = {
-  /** By a guest's bus. */
+  /** The group of each guest, by their bus. */
   assigned: Record<string, string>;
-  /** The group of whoever joins through an invitation. */
+  /** The group for guests of an invitation, by its id or link. */
   linkDefaults: Record<string, string>;
   custom: Record<string, { label: string; color: string }>;
   labels: Record<string, string>;
   colors: Record<string, string>;
   onAir: Record<string, boolean>;
-  /** Group, then channel. */
+  /** By group, then by channel. */
   hearsSources: NestedFlags;
-  /** The group that listens, then the one that speaks. */
+  /** By the listening group, then by the speaking one. */
   hearsVoices: NestedFlags;
-  /** Channel, then "master", a guest's bus or "group:" and a group. */
+  /** By channel, then by "master", a guest's bus, or "group:" and a group. */
   exceptions: NestedFlags;
 };
 
@@ -69,7 +69,7 @@ export const resolveGuestGroup = (state: GuestGroupState, bus: string, linkKeys:
     isKnownGroup(id, state),
   ) ?? BACKSTAGE_GROUP_ID;
 
-/** The entries of a stored map that `read` makes something of. */
+/** The entries of a stored map for which `read` returns a value. */
 const kept = <Value>(stored: unknown, read: (value: unknown, key: string) => Value | undefined) =>
   Object.fromEntries(
     Object.entries(isRecord(stored) ? stored : {}).flatMap(([key, value]) => {
@@ -97,7 +97,7 @@ export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
   const byGroup = <Value>(map: unknown, read: (value: unknown) => Value | undefined) =>
     kept(map, (entry, id) => (group(id) ? read(entry) : undefined));
   return {
-    // Each guest of a link that lets people in by themselves leaves an entry.
+    // Every guest who joins without approval leaves an entry, so only the latest are kept.
     assigned: Object.fromEntries(Object.entries(kept(stored.assigned, group)).slice(-GUESTS_REMEMBERED)),
     linkDefaults: kept(stored.linkDefaults, group),
     custom,

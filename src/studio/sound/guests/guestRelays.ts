@@ -13,7 +13,7 @@ export const relayOfChannel = (relays: readonly GuestRelay[], channel: string): 
       (guestAudioChannelName(relay) === channel || guestChannelId(busKeyOf(relay)) === channel),
   );
 
-/** Somebody whom the operator has let in is there. Their own phone is nobody. */
+/** Whether an admitted guest is there. The operator's own phone does not count. */
 export const hasGuest = (relays: readonly GuestRelay[]): boolean =>
   relays.some(
     (relay) =>
@@ -25,7 +25,10 @@ export const hasGuest = (relays: readonly GuestRelay[]): boolean =>
       relay.status !== 'offline',
   );
 
-/** Guests hear the microphone beside the Master; the audience of a webinar hears it through there. */
+/**
+ * Whether the guests cannot hear the host. In a webinar, the audience hears the Mic through the Master, so that counts,
+ * too.
+ */
 export const isHostMuted = ({ channels, system }: Pick<StudioState, 'channels' | 'system'>): boolean =>
   channels[MICROPHONE_CHANNEL]?.muted === true || (system === 'varbinar' && channels[MASTER_CHANNEL]?.muted === true);
 

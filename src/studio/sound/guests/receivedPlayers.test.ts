@@ -4,7 +4,7 @@ import { createReceivedPlayers } from './receivedPlayers';
 beforeEach(() => void vi.useFakeTimers().stubGlobal('MediaStream', Array));
 afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
-test('when the sound server has gone, all guests are let go together, and played again until they are heard', () => {
+test('when the sound server fails, the players of all guests are released together, and opened again until they work', () => {
   const opened: HTMLAudioElement[] = [];
   const { play } = createReceivedPlayers(() => {
     const element = { play: async () => {} } as HTMLAudioElement;

@@ -1,8 +1,9 @@
 const TRIES_AGAIN_AFTER_MS = 500;
 
 /**
- * What comes over a connection stays silent in the mix unless an element plays it, too. With the output, as when the
- * sound server starts again, all of them fail. None finds the new one while another still holds the old one.
+ * The browser keeps a received track silent in the mix unless an element plays it, too. When the output device fails,
+ * e.g. because the sound server restarts, all these elements fail. None finds the new output while another still holds
+ * the old one.
  */
 export const createReceivedPlayers = (createElement = () => new Audio()) => {
   const players = new Map<MediaStreamTrack, HTMLAudioElement>();
@@ -30,7 +31,7 @@ export const createReceivedPlayers = (createElement = () => new Audio()) => {
   };
 
   return {
-    /** Gives what ends it. */
+    /** Returns a function that ends it. */
     play: (track: MediaStreamTrack) => {
       open(track);
       return () => {

@@ -17,13 +17,7 @@ export const guestAudioChannelName = (relay: GuestRelay): string =>
     ? RTMP_CHANNEL
     : relay.audioChannelName || `${relay.guestName || relay.name || 'Phone Camera'} Audio`;
 
-export const relayIdForChannel = (relays: readonly GuestRelay[], channelName: string): string | undefined =>
-  relays
-    .filter((relay) => guestAudioChannelName(relay) === channelName)
-    .map(({ contributionId, id }) => (contributionId || id).trim())
-    .find(Boolean);
-
-/** Sound follows the admission: whoever stands at the door has no place in the mixer. */
+/** Whether a guest or encoder has a channel. A guest who has not been admitted has none. */
 export const isRelayAudioActive = (relay: GuestRelay): boolean => {
   if (!isAdmitted(relay)) return false;
   if (isSilentAttendee(relay)) return false;
@@ -31,19 +25,19 @@ export const isRelayAudioActive = (relay: GuestRelay): boolean => {
   return isContributor(relay) && Boolean(relay.contributionId || (relay.slotId && !isInviteSlot(relay)));
 };
 
-/** The buses on which guests hear the production without themselves. Whoever still waits at the door has none. */
+/** The buses on which guests hear the production without themselves. A guest who has not been admitted has none. */
 export const activeGuestKeys = (relays: readonly GuestRelay[]): string[] =>
   relays
     .filter((relay) => isContributor(relay) && relay.contributionId && !isSilentAttendee(relay) && !hasEnded(relay))
     .filter(isAdmitted)
     .map(({ contributionId }) => `guest:${contributionId}`);
 
-/** It came with its guest, and goes with them. */
-export const isAutoGuestChannel = (_name: string, { type, ownership, removable }: StudioAudioChannel): boolean =>
+/** A channel that was created for a guest, and is removed with them. */
+const isAutoGuestChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
   type === 'guest' && ownership === 'external' && removable === false;
 
-/** The operator's or the mixer's own: it stays when a guest of the same name goes. */
-export const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
+/** A channel of the operator or the mixer. It stays when a guest of the same name leaves. */
+const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
   removable === true || ownership === 'mixer' || (type !== undefined && type !== 'guest');
 
 const withoutChannels = (channels: ChannelMap, names: readonly string[]): ChannelMap =>
@@ -54,8 +48,8 @@ const NEW_CHANNEL = { gain: UNITY_FADER, muted: false, monitoring: true, mono: f
 type Mixer = Pick<StudioState, 'channels' | 'restingChannels'>;
 
 /**
- * One channel for each relay that is heard. Of two that share a name, the first has it. Who leaves is remembered, so
- * that whoever was muted comes back muted.
+ * Keeps one channel for each guest or encoder that is heard. If two share a name, the first has it. The settings of
+ * those who leave are kept, so that a muted guest comes back muted.
  */
 export const reconcileGuestAudioChannels = (
   relays: readonly GuestRelay[],
@@ -64,7 +58,7 @@ export const reconcileGuestAudioChannels = (
   const heard = relays.filter(isRelayAudioActive);
   const names = new Set(heard.map(guestAudioChannelName));
   const unheard = Object.entries(before).flatMap(([name, channel]) =>
-    isAutoGuestChannel(name, channel) && !names.has(name) ? name : [],
+    isAutoGuestChannel(channel) && !names.has(name) ? name : [],
   );
   const channels = unheard.length > 0 ? withoutChannels(before, unheard) : { ...before };
   for (const relay of heard.toReversed()) {

@@ -44,7 +44,7 @@ test.each<[string, Partial<GuestRecord>, boolean]>([
   expect(facts).toEqual([isHeard, isHeard, isHeard]);
 });
 
-test('nobody at the door is heard', () => {
+test('a guest who is not admitted is not heard', () => {
   expect(isRelayAudioActive(guest({ admissionStatus: 'pending' }))).toBe(false);
 });
 

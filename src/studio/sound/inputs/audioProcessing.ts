@@ -1,7 +1,7 @@
 import { readJson, writeJson } from '../storedJson';
 
 export type AudioProcessingSettings = {
-  /** The microphone as it is: no echo cancellation, no noise suppression. */
+  /** The unprocessed microphone: no echo cancellation, no noise suppression. */
   musicMode: boolean;
   microphoneChannels: 'mono' | 'stereo';
   masterLimiter: boolean;
@@ -46,7 +46,7 @@ export const audioInterfaceConstraints = (deviceId: string): MediaTrackConstrain
   autoGainControl: false,
 });
 
-/** An input that this computer has never heard starts at a gain that cannot hurt. */
+/** Whether an input is new on this computer, and should therefore start at a low gain. */
 export const isFirstUseOfInput = (storage: Storage, key: string): boolean => {
   const stored = readJson(storage, SEEN_INPUTS_KEY);
   const seen = Array.isArray(stored) ? stored : [];

@@ -5,14 +5,17 @@ export type Recovery = Pick<DeviceRecovery, 'recoverDroppedDevice'>;
 
 type LostDevice = {
   deviceId: string;
-  /** True when it is heard again. */
+  /** Resolves to true once the device is heard again. */
   reopen: () => Promise<boolean>;
-  /** False as soon as it is no longer attached: its return is then seen in the list of devices. */
+  /** False as soon as the device is unplugged. The list of devices then shows its return. */
   stillWanted: () => boolean;
   gone: () => void;
 };
 
-/** The notice about a busy device may be closed by somebody who needs the desk, and still wants to be heard. */
+/**
+ * Keeps trying even after the operator has closed the notice about a busy device: they may only need the screen, and
+ * still want to be heard.
+ */
 export const bringBackDevice = async (recovery: Recovery, { deviceId, ...device }: LostDevice): Promise<void> => {
   await recovery.recoverDroppedDevice('microphone', deviceId, device);
   if (device.stillWanted()) await keepTrying(() => device.reopen().catch(() => false), device.stillWanted);

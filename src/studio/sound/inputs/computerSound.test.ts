@@ -6,12 +6,12 @@ import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs, type SoundInput } from '../graph/soundInputs';
 import { createComputerSound } from './computerSound';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const openDesk = (more: Partial<Desk> = {}) => {
+const createTools = (more: Partial<InputTools> = {}) => {
   const store = createStore(createDefaultStudioState(null));
   return {
     store,
@@ -21,24 +21,24 @@ const openDesk = (more: Partial<Desk> = {}) => {
     addLog: () => {},
     ended: new AbortController().signal,
     ...more,
-  } as unknown as Desk;
+  } as unknown as InputTools;
 };
 
-test("the computer's sound says that it has stopped, keeps its mute, and is tried until it is back or removed", async () => {
+test('computer sound that has stopped says so, keeps its mute, and is opened again until it is back or removed', async () => {
   const captures: { end: () => void }[] = [];
   let hasServer = true;
-  const desk = openDesk();
+  const tools = createTools();
   const { actions } = createComputerSound({
-    ...desk,
+    ...tools,
     capture: async (_source, end) => {
       if (!hasServer) throw new Error('No sound server answers.');
       captures.push({ end });
       return { id: `capture ${captures.length}`, stop: () => {} } as SoundInput;
     },
   });
-  const channel = () => desk.channels.get('Computer Sound');
+  const channel = () => tools.channels.get('Computer Sound');
   await actions.startSystemAudio();
-  desk.channels.update('Computer Sound', { muted: true });
+  tools.channels.update('Computer Sound', { muted: true });
 
   hasServer = false;
   captures.at(-1)?.end();
@@ -61,11 +61,11 @@ test('sound that a browser has stopped sharing can be started again, as it was',
     shared.push(track);
     return { getVideoTracks: () => [], getAudioTracks: () => [track] };
   };
-  const desk = openDesk({ mediaDevices: { getDisplayMedia } as unknown as MediaDevices });
-  const { startSystemAudio } = createComputerSound({ ...desk, capture: undefined }).actions;
-  const channel = () => desk.channels.get('Computer Sound');
+  const tools = createTools({ mediaDevices: { getDisplayMedia } as unknown as MediaDevices });
+  const { startSystemAudio } = createComputerSound({ ...tools, capture: undefined }).actions;
+  const channel = () => tools.channels.get('Computer Sound');
   await startSystemAudio();
-  desk.channels.update('Computer Sound', { gain: 40 });
+  tools.channels.update('Computer Sound', { gain: 40 });
 
   shared[0]?.dispatchEvent(new Event('ended'));
   expect(channel()?.error).toContain('Add Computer sound again');
@@ -73,19 +73,19 @@ test('sound that a browser has stopped sharing can be started again, as it was',
   expect(channel()).toMatchObject({ sourceId: 'share 1', gain: 40, error: undefined });
 });
 
-test('a webinar gets the sound that the Studio has already, and what stopped meanwhile says so on the way back', async () => {
+test('a webinar uses the computer sound that is already open, and a sound that stopped meanwhile says so afterwards', async () => {
   let end = () => {};
-  const desk = openDesk();
+  const tools = createTools();
   const { actions, tellState } = createComputerSound({
-    ...desk,
+    ...tools,
     capture: async (_source, onEnded) => {
       end = onEnded;
       return { id: 'all', stop: () => {} } as SoundInput;
     },
   });
-  const channel = () => desk.channels.get('Computer Sound');
+  const channel = () => tools.channels.get('Computer Sound');
   const changeTo = (system: StudioSystem) => {
-    desk.store.update((state) => withSystem(state, system));
+    tools.store.update((state) => withSystem(state, system));
     tellState();
   };
   await actions.startSystemAudio();
@@ -99,11 +99,11 @@ test('a webinar gets the sound that the Studio has already, and what stopped mea
   expect(channel()?.error).toContain('stopped');
 });
 
-test('a computer whose sound server starts late gets its sound back without being asked', async () => {
+test('if the sound server starts late, computer sound comes back by itself', async () => {
   let hasServer = false;
-  const desk = openDesk();
+  const tools = createTools();
   const { restoreSystemAudio } = createComputerSound({
-    ...desk,
+    ...tools,
     capture: async () => {
       if (!hasServer) throw new Error('No sound server answers.');
       return { id: 'all', stop: () => {} } as SoundInput;
@@ -113,6 +113,6 @@ test('a computer whose sound server starts late gets its sound back without bein
   await vi.advanceTimersByTimeAsync(5000);
   hasServer = true;
   await vi.advanceTimersByTimeAsync(2000);
-  expect(desk.inputs.get('Computer Sound')).toBeDefined();
-  expect(desk.channels.get('Computer Sound')).toMatchObject({ connected: true, error: undefined });
+  expect(tools.inputs.get('Computer Sound')).toBeDefined();
+  expect(tools.channels.get('Computer Sound')).toMatchObject({ connected: true, error: undefined });
 });

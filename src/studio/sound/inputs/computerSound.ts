@@ -4,58 +4,61 @@ import { type StudioSystem, saveComputerSoundChoice } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL as CHANNEL, createMixerChannelRecord } from '../channels';
 import { deviceInput, type SoundInput } from '../graph/soundInputs';
 import { audioInterfaceConstraints } from './audioProcessing';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
 import { INPUT_STOPPED, readFailure } from './openDevice';
 import type { CaptureProcessAudio } from './processAudio';
 
 const NOT_SHARED =
-  'No computer-audio track was returned. On Web, choose a screen or tab and enable audio sharing. On Desktop, retry once the selected output device is playing sound.';
+  'No computer sound was shared. In a browser, choose a screen or tab and turn on its audio. On the desktop, try again while the computer plays sound.';
 
 const NOT_IN_WEBINAR =
-  'In a browser, a webinar can only use the sound of a tab. Choose a tab and turn on its audio. The desktop Studio takes all that the computer plays.';
+  'In a browser, a webinar can only use the sound of a tab. Choose a tab and turn on its audio. VarNelo Studio for desktop can use everything that the computer plays.';
 
 const NO_LONGER_SHARED = 'The browser has stopped sharing this sound. Add Computer sound again to get it back.';
 
-/** A browser gives sound only together with a picture, so the smallest is asked for. */
+/** A browser shares sound only together with a picture, so this asks for the smallest one. */
 const WITH_A_PICTURE = {
   video: { width: { ideal: 2, max: 2 }, height: { ideal: 2, max: 2 }, frameRate: { ideal: 1, max: 1 } },
   audio: { ...audioInterfaceConstraints(''), sampleRate: { ideal: 48_000 }, restrictOwnAudio: true },
   suppressLocalAudioPlayback: false,
 };
 
-const askBrowser = async (desk: Desk, onEnded: () => void): Promise<SoundInput | undefined> => {
-  const stream = await askForDisplay(desk.mediaDevices, desk, WITH_A_PICTURE);
+const askBrowser = async (tools: InputTools, onEnded: () => void): Promise<SoundInput | undefined> => {
+  const stream = await askForDisplay(tools.mediaDevices, tools, WITH_A_PICTURE);
   for (const picture of stream.getVideoTracks()) picture.stop();
   const [track] = stream.getAudioTracks();
   track?.addEventListener('ended', onEnded);
   return track && deviceInput(track);
 };
 
-/** Everything that the computer plays except the Studio itself, or guests and the monitor would be on air twice. */
-export const createComputerSound = ({ capture, ...desk }: Desk & { capture: CaptureProcessAudio | undefined }) => {
-  const { store, channels, inputs, notices, addLog } = desk;
-  /** There from the operator's start to their stop, while it starts, runs and comes back. */
+/** Everything that the computer plays except Studio itself. Otherwise guests and the monitor would be on air twice. */
+export const createComputerSound = ({
+  capture,
+  ...tools
+}: InputTools & { capture: CaptureProcessAudio | undefined }) => {
+  const { store, channels, inputs, notices, addLog } = tools;
+  /** Set from the operator's start to their stop, also while the sound is starting or coming back. */
   let wish: object | undefined;
-  /** What a browser shares was chosen for one production. */
+  /** The production for which the operator chose what the browser shares. */
   let sharedFor: StudioSystem | undefined;
-  const isWanted = (mine: object) => mine === wish && !desk.ended.aborted;
+  const isWanted = (mine: object) => mine === wish && !tools.ended.aborted;
 
   const open = (mine: object) => {
     const onEnded = () => {
       if (isWanted(mine)) lose(mine);
     };
-    return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk, onEnded);
+    return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(tools, onEnded);
   };
 
-  const putOnDesk = () => {
+  const putChannel = () => {
     const running = { type: 'system-audio', sourceId: '', connected: true } as const;
     const known = channels.recall(CHANNEL);
     channels.put(CHANNEL, createMixerChannelRecord({ ...known, ...running, ownership: 'device-manager' }));
     tellState();
   };
 
-  /** To the channel that is on the desk now, if the production there has one. */
+  /** Updates the channel of the open production, if it has one. */
   const tellState = () => {
     if (!channels.get(CHANNEL)?.connected) return;
     if (!capture && inputs.get(CHANNEL) && sharedFor !== store.getState().system) {
@@ -76,7 +79,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
     addLog('[audio] Computer sound armed and routed to the master mix.');
   };
 
-  /** Its channel still stands for all that the computer plays, so no share brings that in by another way. */
+  /** The channel stays. It still stands for all that the computer plays, so no share adds the same sound. */
   const lose = (mine: object) => {
     inputs.set(CHANNEL, null);
     tellState();
@@ -87,18 +90,21 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
       return input !== undefined;
     };
     if (capture) void keepTrying(reopen, () => isWanted(mine));
-    // A browser has to ask the operator again, who therefore starts it anew.
+    // A browser would ask the operator again, so it waits for them to add the sound again.
     else wish = undefined;
   };
 
   return {
     tellState,
-    /** As the operator has left it. A computer that is still starting may have no sound server yet. */
+    /**
+     * Opens computer sound at the start, as the operator left it. While the computer is starting, there may be no sound
+     * server yet.
+     */
     restoreSystemAudio: () => {
       const mine = {};
       wish = mine;
       // A page that takes over a webinar may find it without this channel.
-      if (store.getState().system !== 'varbinar') putOnDesk();
+      if (store.getState().system !== 'varbinar') putChannel();
       open(mine).then(
         (input) => input && arm(mine, input),
         () => isWanted(mine) && lose(mine),
@@ -108,8 +114,9 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
       startSystemAudio: async (): Promise<void> => {
         const before = wish;
         if (before && channels.get(CHANNEL)?.connected) return;
-        // The other production has it already. A browser's operator chooses what this one shares.
-        if (before && capture) return putOnDesk();
+        // The other production uses it already, so only the channel is missing. In a browser, the operator chooses what
+        // to share with this one.
+        if (before && capture) return putChannel();
         const mine = {};
         wish = mine;
         const giveUp = (title: string, text: string) => {
@@ -121,16 +128,16 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
         try {
           const input = await open(mine);
           if (input) {
-            if (isWanted(mine)) putOnDesk();
+            if (isWanted(mine)) putChannel();
             return arm(mine, input);
           }
           addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');
           const isWebinar = store.getState().system === 'varbinar';
-          giveUp('Desktop audio is not available', isWebinar && !capture ? NOT_IN_WEBINAR : NOT_SHARED);
+          giveUp('Computer sound is not available', isWebinar && !capture ? NOT_IN_WEBINAR : NOT_SHARED);
         } catch (error) {
-          const text = readFailure(error).message || 'Failed to capture desktop audio';
+          const text = readFailure(error).message || 'Studio could not record the sound of this computer.';
           addLog(`[audio] ${text}`);
-          giveUp('Desktop audio could not start', text);
+          giveUp('Computer sound could not start', text);
         }
       },
       stopSystemAudio: (): void => {

@@ -8,7 +8,7 @@ import type { ChannelMap } from '../channels';
 import { createSoundInputs, type Socket, type SoundInput } from '../graph/soundInputs';
 import { createDawChannels } from './dawChannels';
 import { describeDawChannel } from './dawMatching';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -24,7 +24,7 @@ const daw = (id: string, trackName: string, more: Partial<DawInstance> = {}): Da
 const KEYS = daw('1', 'Keys');
 const BASS = daw('2', 'Bass');
 
-/** A window of the Studio, and the DAWs that run beside it. */
+/** A Studio window, and the DAWs that run on the same computer. */
 const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
   const store = createStore(createDefaultStudioState(null));
   patch(store, { channels: { ...store.getState().channels, ...saved } });
@@ -32,7 +32,7 @@ const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
   const ending = new AbortController();
   let listed = running;
   let tell = (_instances: DawInstance[]) => {};
-  /** By the address, what ends the sound that comes from there. */
+  /** The functions that end each DAW's sound, by address. */
   const sounding = new Map<string, () => void>();
   const answering: Promise<unknown>[] = [];
   const socket = {
@@ -50,9 +50,9 @@ const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
     for (const input of wanted) if (!plugged.has(input)) plugged.set(input, input.plugInto(socket).unplug);
   });
   const notices = createNotices(store);
-  const desk = { store, inputs, notices, channels: createChannelBook(store), addLog: () => {}, ended: ending.signal };
+  const tools = { store, inputs, notices, channels: createChannelBook(store), addLog: () => {}, ended: ending.signal };
   const { actions, instances } = createDawChannels({
-    ...(desk as unknown as Desk),
+    ...(tools as unknown as InputTools),
     host: {
       listInstances: async () => ({ ok: true, instances: listed }),
       connect: async (id: string) => {
@@ -82,7 +82,7 @@ const startStudio = async (running: DawInstance[], saved: ChannelMap = {}) => {
     settle,
     answering,
     store,
-    desk,
+    tools,
     channels: () => store.getState().channels,
     heard: () => [...sounding.keys()].sort(),
     label: (name: string) => describeDawChannel(name, store.getState().channels, instances.getState()).label,
@@ -94,7 +94,7 @@ test('a DAW that was closed comes back on its channel, with its fader; another o
   await studio.actions.addDawAudioSource(KEYS);
   await studio.settle();
   const name = 'Keys (Little DAW)';
-  studio.desk.channels.update(name, { gain: 40 });
+  studio.tools.channels.update(name, { gain: 40 });
   expect([studio.heard(), studio.label(name)]).toEqual([['1'], 'Playing · 48 kHz']);
 
   await studio.run();
@@ -107,14 +107,14 @@ test('a DAW that was closed comes back on its channel, with its fader; another o
   expect(studio.channels()[name]?.error).toBeUndefined();
 });
 
-test('two equal tracks go on in their own channels when the page is loaded again', async () => {
+test('two equal tracks keep their own channels when the page is loaded again', async () => {
   const tracks = [daw('1', 'Keys'), daw('2', 'Keys')];
   const before = await startStudio(tracks);
   for (const track of tracks) await before.actions.addDawAudioSource(track);
   await before.settle();
   const after = await startStudio(tracks, before.channels());
   expect(after.heard()).toEqual(['1', '2']);
-  // Which one is which, nobody can tell after this, and least of all while the DAW is still loading.
+  // After this, nobody can tell which one is which, least of all while the DAW is still loading.
   await after.run(daw('3', 'Keys'));
   expect(after.heard()).toEqual([]);
   await after.run(daw('3', 'Keys'), daw('4', 'Keys'));
@@ -122,7 +122,7 @@ test('two equal tracks go on in their own channels when the page is loaded again
   expect(after.label('Keys (Little DAW) 2')).toBe('Choose the DAW to connect');
 });
 
-test('the DAW that plays is heard until the chosen one answers, and the choice outlives a restart', async () => {
+test('the current DAW is heard until the chosen one answers, and the choice is kept after a restart', async () => {
   const studio = await startStudio([KEYS, BASS]);
   await studio.actions.addDawAudioSource(KEYS);
   await studio.settle();
@@ -146,7 +146,7 @@ test('the DAW that plays is heard until the chosen one answers, and the choice o
   expect([studio.heard(), studio.store.getState().noticeModal]).toMatchObject([['2'], { title: 'Could not connect' }]);
 });
 
-test('a channel that is removed while its DAW is still to answer leaves the next one of its name alone', async () => {
+test('the late answer for a removed channel does not affect the next channel of that name', async () => {
   const masters = [daw('1', ''), daw('2', '')] as const;
   const studio = await startStudio([...masters]);
   let answer = () => {};
@@ -157,7 +157,7 @@ test('a channel that is removed while its DAW is still to answer leaves the next
   );
   const name = 'DAW Audio (Little DAW)';
   for (const master of masters) {
-    studio.desk.channels.remove(name);
+    studio.tools.channels.remove(name);
     await studio.settle();
     await studio.actions.addDawAudioSource(master);
     await studio.settle();
@@ -167,7 +167,7 @@ test('a channel that is removed while its DAW is still to answer leaves the next
   expect([studio.heard(), Object.keys(studio.channels())]).toEqual([['2'], ['Mic', 'Master', name]]);
 });
 
-test('a DAW is a source once, and no track takes the name of a channel that comes later', async () => {
+test('a DAW can be added only once, and no track takes a name that another channel needs later', async () => {
   const tracks = ['Computer Sound', 'Audio Interface', 'Mic', ''].map((name, index) =>
     daw(String(index), name, { hostProcessName: name ? '' : 'Tape.exe' }),
   );

@@ -4,7 +4,7 @@ import { createStore, watchFields } from '../../../store';
 import { AUDIO_INTERFACE_CHANNEL, createMixerChannelRecord, freeInputName, type StudioAudioChannel } from '../channels';
 import type { SoundInput } from '../graph/soundInputs';
 import { describeDawChannel, hintOf, hintsOf, instancesTaken, matchDawInstance, readHint } from './dawMatching';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
 
 const ALREADY_ADDED = {
@@ -26,18 +26,21 @@ const labelOf = ({ hostProcessName, trackName }: DawInstance): string => {
   return daw ? `DAW Audio (${daw})` : 'DAW Audio';
 };
 
-type Given = Desk & { host: NonNullable<VarNeloBridge['dawAudio']> | undefined };
+type Given = InputTools & { host: NonNullable<VarNeloBridge['dawAudio']> | undefined };
 
 /**
- * The channels that plug-ins in DAWs feed. A channel waits for its DAW however long that is closed, and takes up again
- * whatever is surely the same.
+ * The channels that are fed by plug-ins in DAWs. A channel waits for its DAW however long that is closed, and
+ * reconnects by itself only if the plug-in is certainly the same.
  */
-export const createDawChannels = ({ host, ...desk }: Given) => {
-  const { store, channels, inputs, notices, addLog } = desk;
-  /** Nothing before the first list. */
+export const createDawChannels = ({ host, ...tools }: Given) => {
+  const { store, channels, inputs, notices, addLog } = tools;
+  /** `undefined` before the first list. */
   const instances = createStore<readonly DawInstance[] | undefined>(host?.listInstances ? undefined : []);
   const running = new Map<string, { instanceId: string; input: SoundInput }>();
-  /** For each channel that waits for an answer. The newest counts: the operator may choose while one is brought back. */
+  /**
+   * The latest attempt to connect each channel. It replaces an older one, e.g. when the operator chooses another DAW
+   * while one is being reconnected.
+   */
   const wishes = new Map<string, object>();
   let lastInput = 0;
   let isDue = false;
@@ -50,10 +53,10 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
     if (answer?.ok) instances.update(() => answer.instances);
   };
 
-  /** True once it feeds the channel. What fed it before does so until then. */
+  /** Resolves to true once the plug-in feeds the channel. The previous one feeds it until then. */
   const connect = async (name: string, instance: DawInstance, wish: object): Promise<boolean> => {
     const opened = await host?.connect?.(instance.id).catch(() => undefined);
-    if (!opened?.ok || wishes.get(name) !== wish || !channels.get(name) || desk.ended.aborted) return false;
+    if (!opened?.ok || wishes.get(name) !== wish || !channels.get(name) || tools.ended.aborted) return false;
 
     let isOpen = true;
     const input: SoundInput = {
@@ -91,7 +94,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
     wishFor(name, async (wish) => {
       const isListed = () => instances.getState()?.some(({ id }) => id === instance.id) === true;
       const isWanted = () =>
-        !desk.ended.aborted && wishes.get(name) === wish && isListed() && channels.get(name) !== undefined;
+        !tools.ended.aborted && wishes.get(name) === wish && isListed() && channels.get(name) !== undefined;
       if (!(await connect(name, instance, wish))) await keepTrying(() => connect(name, instance, wish), isWanted);
       return isHeard(name);
     });
@@ -116,7 +119,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
   };
 
   const follow = () => {
-    if (desk.ended.aborted) return;
+    if (tools.ended.aborted) return;
     // The next channel of that name may be another DAW's.
     for (const name of wishes.keys()) if (!channels.get(name)) wishes.delete(name);
     for (const [name, { input }] of running) {
@@ -148,7 +151,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
     instances,
     actions: {
       refreshDawInstances,
-      /** True when it is a source now, even if its DAW must still answer. */
+      /** Resolves to true once the DAW is a source, even if it has not answered yet. */
       addDawAudioSource: async (instance: DawInstance): Promise<boolean> => {
         const isListed = instances.getState()?.some(({ id }) => id === instance.id);
         const isAdded = instancesTaken(store.getState().channels).has(instance.id);
@@ -162,7 +165,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
         addLog(`[daw-audio] ${name}: added`);
         return true;
       },
-      /** Lets another one feed a channel. */
+      /** Connects another plug-in to a channel. */
       attachDawChannel: async (name: string, instance: DawInstance): Promise<boolean> => {
         const isTaken = instancesTaken(store.getState().channels, name).has(instance.id);
         const isFed = isHeard(name) && running.get(name)?.instanceId === instance.id;

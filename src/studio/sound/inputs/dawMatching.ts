@@ -3,7 +3,7 @@ import type { ChannelMap, StudioAudioChannel } from '../channels';
 
 /** What a channel remembers of the plug-in that feeds it. */
 export type DawHint = Pick<DawInstance, 'hostProcessName' | 'trackName'> & {
-  /** It lasts as long as the DAW keeps the plug-in open. */
+  /** Valid for as long as the DAW keeps the plug-in open. */
   instanceId: string;
 };
 
@@ -28,8 +28,8 @@ type Match = { kind: 'found'; instance: DawInstance } | { kind: 'wait' } | { kin
 const isSame = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
 
 /**
- * Which plug-in feeds a channel. After a restart of the DAW only the names tell, and a wrong guess would be on air: with
- * any doubt, the operator chooses. `others`: what the other channels remember.
+ * Finds the plug-in that feeds a channel. After a restart of the DAW, only the names can tell. A wrong guess would be
+ * on air, so the operator chooses in case of doubt. `others`: the hints of the other channels.
  */
 export const matchDawInstance = (
   hint: DawHint,
@@ -44,7 +44,7 @@ export const matchDawInstance = (
   const hasNames = ({ hostProcessName, trackName }: Pick<DawInstance, 'hostProcessName' | 'trackName'>) =>
     hostProcessName !== '' && isSame(hostProcessName, hint.hostProcessName) && isSame(trackName, hint.trackName);
   const [exact, another] = instances.filter(hasNames);
-  // A DAW loads its tracks one after the other: the first of two equal ones may be the other channel's.
+  // A DAW loads its tracks one by one, so the first of two equal ones may belong to the other channel.
   const isAwaitedTwice = others.some(
     (other) => hasNames(other) && instances.every(({ id }) => id !== other.instanceId),
   );
@@ -69,12 +69,12 @@ export const formatKilohertz = (rate: number): string => `${Math.round(rate / 10
 
 export type DawView = {
   label: string;
-  /** Nothing comes, and somebody should look. */
+  /** No sound arrives, and the operator should look into it. */
   attention: boolean;
   suggested: string | null;
 };
 
-/** How the source of a DAW's channel is doing. Nothing is known of it before the first list. */
+/** Describes the state of a DAW's channel. Nothing is known before the first list. */
 export const describeDawChannel = (
   name: string,
   channels: ChannelMap,

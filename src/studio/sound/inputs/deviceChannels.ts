@@ -8,7 +8,7 @@ import {
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
 import { bringBackDevice, type Recovery } from './bringBackDevice';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import {
   describeAudioInputError,
   deviceIdOf,
@@ -33,31 +33,36 @@ type Capture = (deviceId: string) => Promise<MediaStreamTrack>;
 type Binding = {
   device: KnownDevice;
   capture: Capture;
-  /** It has stopped, is attached, and is being opened again. */
+  /** Set while a device that has stopped is being opened again. */
   attempt?: { deviceId: string } | undefined;
 };
 
 type Opening = {
   deviceId: string;
   capture: Capture;
-  /** Asked before the device is opened, and again when it is: meanwhile the operator may have done anything. */
+  /**
+   * Called before the device is opened and again afterwards, since the operator may have changed something meanwhile.
+   */
   isRefused: () => boolean;
   failed: (error: unknown) => void;
-  /** Gives it the channel on which it is heard. */
+  /** Creates the device's channel if necessary, and returns its name. */
   place: () => string;
 };
 
-type Given = Desk & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
+type Given = InputTools & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
 
-/** The inputs that the operator adds beside the microphone. One that is unplugged keeps its channel and comes back. */
-export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk }: Given) => {
-  const { store, channels, inputs, storage, notices, addLog } = desk;
+/**
+ * The inputs that the operator adds in addition to the microphone. One that is unplugged keeps its channel and comes
+ * back by itself.
+ */
+export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools }: Given) => {
+  const { store, channels, inputs, storage, notices, addLog } = tools;
   const bindings = new Map<string, Binding>();
 
   const captureForSpeech: Capture = (deviceId) =>
-    openAudioDevice(desk.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
+    openAudioDevice(tools.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
 
-  // A page that takes over a broadcast begins with the channels of the one before it, which only miss their devices.
+  // A page that takes over a broadcast already has the channels of the page before it. Only their devices are missing.
   for (const [name, { type, sourceId = '' }] of Object.entries(store.getState().channels)) {
     const capture = { 'manual-external': captureForSpeech, 'audio-interface': guard.captureLoopbackInput }[type ?? ''];
     const deviceId = sourceId === name ? '' : sourceId;
@@ -66,7 +71,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     guard.claims.set(name, deviceId);
   }
 
-  /** A device has one channel in both productions. */
+  /** A device has the same channel name in both productions. */
   const nameFor = (label: string, deviceId: string) =>
     [...bindings].find(([, { device }]) => device.deviceId === deviceId)?.[0] ??
     freeInputName(label, store.getState().channels, [...bindings.keys()]);
@@ -93,12 +98,12 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     track.addEventListener('ended', () => inputs.get(name)?.track === track && lose(name, binding));
   };
 
-  /** Nothing when it was refused or has failed. */
+  /** Resolves to `undefined` if the device was refused or did not open. */
   const open = async ({ deviceId, capture, isRefused, failed, place }: Opening) => {
     if (isRefused()) return undefined;
     const track = await capture(deviceId).catch(failed);
     if (!track) return undefined;
-    if (desk.ended.aborted || isRefused()) {
+    if (tools.ended.aborted || isRefused()) {
       track.stop();
       return undefined;
     }
@@ -107,7 +112,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     return { name, track, ...formatOf(track) };
   };
 
-  /** False when it has failed, and may be tried again. */
+  /** Resolves to false if the device did not open and is worth another try. */
   const reopen = async (name: string, binding: Binding, deviceId: string): Promise<boolean> => {
     let hasFailed = false;
     const opened = await open({
@@ -127,7 +132,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     return !hasFailed;
   };
 
-  /** Until it is heard again, or is no longer attached. Its return is then seen in the list of devices. */
+  /** Tries until the device is heard again or is unplugged. After that, the list of devices shows its return. */
   const bringBack = async (name: string, binding: Binding, deviceId: string, isListedAgain: boolean) => {
     const attempt = { deviceId };
     const end = () => {
@@ -138,10 +143,10 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       await bringBackDevice(recovery, {
         deviceId,
         reopen: () => reopen(name, binding, deviceId),
-        stillWanted: () => isLost(name, binding) && binding.attempt === attempt && !desk.ended.aborted,
+        stillWanted: () => isLost(name, binding) && binding.attempt === attempt && !tools.ended.aborted,
         gone: () => {
           end();
-          // It may have come back while the browser was asked whether it is there.
+          // It may have come back while the browser was checking whether it is there.
           void refreshDevices();
         },
       });
@@ -163,7 +168,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       isRefused: () => {
         const state = store.getState();
         const isAdded = isAudioInputAlreadyAdded(state.channels, deviceId, state.selectedMicrophoneId);
-        // The microphone that is open is not always the one that is chosen.
+        // The microphone that is open is not always the selected one.
         if (!isAdded && !guard.isMicrophone(deviceId)) return false;
         addLog(`[audio] ${quoted} is already in the mix.`);
         notices.showNoticeModal({
@@ -225,7 +230,9 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
   return {
     forget,
     names: () => [...bindings.keys()],
-    /** The browser's processing is chosen when a device is opened. The one that runs is heard until then. */
+    /**
+     * The browser's processing is set when a device is opened, so all are opened again. Each is heard without a gap.
+     */
     followProcessing: () => {
       for (const [name, binding] of bindings) {
         const { deviceId } = binding.device;
@@ -233,7 +240,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
         if (!track || binding.capture !== captureForSpeech) continue;
         captureForSpeech(deviceId).then(
           (opened) => {
-            if (inputs.get(name)?.track === track && !desk.ended.aborted)
+            if (inputs.get(name)?.track === track && !tools.ended.aborted)
               bind(name, opened, deviceId, captureForSpeech);
             else opened.stop();
           },
@@ -241,7 +248,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
         );
       }
     },
-    /** To the channels that are on the desk now. */
+    /** Updates the channels of the open production. */
     tellStates: () => {
       for (const name of bindings.keys()) {
         const connected = inputs.get(name) !== undefined;

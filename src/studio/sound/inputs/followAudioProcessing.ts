@@ -8,11 +8,11 @@ import {
   readAudioProcessingSettings,
   saveAudioProcessingSettings,
 } from './audioProcessing';
-import type { Desk } from './desk';
 import type { DeviceChannels } from './deviceChannels';
+import type { InputTools } from './inputTools';
 import type { Microphone } from './microphone';
 
-type Given = Desk & {
+type Given = InputTools & {
   page: Window;
   mix: Pick<MasterMix, 'setMasterLimiter'>;
   microphone: Pick<Microphone, 'isOpen' | 'startMicrophone'>;
@@ -24,7 +24,7 @@ export const followAudioProcessing = (given: Given) => {
   let applied = readAudioProcessingSettings(storage);
   mix.setMasterLimiter(applied.masterLimiter);
 
-  /** A preset, or the other production, brings a channel that was set up otherwise. */
+  /** Loading a preset or changing to the other production may bring a Mic that was set up differently. */
   const keepMono = () => {
     const mono = microphoneIsMono(applied);
     if (channels.get(MICROPHONE_CHANNEL)?.mono !== mono) channels.update(MICROPHONE_CHANNEL, { mono });
@@ -36,7 +36,7 @@ export const followAudioProcessing = (given: Given) => {
     const { musicMode, microphoneChannels, masterLimiter } = applied;
     mix.setMasterLimiter(masterLimiter);
     keepMono();
-    // The browser's processing is chosen when a device is opened.
+    // The browser's processing is set when a device is opened.
     const mustReopen = musicMode !== before.musicMode || microphoneChannels !== before.microphoneChannels;
     if (mustReopen && microphone.isOpen()) void microphone.startMicrophone();
     if (mustReopen) deviceChannels.followProcessing();

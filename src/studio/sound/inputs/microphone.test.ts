@@ -6,8 +6,8 @@ import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
 import type { Recovery } from './bringBackDevice';
-import type { Desk } from './desk';
 import { createDeviceChannels } from './deviceChannels';
+import type { InputTools } from './inputTools';
 import { createMicrophone } from './microphone';
 import { createRouteGuard } from './routeGuard';
 
@@ -21,7 +21,7 @@ const openTrack = (deviceId: string) => {
   return track;
 };
 
-/** Two inputs of one sound card, and the first is the microphone. */
+/** Two inputs of one sound card. The first is the microphone. */
 const deskWithMicrophone = async () => {
   let attached: string[] = [];
   const busy = new Set<string>();
@@ -34,7 +34,7 @@ const deskWithMicrophone = async () => {
     tracks.push(track);
     return { getAudioTracks: () => [track] };
   };
-  const desk: Desk = {
+  const tools: InputTools = {
     store,
     channels: createChannelBook(store),
     inputs: createSoundInputs(),
@@ -44,14 +44,14 @@ const deskWithMicrophone = async () => {
     addLog: () => {},
     ended: new AbortController().signal,
   };
-  const guard = createRouteGuard(desk);
+  const guard = createRouteGuard(tools);
   const nothing = async () => {};
-  /** Without patience: what is attached is left to those who go on trying. */
+  /** Gives up at once, so only `keepTrying` opens an attached device again. */
   const recoverDroppedDevice: Recovery['recoverDroppedDevice'] = async (_kind, deviceId, { gone }) =>
     void (!attached.includes(deviceId) && gone?.());
   const recovery = { reportBusy: nothing, recoverDroppedDevice };
-  const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices: nothing, hostLog: undefined });
-  const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices: nothing });
+  const microphone = createMicrophone({ ...tools, guard, recovery, refreshDevices: nothing, hostLog: undefined });
+  const deviceChannels = createDeviceChannels({ ...tools, guard, recovery, refreshDevices: nothing });
   const scan = async (...ids: string[]) => {
     attached = ids;
     const microphones = ids.map(
@@ -72,12 +72,12 @@ const deskWithMicrophone = async () => {
     microphone,
     busy,
     scan,
-    unplug: (deviceId: string) => desk.inputs.endDevices([deviceId]),
+    unplug: (deviceId: string) => tools.inputs.endDevices([deviceId]),
     open: () => tracks.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId),
   };
 };
 
-test('a microphone that is pulled is replaced by none, and comes back as it was left', async () => {
+test('an unplugged microphone is not replaced by another one, and comes back with its settings', async () => {
   const { store, microphone, unplug, scan, open } = await deskWithMicrophone();
   const isMuted = () => store.getState().channels.Mic?.muted;
   patch(store, { selectedMicrophoneId: 'line', channels: { Mic: { gain: 75, muted: false } } });
@@ -88,7 +88,7 @@ test('a microphone that is pulled is replaced by none, and comes back as it was 
   await scan('headset', 'line');
   await vi.waitFor(() => expect(open()).toEqual(['headset']));
   expect(isMuted()).toBe(false);
-  // The next start does not take another one either.
+  // The next start does not open another one, either.
   await microphone.startMicrophone();
   expect(open()).toEqual(['headset']);
 });
@@ -128,7 +128,7 @@ test('the open microphone is not added a second time while another one is chosen
   expect(store.getState().noticeModal?.title).toBe('Already added');
 });
 
-test('an input that has gone does not come back as the microphone on the same card', async () => {
+test('a lost input does not come back as the microphone of the same sound card', async () => {
   const { store, addManualAudioInput, unplug, scan, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   unplug('line');
@@ -139,7 +139,7 @@ test('an input that has gone does not come back as the microphone on the same ca
   expect(open()).toEqual(['headset', 'line']);
 });
 
-test.each(['line', 'line (2)'])('an input that failed and was pulled returns, as "%s"', async (back) => {
+test.each(['line', 'line (2)'])('an input that failed and was unplugged comes back, as "%s"', async (back) => {
   const { store, addManualAudioInput, busy, unplug, scan, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   unplug('line');
@@ -180,7 +180,7 @@ test('an input drops out in the show, or during a visit to the webinar, and come
   expect([open(), line()?.connected]).toEqual([['headset', 'line'], true]);
 });
 
-test('an added input is opened anew when the mode for music changes, and not a moment without it', async () => {
+test('a change of the music mode opens an added input again, without a gap', async () => {
   const { store, addManualAudioInput, followProcessing, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   followProcessing();
@@ -189,7 +189,7 @@ test('an added input is opened anew when the mode for music changes, and not a m
   expect(store.getState().channels.Line?.connected).toBe(true);
 });
 
-test('an input that is busy is heard once it is free, without anybody plugging it in', async () => {
+test('a busy input is heard once it is free, without being plugged in again', async () => {
   const { addManualAudioInput, busy, unplug, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');
   busy.add('line');

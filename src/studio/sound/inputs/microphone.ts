@@ -5,7 +5,7 @@ import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
 import { bringBackDevice } from './bringBackDevice';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
 import { describeAudioInputError, deviceIdOf, INPUT_STOPPED, openAudioDevice, readFailure } from './openDevice';
 import type { RouteGuard } from './routeGuard';
@@ -20,12 +20,12 @@ const DEFAULT_IS_TAKEN = {
 };
 
 /**
- * A microphone that went away by itself. Its channel stays as the operator has left it, and so does what comes back.
- * Without an id it was never there: whichever comes first is the one.
+ * A microphone that stopped by itself. Its channel keeps its settings, and gets back only this microphone. Without an
+ * id, there has been none yet: the first one that appears is used.
  */
 type Lost = { deviceId: string; error: string; isAway?: boolean };
 
-type Given = Desk & {
+type Given = InputTools & {
   guard: RouteGuard;
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
   refreshDevices: () => Promise<void>;
@@ -40,7 +40,7 @@ export const createMicrophone = (given: Given) => {
 
   const openTrack = () => inputs.get(MIC)?.track;
 
-  /** False when it was refused, or overtaken by a later wish. */
+  /** Resolves to false if the device was refused, or a later request has replaced this one. */
   const open = async (requested: string): Promise<boolean> => {
     if (guard.isClaimed(requested)) {
       guard.prevented(
@@ -68,7 +68,7 @@ export const createMicrophone = (given: Given) => {
       return false;
     }
     lost = undefined;
-    // While it was away a scan has chosen another one, which the next start would open in its place.
+    // While it was away, a scan may have selected another one, which the next start would open instead.
     if (deviceId) patch(store, { selectedMicrophoneId: deviceId });
     const isNew = isFirstUseOfInput(storage, `mic:${deviceId || 'default'}`);
     channels.update(MIC, { error: undefined, ...(isNew && { gain: UNITY_FADER }) });
@@ -106,7 +106,7 @@ export const createMicrophone = (given: Given) => {
       stillWanted: () => lost === wish && !wish.isAway && !given.ended.aborted,
       gone: () => {
         reportUnplugged(wish);
-        // It may have come back while the browser was asked whether it is there.
+        // It may have come back while the browser was checking whether it is there.
         void given.refreshDevices();
       },
     });
@@ -119,7 +119,7 @@ export const createMicrophone = (given: Given) => {
     void recover(wish);
   };
 
-  /** The notice may give way to another one, and the operator still wants to be heard. */
+  /** Another notice may replace this one, so this keeps trying by itself. */
   const awaitBusy = async (wish: Lost) => {
     await recovery.reportBusy('microphone', wish.deviceId, () => bringBack(wish));
     await keepTrying(
@@ -128,7 +128,7 @@ export const createMicrophone = (given: Given) => {
     );
   };
 
-  /** What runs stays. Otherwise the one that failed comes as soon as it can. */
+  /** An open microphone stays. Otherwise the failed one is opened as soon as possible. */
   const reportFailure = (error: unknown, deviceId: string): false => {
     addLog(`[audio] ${readFailure(error).message || 'failed to start microphone'}`);
     if (openTrack()) return false;
@@ -142,7 +142,7 @@ export const createMicrophone = (given: Given) => {
   const startMicrophone = (deviceId = store.getState().selectedMicrophoneId): Promise<boolean> =>
     open(deviceId).catch((error) => reportFailure(error, deviceId));
 
-  /** The one that the operator has chosen may be switched on after the Studio, which has opened another one by then. */
+  /** Notices when the chosen microphone is connected after Studio has opened another one. */
   const followChosen = (microphones: readonly DeviceEntry[]) => {
     const chosenId = loadSelectedMicrophoneId();
     const chosen = microphones.find(({ deviceId }) => chosenId && deviceId === chosenId);
@@ -152,7 +152,7 @@ export const createMicrophone = (given: Given) => {
     if (store.getState().channels[MIC]?.muted) return void startMicrophone(chosenId);
     notices.showNoticeModal({
       title: 'Your microphone is connected',
-      text: `“${chosen.label}” can be used now. Until you mute the Mic and choose it in Settings > Devices, the other microphone stays on.`,
+      text: `The other microphone stays on. To use “${chosen.label}”, mute the Mic and choose it in Settings > Devices.`,
     });
   };
 
@@ -160,11 +160,11 @@ export const createMicrophone = (given: Given) => {
     isOpen,
     openDeviceId: (): string => (isOpen() ? deviceIdOf(openTrack() as MediaStreamTrack) : ''),
     startMicrophone,
-    /** To the channel that is on the desk now. */
+    /** Updates the Mic of the open production. */
     tellState,
     /**
-     * Its meter moves before anybody is heard. A browser that would have to ask first is not made to: then the answer is
-     * false, and it opens once the operator has allowed it elsewhere.
+     * Opens the microphone at the start, muted, so that its meter moves. If the browser would have to ask for
+     * permission, this resolves to false; the microphone then opens once the operator has allowed it elsewhere.
      */
     openAtLaunch: async (permissions: Permissions | undefined): Promise<boolean> => {
       const permission = await permissions?.query({ name: 'microphone' }).catch(() => undefined);
@@ -180,7 +180,7 @@ export const createMicrophone = (given: Given) => {
       inputs.set(MIC, null);
       addLog('[audio] microphone stopped');
     },
-    /** What runs says itself when it ends. A list only tells whether something that has gone is there again. */
+    /** An open microphone reports its own end. The list of devices only shows whether a lost one is back. */
     followDevices: (microphones: readonly DeviceEntry[]) => {
       followChosen(microphones);
       if (!lost || openTrack()) return;
@@ -191,7 +191,7 @@ export const createMicrophone = (given: Given) => {
       lost.isAway = false;
       if (store.getState().noticeModal?.title === DISCONNECTED.title) notices.closeNoticeModal();
       if (deviceId) return void bringBack(lost);
-      // Nobody has chosen to be heard through the first one that is plugged in.
+      // The operator has not chosen this microphone, so it starts muted.
       channels.update(MIC, { muted: true });
       void startMicrophone();
     },

@@ -7,7 +7,7 @@ import { createMicrophoneReplacement } from './microphoneReplacement';
 
 type Channels = ReturnType<typeof createChannelBook>;
 
-/** A channel whose microphone has gone, and what happens while another one opens. */
+/** A channel that has lost its microphone. `meanwhile` happens while another one opens. */
 const deskWith = (opens: boolean, meanwhile: (channels: Channels, forgetWish: () => void) => void = () => {}) => {
   const store = createStore<StudioState>({
     ...createDefaultStudioState(null),

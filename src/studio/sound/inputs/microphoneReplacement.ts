@@ -5,22 +5,22 @@ const REFUSED = 'This microphone could not be opened. It may be in use as anothe
 
 type Given = {
   channels: Pick<ChannelBook, 'get' | 'update'>;
-  /** True once it is open. */
+  /** Resolves to true once it is open. */
   open: (deviceId: string) => Promise<boolean>;
 };
 
 export const createMicrophoneReplacement = ({ channels, open }: Given) => {
-  /** Which replacement is to be heard once it is open. */
+  /** The replacement that is unmuted once it is open. */
   let wish: string | undefined;
 
   return {
-    /** The operator has muted or unmuted the channel since: that holds. */
+    /** Called when the operator mutes or unmutes the channel: that decision then holds. */
     forgetWish: (): void => {
       wish = undefined;
     },
     /**
-     * Gives why the microphone is not heard, though the operator still wants that. It stays muted until it is open: one
-     * that is busy opens by itself later, when nobody expects to be heard.
+     * Resolves to the reason why the microphone is not heard, or to an empty text. The channel stays muted until the
+     * microphone is open: a busy one opens by itself later, when nobody expects to be heard.
      */
     replaceMicrophone: async (deviceId: string): Promise<string> => {
       channels.update(MIC, { muted: true });

@@ -14,7 +14,7 @@ const SENTENCES: Record<string, string> = {
   AbortError: BUSY,
 };
 
-/** The browser's refusal of a constraint is no `Error`. */
+/** When the browser refuses a constraint, it does not throw an `Error`. */
 export const readFailure = (error: unknown): { name: string; message: string } => {
   const { name = '', message = '' }: Partial<Error> = Object(error);
   return { name, message };
@@ -43,7 +43,7 @@ export const openAudioDevice = async (
 
 export type KnownDevice = { deviceId: string; groupId?: string | undefined; label?: string | undefined };
 
-/** A device may come back under another id. Its name still tells it from the other inputs of the same card. */
+/** A device may come back under another id. Its group and name still identify it. */
 export const findDevice = <Device extends KnownDevice>(devices: readonly Device[], known: KnownDevice) =>
   devices.find(({ deviceId }) => deviceId === known.deviceId) ??
   devices.find(({ groupId, label }) => groupId && groupId === known.groupId && label === known.label);

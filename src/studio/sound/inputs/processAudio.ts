@@ -2,11 +2,11 @@ import { WHOLE_COMPUTER } from '../../../../bridge/devices/processAudio';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { SoundInput } from '../graph/soundInputs';
 
-/** `processId`: the program that it belongs to. */
+/** `processId`: the program that plays the sound. */
 export type ProcessSound = SoundInput & { processId?: number | undefined };
 
 /**
- * Opens the sound of one window's program, or of the whole computer. Fails with a sentence.
+ * Opens the sound of one window's program, or of the whole computer. Rejects with a message for the operator.
  * `onEnded`: the capture has ended by itself.
  */
 export type CaptureProcessAudio = (sourceId: string, onEnded: () => void) => Promise<ProcessSound>;
@@ -15,7 +15,9 @@ export const createProcessAudioCapture = (
   host: NonNullable<VarNeloBridge['processAudio']>,
   addLog: (line: string) => void,
 ): CaptureProcessAudio => {
-  /** Why a source could not be opened the last time. It may be tried for hours. */
+  /**
+   * The last reason why each source could not be opened. It is logged only once, since attempts may go on for hours.
+   */
   const told = new Map<string, string>();
 
   return async (sourceId, onEnded) => {

@@ -1,6 +1,6 @@
 import { MICROPHONE_CHANNEL } from '../channels';
 import { audioInterfaceConstraints } from './audioProcessing';
-import type { Desk } from './desk';
+import type { InputTools } from './inputTools';
 import { deviceIdOf, openAudioDevice } from './openDevice';
 
 const OTHER_DEVICE =
@@ -8,10 +8,10 @@ const OTHER_DEVICE =
 const IS_MICROPHONE =
   'That input is your active microphone. Pick a different Audio Interface / Loopback input so the microphone and interface stay independent.';
 
-/** One device is either the microphone or another input, never both: it would be heard twice. */
-export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: Desk) => {
+/** Keeps one device from being both the microphone and another input: it would be heard twice. */
+export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: InputTools) => {
   const told = new Set<string>();
-  /** The devices that other channels than the microphone have, or wait for. */
+  /** The devices that channels other than the Mic use or wait for. */
   const claims = new Map<string, string>();
 
   const prevented = (key: string, what: string) => {
@@ -28,7 +28,7 @@ export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: Desk) 
     prevented,
     isMicrophone,
     isClaimed: (deviceId: string): boolean => deviceId !== '' && [...claims.values()].includes(deviceId),
-    /** The device as it is, without any processing for speech. */
+    /** Opens a device without any processing for speech. */
     captureLoopbackInput: async (deviceId: string): Promise<MediaStreamTrack> => {
       const track = await openAudioDevice(mediaDevices, audioInterfaceConstraints(deviceId));
       const actual = deviceIdOf(track);

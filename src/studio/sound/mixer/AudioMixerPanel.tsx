@@ -8,13 +8,13 @@ import { selectedChannelStore } from './ChannelStrip';
 import { MonitorOutput } from './MonitorControl';
 import { useCanonicalMixer, useMixerController, useMonitoring } from './useCanonicalMixer';
 
-/** What is wrong, and where the operator listens. It stands in a bar, so that no strip moves when it changes. */
+/** The current problem and the operator's output. They are in a bar, so that no strip moves when they change. */
 const MixerStatus = () => {
   const monitoring = useMonitoring();
   const isMutedOnAir = useStudio(
     (state) => listenersOf(state) === 'audience' && state.channels[MICROPHONE_CHANNEL]?.muted === true,
   );
-  const alert = isMutedOnAir ? 'Your microphone is muted: you are not heard.' : monitoring.error;
+  const alert = isMutedOnAir ? 'Your microphone is muted. Nobody hears you.' : monitoring.error;
   return (
     <>
       <span className="mixer-alert grow cut" role="alert" title={alert}>
@@ -25,14 +25,14 @@ const MixerStatus = () => {
   );
 };
 
-/** Where the operator has all guests on one page. */
+/** `onOpenGuestRoom` opens the page that shows all guests. */
 type GuestRoom = { onOpenGuestRoom?: (() => void) | undefined };
 
 export const AudioMixerPanel = ({ onOpenGuestRoom }: GuestRoom) => (
   <CanonicalAudioMixer {...useCanonicalMixer()} density="workspace" onOpenGuestRoom={onOpenGuestRoom} />
 );
 
-/** It follows the channel that is the current one. */
+/** Opens the routing of the current channel. */
 const useRouting = () => {
   const { openRouting } = useMixerController();
   return () => openRouting(selectedChannelStore.getState() ?? '');
@@ -49,7 +49,7 @@ export const AudioMixerToolbar = ({ onAddAudioInput, onOpenFullMixer }: ToolbarP
   </>
 );
 
-/** The whole desk: it fills the float or the window in which it stands. */
+/** The full mixer. It fills its window. */
 export const FullMixer = ({ onAddAudioInput, onOpenGuestRoom }: GuestRoom & { onAddAudioInput: () => void }) => (
   <>
     <SurfaceControls>

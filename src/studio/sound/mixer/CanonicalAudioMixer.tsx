@@ -2,14 +2,14 @@ import './mixer.css';
 import type { CSSProperties } from 'react';
 import { classes, MixerStrip } from '../../../ui';
 import { MASTER_CHANNEL } from '../channels';
-import { GuestGroupsPanel } from '../groups/GuestGroupsPanel';
-import { useMixerGuests } from '../groups/mixerGuests';
+import { GuestGroupsPanel } from '../groupsPanel/GuestGroupsPanel';
+import { useMixerGuests } from '../groupsPanel/mixerGuests';
 import { ChannelStrip, MuteKey, useStrip } from './ChannelStrip';
 import { MonitorKey } from './MonitorControl';
 import { formatDb, type MixerViewModel, type MonitoringModel } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
-/** A guest whose meter stands above this is talking. */
+/** A guest whose meter is above this level is talking. */
 const TALKING_LEVEL = 0.06;
 
 type MixerProps = { model: MixerViewModel; monitoring: MonitoringModel; controller: MixerController };
@@ -40,16 +40,16 @@ const MasterStrip = ({ model: { master, inputs }, monitoring, controller }: Mixe
   );
 };
 
-/** What the keys under the channels mean. */
+/** Explains the keys under the channels. */
 const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => (
   <p className="note">
     {hasGuests ? (
       <>
-        The colors under each channel are who hears it. <b>Routing</b> under a channel’s level sets it guest by guest.
+        The colors under each channel show who hears it. Press <b>Routing</b> under its level to set it guest by guest.
       </>
     ) : (
       <>
-        No guests yet. Guests who join from an invite link land in that link’s group, or in <b>Backstage</b>.
+        No guests yet. Guests who join with an invite link go to that link’s group, or to <b>Backstage</b>.
       </>
     )}
   </p>
@@ -59,7 +59,7 @@ type DeskProps = MixerProps & { density: 'workspace' | 'full'; onOpenGuestRoom?:
 
 export const CanonicalAudioMixer = ({ density, onOpenGuestRoom, ...mixer }: DeskProps) => {
   const { guests, groups } = useMixerGuests();
-  // The broadcast and each group have a key, three in a row. The Master has none, and leaves their room free.
+  // The broadcast and each group have a key, three in a row. The Master has none, but leaves the same space free.
   const sendRows = { '--send-rows': Math.ceil((1 + groups.length) / 3) } as CSSProperties;
   return (
     <div className="mixer-desk">

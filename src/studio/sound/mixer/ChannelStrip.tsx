@@ -2,7 +2,7 @@ import { Headphones, MicOff, X } from 'lucide-react';
 import { memo } from 'react';
 import { createStore, useStore } from '../../../store';
 import { Button, Icon, IconButton, Key, MixerStrip } from '../../../ui';
-import { GroupSendGrid } from '../groups/GroupSendGrid';
+import { GroupSendGrid } from '../groupsPanel/GroupSendGrid';
 import { dbToFader } from '../model/gainLaw';
 import { formatDb, type MixerInput } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
@@ -10,7 +10,7 @@ import type { MixerController } from './useCanonicalMixer';
 /** Shared by every mixer of the page. */
 export const selectedChannelStore = createStore<string | null>(null);
 
-/** What the strips of the inputs and of the Master share: the fader, the meter, and being the current one. */
+/** The parts that the strips of the inputs and the Master share: the fader, the meter and the selection. */
 export const useStrip = (key: string, gain: number, controller: MixerController) => {
   const select = () => selectedChannelStore.update(() => key);
   return {
@@ -128,7 +128,7 @@ const Strip = ({ strip, controller }: StripProps) => {
   );
 };
 
-/** The model is made anew with every change of a channel; only that channel's strip is drawn again. */
+/** Every change of a channel creates a new model. This draws only that channel's strip again. */
 export const ChannelStrip = memo(
   Strip,
   (before, now) => before.controller === now.controller && JSON.stringify(before.strip) === JSON.stringify(now.strip),

@@ -7,7 +7,7 @@ import type { MixerController } from './useCanonicalMixer';
 const SNOOZE_MS = 300_000;
 const LISTENS_EVERY_MS = 200;
 
-/** Holds for every mixer until the page is loaded again. */
+/** Applies to every mixer until the page is loaded again. */
 let hintRestsUntil = 0;
 
 type Props = { monitoring: MonitoringModel; controller: MixerController };
@@ -20,7 +20,7 @@ export const MonitorKey = ({ monitoring, controller, isGuestTalking }: Props & {
 
   useTicks(LISTENS_EVERY_MS, () => {
     if (!key.current) return;
-    // It lies above everything, also above the full mixer, whose own key has the same hint.
+    // The hint lies above everything, even above the full mixer, which has a hint of its own.
     if (enabled || !canEnable || isCovered(key.current)) setHinting(false);
     else if (performance.now() >= hintRestsUntil && isGuestTalking()) setHinting(true);
     hint.current?.showPopover({ source: key.current });
@@ -35,7 +35,7 @@ export const MonitorKey = ({ monitoring, controller, isGuestTalking }: Props & {
       <Key
         ref={key}
         label="Monitor"
-        title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear the programme')}
+        title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear Vero')}
         isOn={enabled}
         isForEar
         disabled={!canEnable && !enabled}

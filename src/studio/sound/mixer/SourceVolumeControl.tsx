@@ -20,14 +20,14 @@ type Props = {
   channelKey: string;
   gain: number;
   muted: boolean;
-  /** Another channel is soloed. The mute is the one that holds afterwards. */
+  /** Another channel is soloed. `muted` then says whether this one is muted afterwards. */
   isOverruled?: boolean;
   onGain: (gain: number) => void;
   onMute: (muted: boolean) => void;
   onHold?: () => void;
 };
 
-/** A channel's fader, mute and level in the room of a row. */
+/** A channel's fader, mute and level, small enough for a row. */
 export const SourceVolumeControl = (props: Props) => {
   const { title, channelKey, gain, muted, isOverruled = false, onGain, onMute, onHold } = props;
   const isSilent = muted || isOverruled;

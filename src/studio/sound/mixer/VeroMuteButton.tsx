@@ -7,7 +7,8 @@ import { useSound } from '../createSound';
 
 export const VeroMuteButton = () => {
   const isMuted = useStudio((state) => state.channels[MASTER_CHANNEL]?.muted === true);
-  // There the host mutes the Studio. A Master that is still muted from before would keep it silent unseen.
+  // In another person's show, the host mutes this Studio. If the Master is still muted from before, the button stays,
+  // since nothing else shows why nobody hears you.
   const isHidden = useStudio(isInAnothersShow) && !isMuted;
   const { updateChannel } = useSound().actions;
   if (isHidden) return null;

@@ -4,7 +4,7 @@ import { channelsWithoutSolo, settleSolo } from '../model/solo';
 import { buildMixerViewModel, formatDb } from './mixerViewModel';
 import { formatVolumeDb } from './SourceVolumeControl';
 
-test('strips stand in their order, under their titles, and only what the operator added can be removed', () => {
+test('strips have their order and titles, and only inputs that the operator added can be removed', () => {
   const channel = (type: string) => ({ gain: 75, muted: false, type, removable: true });
   const { inputs } = buildMixerViewModel({
     relays: [],
@@ -25,7 +25,7 @@ test('strips stand in their order, under their titles, and only what the operato
     ['Bo', false, true, 'Ada only'],
     ['Loopback', true, false, 'Master +2'],
   ]);
-  // Whom the audience does not hear has no level that says otherwise.
+  // A channel that the audience does not hear says so.
   expect(inputs.flatMap(({ title, offBecause }) => (offBecause ? [[title, offBecause]] : []))).toEqual([
     ['Bo', 'Off air'],
   ]);

@@ -30,7 +30,8 @@ export type MixerBus = { id: string; label: string };
 
 export const channelTitle = (label: string): string => {
   if (label === SYSTEM_AUDIO_CHANNEL) return 'Screen Share';
-  // A device's name often ends in the numbers of its sockets.
+  if (label === COMPUTER_SOUND_CHANNEL) return 'Computer sound';
+  // The name of a device often ends with the numbers of its sockets.
   return label.replace(/\s*\(\d[\d\s/&+.-]*\)\s*$/, '').trim() || label;
 };
 
@@ -61,7 +62,7 @@ const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
     title: channelTitle(channel.label || key),
     gain: clampFader(channel.gain),
     muted: channel.muted,
-    /** The one that holds when no solo is on. */
+    /** The mute that applies when no solo is on. */
     ownMute: wantedMute(channel),
     soloed: channel.soloed ?? false,
     connected,
@@ -73,7 +74,7 @@ const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
   };
 };
 
-/** Why the audience does not hear it, whatever its fader says. */
+/** Why the audience does not hear a channel, whatever its fader says. */
 const offBecause = (
   { canEnable, muted }: ReturnType<typeof mixerStripModel>,
   sends: readonly string[],
@@ -84,7 +85,7 @@ const offBecause = (
   return isInPreview ? 'Preview' : undefined;
 };
 
-/** What a mixer shows, without its levels: those never pass through React. */
+/** Everything that a mixer shows except the levels, which never go through React. */
 export const buildMixerViewModel = (
   { channels, relays }: Pick<StudioState, 'channels' | 'relays'>,
   heard: HeardChannels = {},
@@ -106,7 +107,7 @@ export const buildMixerViewModel = (
       sends,
       isInPreview,
       ownBus: own ? ownBusOf(own) : null,
-      /** The operator's own phone is in the show, and would bring it round again. */
+      /** The operator's own phone is in the show, and would send the sound back to this computer. */
       isKeptFromGuests: wanted.some((bus) => !sends.includes(bus)),
       offBecause: offBecause(strip, sends, isInPreview),
     };

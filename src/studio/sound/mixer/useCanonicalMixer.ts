@@ -5,7 +5,7 @@ import { useStudio } from '../../runtime';
 import { type Sound, useSound } from '../createSound';
 import { buildMixerViewModel, buildMonitoringModel } from './mixerViewModel';
 
-/** Everything that a mixer's controls do. None of it touches the graph: that follows the state. */
+/** The actions of a mixer's controls. None of them touches the audio graph, which follows the state. */
 const createMixerController = ({ actions, levels }: Sound) => ({
   readLevel: (key: string, side?: number): Level => levels.read(key, side),
   slideGain: actions.slideFader,

@@ -2,7 +2,7 @@ import { MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL } from '../channels';
 
 const KEY = 'varneloAudioDebugMode';
 
-/** What each mode lets into the broadcast. A game's sound arrives as that of its shared window. */
+/** The channels that each mode lets into the broadcast. The sound of a game arrives with its shared window. */
 const AUDIO_DEBUG_MODES = new Map([
   ['mic-only', [MICROPHONE_CHANNEL]],
   ['screen-only', [SYSTEM_AUDIO_CHANNEL]],
@@ -22,7 +22,10 @@ export const resolveAudioDebugMode = (stored: string | null, isDev: boolean) => 
 export const passesDebugMode = (mode: string, channel: string): boolean =>
   AUDIO_DEBUG_MODES.get(mode)?.includes(channel) ?? true;
 
-/** A developer's switch that was left behind must never keep a source from an audience. Gives the mode that holds. */
+/**
+ * Returns the active mode. Outside of development, it removes a switch that was left behind, which would keep sources
+ * from the audience.
+ */
 export const startAudioDebugMode = (storage: Storage, isDev: boolean, addLog: (line: string) => void): string => {
   try {
     const stored = storage.getItem(KEY);

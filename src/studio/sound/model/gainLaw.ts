@@ -5,12 +5,12 @@ const BOOST_DB = 6;
 
 export const dbToGain = (db: number): number => 10 ** (db / 20);
 
-/** Microphones are quiet beside everything else, and get this much before their fader. */
+/** Microphones are quieter than all other sources, so they get this boost before their fader. */
 export const micInputBoost = dbToGain(6);
 
 export const clampFader = (fader: number): number => (Number.isNaN(fader) ? 0 : Math.min(100, Math.max(0, fader)));
 
-/** Straight in decibels on either side of unity; the lowest place is silence. */
+/** Linear in decibels on either side of unity; the lowest position is silence. */
 export const faderToDb = (fader: number): number => {
   const place = clampFader(fader);
   if (place === 0) return Number.NEGATIVE_INFINITY;
@@ -26,7 +26,7 @@ export const faderToGain = (fader: number): number => dbToGain(faderToDb(fader))
 export const channelGain = (channel: StudioAudioChannel | undefined): number =>
   !channel || channel.muted ? 0 : faderToGain(Number.isFinite(channel.gain) ? channel.gain : UNITY_FADER);
 
-/** Under the first law the Master's unity stood at 100. One that was saved then keeps its loudness. */
+/** With the first fader law, the Master's unity was at 100. A Master that was saved then keeps its loudness. */
 export const migrateMasterTaper = (master: StudioAudioChannel): StudioAudioChannel => {
   if (master.taper === 2) return master;
   const old = Number.isFinite(master.gain) ? clampFader(master.gain) : 100;

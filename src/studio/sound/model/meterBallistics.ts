@@ -5,10 +5,12 @@ const RELEASE_MS = 300;
 const PEAK_HOLD_MS = 800;
 const PEAK_DECAY_PER_SECOND = 1.1;
 const SILENCE = 0.0015;
-/** Below this a signal is the noise of a room or a cable. */
+/** Below this level, a signal is only the noise of a room or a cable. */
 const ACTIVITY_FLOOR = 0.006;
 
-/** The meter gives most of its length to the loud end: from which level on, its place there, and its steepness. */
+/**
+ * Most of the meter's length shows the loud end. Each part starts at a level and a position, and has its own steepness.
+ */
 const SCALE = [
   { fromDb: -30, place: 40, perDb: 2 },
   { fromDb: -40, place: 22, perDb: 1.8 },

@@ -21,7 +21,7 @@ test.each([
   expect(faderToGain(fader)).toBeCloseTo(gain, 4);
 });
 
-test.each([10, 62.5, 75, 90])('decibels typed on a fader lead to their own place, %d', (fader) => {
+test.each([10, 62.5, 75, 90])('typed decibels move a fader to the matching position, %d', (fader) => {
   expect(dbToFader(faderToDb(fader))).toBeCloseTo(fader);
 });
 
@@ -143,7 +143,7 @@ describe('meters', () => {
     expect(held(createMeterState(), 10 ** (db / 20), 1000).level).toBeCloseTo(place, 3);
   });
 
-  test('in silence the level sinks, the peak holds for a moment, and both come to rest', () => {
+  test('in silence the level falls, the peak holds for a moment, and both reach zero', () => {
     const loud = held(createMeterState(), 1, 1000);
     expect(held(loud, 0, 300).level).toBeCloseTo(1 / Math.E, 3);
     expect(held(loud, 0, 800).peak).toBe(1);

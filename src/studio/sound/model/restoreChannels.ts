@@ -30,7 +30,7 @@ const readChannels = (saved: unknown): Channels => {
   const known = Object.entries(fieldsOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
   const channels: Channels = {};
   for (const [name, channel] of known) {
-    // Which law a fader was set by is for the saved record alone to say.
+    // Only the saved record may say with which fader law it was set.
     const { taper: _taper, ...usual } = defaultChannels[name] ?? { gain: UNITY_FADER, muted: false };
     const { sends, ...members } = channel;
     const restored = { ...usual, muted: false, ...membersLike(CHANNEL, members) } as StudioAudioChannel;
@@ -39,12 +39,15 @@ const readChannels = (saved: unknown): Channels => {
   return channels;
 };
 
-/** Nobody is heard before they ask for it. */
+/** The microphone starts muted, so that nobody is heard before they want it. */
 export const restoreChannels = (saved: unknown): Channels => {
   const channels = loadChannelsWithDefaults(readChannels(saved));
   return { ...channels, [MICROPHONE_CHANNEL]: { gain: 78, ...channels[MICROPHONE_CHANNEL], muted: true } };
 };
 
-/** These channels start with their sources, which may have been there when all was saved. */
+/**
+ * Reads the settings of channels that appear with their sources. Their sources may have been there at the time of
+ * saving, so `channels` is read, too.
+ */
 export const restoreRestingChannels = ({ restingChannels, channels }: UnknownRecord): Channels =>
   withoutForgottenGuests(restingChannelsOf({ ...readChannels(restingChannels), ...readChannels(channels) }));

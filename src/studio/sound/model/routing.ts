@@ -16,7 +16,7 @@ export type RoutedChannel = {
 type AudioRoutingPlan = {
   /** The buses that each channel feeds. */
   sends: Record<string, string[]>;
-  /** The channels of each bus; a bus that nobody feeds is there too. */
+  /** The channels of each bus, including buses without any channel. */
   members: Record<string, string[]>;
   silent: string[];
 };
@@ -28,7 +28,7 @@ export const excludedBus = (bus: string): string => `!${bus}`;
 
 export const ownBusOf = ({ id, type, sourceId }: RoutedChannel): string | null => {
   if (type !== 'guest') return null;
-  // What a guest shares is heard by everybody but them, as their voice is.
+  // The sound of a guest's shared screen is like their voice: everybody but them hears it.
   if (isGuestBus(id)) return id.replace(/:share$/, '');
   return sourceId ? guestBusId(sourceId) : null;
 };
@@ -38,7 +38,10 @@ export const listMixerBuses = (channels: readonly RoutedChannel[], extraBuses: r
   return [...new Set(buses.filter((bus): bus is string => Boolean(bus)))];
 };
 
-/** A guest who joins hears a channel unless that is ruled out; the broadcast hears it only where that is said. */
+/**
+ * Turns a send list with exclusions into the buses that a channel feeds. A guest hears the channel unless they are
+ * excluded; the broadcast hears it only if it is listed.
+ */
 const stripSendExclusions = (sends: readonly string[], buses: readonly string[]): string[] => [
   ...sends.filter((send) => !send.startsWith('!')),
   ...buses.filter((bus) => isGuestBus(bus) && !sends.includes(excludedBus(bus))),
@@ -53,7 +56,7 @@ export const computeAudioRouting = (
   const plan: AudioRoutingPlan = { sends: {}, members: Object.fromEntries(buses.map((bus) => [bus, []])), silent: [] };
   for (const channel of channels) {
     if (channel.type === 'master') continue;
-    // The operator's own device plays its return feed on this computer, from where it would go round and round.
+    // The operator's own device plays its return feed in this room, from where the sound would go round in circles.
     const wouldCircle = hostWatchingHere && isDesktopSound(channel.type) && channel.audioScope !== 'source';
     const wanted = channel.sends ? stripSendExclusions(channel.sends, buses) : buses;
     const sends = [...new Set(wanted)].filter(
@@ -86,6 +89,6 @@ const IN_THE_ROOM = ['microphone', 'audio-interface', 'manual-external', 'daw-au
 
 export const canListenToType = (type: string): boolean => !isDesktopSound(type);
 
-/** Nobody hears themselves back unless they ask for it. */
+/** By default, the operator does not hear sources in their own room. */
 export const isChannelListening = (type: string, listen: boolean | undefined): boolean =>
   canListenToType(type) && (listen ?? !IN_THE_ROOM.includes(type));

@@ -2,13 +2,16 @@ import { type ChannelMap, MASTER_CHANNEL, type StudioAudioChannel } from '../cha
 
 const isInput = (name: string): boolean => name !== MASTER_CHANNEL;
 
-/** The mute as the operator wants it, whatever a solo makes of it for now. */
+/** The mute that the operator has set, whatever a solo does to the channel meanwhile. */
 export const wantedMute = ({
   muted,
   mutedWithoutSolo = muted,
 }: Pick<StudioAudioChannel, 'muted' | 'mutedWithoutSolo'>) => mutedWithoutSolo;
 
-/** Keeps every entry that stays as it is, and the map itself when all do: only what has changed is drawn again. */
+/**
+ * Changes the inputs, but keeps every unchanged entry, and the map itself if nothing changes. So only changed channels
+ * are drawn again.
+ */
 const withInputs = (
   channels: ChannelMap,
   change: (name: string, channel: StudioAudioChannel) => StudioAudioChannel,
@@ -26,13 +29,13 @@ const withoutSolo = (channel: StudioAudioChannel): StudioAudioChannel => {
   return { ...rest, muted: wantedMute(channel) };
 };
 
-/** As they are once no solo is on: this is what is saved. */
+/** The channels as they are without a solo. These are saved. */
 export const channelsWithoutSolo = (channels: ChannelMap): ChannelMap =>
   withInputs(channels, (_name, channel) => withoutSolo(channel));
 
 /**
- * After channels came, went or changed. The soloed channel keeps its own mute: a solo silences the others, and never
- * puts anybody on air.
+ * Applies a solo after channels were added, removed or changed. The soloed channel keeps its own mute: a solo silences
+ * the others, and never puts anybody on air.
  */
 export const settleSolo = (channels: ChannelMap): ChannelMap => {
   const soloed = Object.keys(channels).find((name) => isInput(name) && channels[name]?.soloed);
@@ -54,7 +57,7 @@ export const withChannelFields = (
   if (!channel) return channels;
   const isOverruled = fields.muted !== undefined && channel.mutedWithoutSolo !== undefined;
   const changed = { ...channel, ...fields, ...(isOverruled && { mutedWithoutSolo: fields.muted }) };
-  // One solo ends the one before.
+  // A new solo ends the previous one.
   const others = fields.soloed && isInput(name) ? channelsWithoutSolo(channels) : channels;
   return settleSolo({ ...others, [name]: changed });
 };

@@ -12,32 +12,38 @@ import {
 import { migrateMasterTaper } from './gainLaw';
 import { wantedMute } from './solo';
 
-const OF_A_SOURCE = [
-  ...['screen-audio', 'audio-interface', 'manual-external', 'guest'],
-  ...['system-audio', 'camera-audio', 'daw-audio'],
+const TYPES_WITH_A_SOURCE = [
+  'screen-audio',
+  'audio-interface',
+  'manual-external',
+  'guest',
+  'system-audio',
+  'camera-audio',
+  'daw-audio',
 ];
 
 const GUESTS_REMEMBERED = 100;
 
 const ADDED_INPUTS = ['manual-external', 'audio-interface'];
-/** What the operator has added, and nobody would start again. */
+/** Inputs that the operator has added, and that would not come back by themselves. */
 const waitsForItsSource = ({ type = '', dawHint, sourceId }: StudioAudioChannel): boolean =>
   type === 'daw-audio' ? dawHint !== undefined : ADDED_INPUTS.includes(type) && Boolean(sourceId);
 
-/** Guests, media and shares get their channels when their sources start. */
+/** Guests, clips and shares get new channels when their sources start, so their saved channels are dropped. */
 const isLegacyChannel = (name: string, channel: StudioAudioChannel): boolean =>
-  !waitsForItsSource(channel) && (!Object.hasOwn(defaultChannels, name) || OF_A_SOURCE.includes(channel.type ?? ''));
+  !waitsForItsSource(channel) &&
+  (!Object.hasOwn(defaultChannels, name) || TYPES_WITH_A_SOURCE.includes(channel.type ?? ''));
 
-/** Somebody may speak there, whom nobody has asked yet. */
-const asItWaits = (channel: StudioAudioChannel): StudioAudioChannel =>
+/** Somebody may be speaking into this input, so it starts muted. */
+const asDisconnected = (channel: StudioAudioChannel): StudioAudioChannel =>
   ADDED_INPUTS.includes(channel.type ?? '') ? { ...channel, muted: true, connected: false } : channel;
 
-/** A solo does not outlive its window. */
+/** Reads saved channels, without a solo. */
 export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   const channels = { ...defaultChannels };
   for (const [name, { soloed: _soloed, ...channel }] of Object.entries(stored)) {
     if (!isLegacyChannel(name, channel))
-      channels[name] = name === MASTER_CHANNEL ? migrateMasterTaper(channel) : asItWaits(channel);
+      channels[name] = name === MASTER_CHANNEL ? migrateMasterTaper(channel) : asDisconnected(channel);
   }
   return channels;
 };
@@ -46,7 +52,7 @@ const COMES_AND_GOES = [SYSTEM_AUDIO_CHANNEL, COMPUTER_SOUND_CHANNEL, RTMP_CHANN
 const comesAndGoes = (name: string): boolean =>
   COMES_AND_GOES.includes(name) || name.startsWith(MEDIA_CHANNEL) || name.startsWith(GUEST_CHANNEL);
 
-/** What the operator has set on the channels that come and go by themselves: one that was muted comes back muted. */
+/** The operator's settings of the channels that come and go by themselves, so that a muted one comes back muted. */
 export const restingChannelsOf = (channels: ChannelMap): ChannelMap =>
   Object.fromEntries(
     Object.entries(channels)
@@ -57,7 +63,7 @@ export const restingChannelsOf = (channels: ChannelMap): ChannelMap =>
       ]),
   );
 
-/** Each guest has a channel of their own, which nobody else will ever have. */
+/** Every guest leaves a channel that nobody else will ever use, so only the latest are kept. */
 export const withoutForgottenGuests = (resting: ChannelMap): ChannelMap => {
   const guests = Object.keys(resting).filter((name) => name.startsWith(GUEST_CHANNEL));
   const forgotten = new Set(guests.slice(0, -GUESTS_REMEMBERED));

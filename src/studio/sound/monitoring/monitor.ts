@@ -12,7 +12,7 @@ import { createOutputMonitoringController } from './outputMonitoring';
 
 const GONE = 'gone';
 
-/** The output that the operator wants to hear on, if it is there; none while monitoring is off. */
+/** The operator's output, or `GONE` if it is not there; `null` while monitoring is off. */
 const wantedSink = ({ monitoringEnabled, devicesReady, selectedSpeakerId, speakers }: StudioState) => {
   if (!monitoringEnabled || !devicesReady) return null;
   return speakers.some(({ deviceId }) => deviceId === selectedSpeakerId) ? selectedSpeakerId : GONE;
@@ -20,7 +20,7 @@ const wantedSink = ({ monitoringEnabled, devicesReady, selectedSpeakerId, speake
 
 type Given = { store: Store<StudioState>; mix: Pick<MasterMix, 'tapBus'>; addLog: (line: string) => void };
 
-/** What the operator hears. It follows the state, and holds the graph for as long as it is on. */
+/** Plays the monitor bus on the operator's output. It follows the state, and keeps the graph while it is on. */
 export const createMonitor = ({ store, mix, addLog }: Given) => {
   let tap: BusTap | null = null;
   const controller = createOutputMonitoringController(
@@ -55,16 +55,19 @@ export const createMonitor = ({ store, mix, addLog }: Given) => {
   const stopWatching = watch(store, wantedSink, applyOutputMonitoringSelection);
 
   return {
-    /** The browser says when its sound has failed, but not when it works again: the devices are listed anew then. */
+    /**
+     * The browser reports when its output has failed, but not when it works again. A new list of devices is a sign of
+     * that.
+     */
     retryFailed,
-    /** A browser may refuse to play until somebody has touched the page. */
+    /** A browser may refuse to play until the page was clicked. */
     retryAfterGesture: () => retry(({ errorCode }) => errorCode === 'play-failed'),
     actions: {
       setMonitoringEnabled: (monitoringEnabled: boolean) => {
         saveMonitoringEnabled(monitoringEnabled);
         patch(store, { monitoringEnabled });
       },
-      /** Choosing an output switches monitoring on; choosing "Off", which is no output, switches it off. */
+      /** Choosing an output switches monitoring on. An empty id stands for "Off", and switches it off. */
       setSelectedSpeakerId: (selectedSpeakerId: string) => {
         const monitoringEnabled = selectedSpeakerId !== '';
         saveMonitoringEnabled(monitoringEnabled);

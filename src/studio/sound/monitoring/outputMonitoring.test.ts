@@ -4,7 +4,7 @@ import { createOutputMonitoringController, type MonitorElement, type MonitoringS
 
 const stream = {} as MediaStream;
 
-/** A browser whose output A takes longer to open than any other. */
+/** A browser in which output A takes longer to open than any other. */
 const monitorWith = (faults: Partial<MonitorElement> = {}) => {
   const elements: (MonitorElement & { sink: string; isPlaying: boolean })[] = [];
   const createElement = (): MonitorElement => {
@@ -58,7 +58,7 @@ test('switched off while its output is opening, it stays silent', async () => {
   expect([monitor.heardOn(), monitor.snapshot()?.phase]).toEqual([[], 'off']);
 });
 
-test('an output that breaks down is said to have failed, and works again when it is chosen again', async () => {
+test('an output that stops is reported as failed, and works again when it is chosen again', async () => {
   const monitor = monitorWith();
   await monitor.selectSink('B', stream);
   monitor.breakDown();

@@ -17,12 +17,12 @@ const UNKNOWN = 'Unknown audio output monitoring error.';
 
 const GONE = 'Your monitoring output is disconnected. You hear nothing until it is back or you choose another one.';
 
-/** Plays a stream on a chosen output. Of several wishes in a row only the last is ever heard. */
+/** Plays a stream on a chosen output. If several outputs are chosen in a row, only the last is heard. */
 export const createOutputMonitoringController = (
   createElement: () => MonitorElement,
   onStateChange: (snapshot: MonitoringSnapshot) => void,
 ) => {
-  /** One for each wish: an element that has lost its output once does not find it again. */
+  /** A new element for each choice: one that has lost its output does not find it again. */
   let element: MonitorElement | undefined;
 
   const silence = () => {
@@ -63,7 +63,7 @@ export const createOutputMonitoringController = (
       }
       if (element === mine) onStateChange({ phase: 'active', requestedSinkId: sink, activeSinkId: sink });
     },
-    /** Silent until another wish. The sound server would play on through whichever output is left. */
+    /** Stays silent until another output is chosen. The sound server would continue on whichever output is left. */
     loseSink: (sink: string) => fail(sink, 'sink-gone', GONE),
     disable: () => {
       silence();

@@ -1,6 +1,6 @@
 /**
- * Takes in the samples of devices and of other programs and writes them into rings: the page's thread sees none. It
- * leaves no buffers to the collector: a pause of this thread that outlasts the margin is a drop-out in every channel.
+ * Writes the samples of devices and other programs into ring buffers, outside the page's thread. It leaves hardly any
+ * garbage: if the collector pauses this thread for longer than the margin, every channel drops out.
  */
 
 import { readSound } from '../../../../bridge/devices/soundMessages';
@@ -9,7 +9,10 @@ import type { FromIntake, ToIntake, ToProcessor } from './messages';
 import { createRingMemory, endRing, type Ring, viewRing, writeToRing } from './ring';
 import { buildKaiserSincTable, type SincTable } from './sincTable';
 
-/** Tracks of one DAW come on sockets of their own. A time of their own would keep them that far apart. */
+/**
+ * The tracks of one DAW arrive on separate sockets. They get a common arrival time if they are this close, so that they
+ * stay in sync.
+ */
 const TOGETHER_MS = 3;
 let arrivedAtMs = 0;
 const arrivalTime = (): number => {
@@ -21,7 +24,7 @@ const arrivalTime = (): number => {
 const tables = new Map<number, SincTable>();
 const closers = new Map<number, () => void>();
 
-/** The rings of one input, by the number of their stream. */
+/** The ring buffers of one input, by stream number. */
 const createStreams = (port: MessagePort, outputRate: number) => {
   const rings = new Map<number, Ring>();
   const tell = (message: ToProcessor) => port.postMessage(message);
@@ -51,13 +54,19 @@ const createStreams = (port: MessagePort, outputRate: number) => {
 };
 type Streams = ReturnType<typeof createStreams>;
 
-/** One channel is heard on both sides; of more than two, the first two are. The samples are valid until the next call. */
+/**
+ * Returns a function that turns a block into stereo. Mono is heard on both sides; only the first two of several
+ * channels are used. The samples are valid until the next call.
+ */
 const createStereoReader = () => {
   let plane = new Float32Array();
   let stereo = new Float32Array();
   return (data: AudioData): Float32Array => {
     const frames = data.numberOfFrames;
-    if (plane.length < frames) [plane, stereo] = [new Float32Array(frames), new Float32Array(frames * 2)];
+    if (plane.length < frames) {
+      plane = new Float32Array(frames);
+      stereo = new Float32Array(frames * 2);
+    }
     for (const side of [0, 1]) {
       data.copyTo(plane, { planeIndex: Math.min(side, data.numberOfChannels - 1), format: 'f32-planar' });
       for (let frame = 0; frame < frames; frame += 1) stereo[frame * 2 + side] = plane[frame] as number;
@@ -69,7 +78,7 @@ const createStereoReader = () => {
 const readTrack = async (frames: ReadableStream<AudioData>, streams: Streams, closed: AbortSignal) => {
   const stereoOf = createStereoReader();
   const write = (data: AudioData) => {
-    // A device that changes its rate becomes another stream.
+    // If a device changes its rate, a new stream starts.
     streams.write(data.sampleRate, data.sampleRate, stereoOf(data));
     data.close();
   };

@@ -2,7 +2,7 @@ import type { SincTable } from './sincTable';
 
 export const PLAYOUT_PROCESSOR = 'varnelo-playout';
 
-/** Where samples come from: the reader of a track, or a socket of the helper that listens to other programs. */
+/** The origin of samples: the stream of a track, or the socket of the helper that records other programs. */
 export type Origin = { frames: ReadableStream<AudioData> } | { address: string };
 
 export type ToIntake =
@@ -13,8 +13,8 @@ export type ToProcessor = { memory: SharedArrayBuffer; table: SincTable; inputRa
 export type ProcessorOptions = {
   /** Gaps and skips of all playouts of a graph, in shared memory. */
   counts: Int32Array;
-  /** How much the graph renders in one go. */
+  /** The time that the graph renders at once. */
   burstMs: number;
-  /** What is kept in hand for samples that come late. It grows when they did, and shrinks back slowly. */
+  /** The reserve for samples that come late. It grows after a gap, and shrinks back slowly. */
   leastMarginMs: number;
 };

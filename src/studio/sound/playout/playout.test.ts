@@ -7,23 +7,23 @@ const RATE = 48_000;
 const QUANTUM = 128;
 const BURST = 8 * QUANTUM;
 const HERTZ = 1000;
-/** The most that a tone of half the scale moves from one sample to the next. */
+/** The largest step between two samples of a tone at half scale. */
 const OWN_STEP = Math.PI * (HERTZ / RATE);
 
 type Device = {
   rate: number;
   ppm?: number;
   seconds: number;
-  /** When, and for how long, its blocks are held up on their way; and when the graph stands still. */
+  /** When and for how long its blocks are delayed, and when the graph stands still. */
   lateMs?: [number, number];
   stallMs?: [number, number];
-  /** Its first blocks trickle in this late, as from a process that is still starting. */
+  /** Its first blocks are this late, as from a process that is still starting. */
   startsLateMs?: number;
-  /** Where its counter stands at the start. */
+  /** The value of its counter at the start. */
   written?: number;
 };
 
-/** A device with its own clock plays a tone on the left, and on the right says which sample this is. */
+/** A device with its own clock plays a tone on the left side, and the number of each sample on the right. */
 const listen = ({ rate, ppm = 0, seconds, lateMs = [0, 0], stallMs = [0, 0], ...more }: Device) => {
   const { startsLateMs = 0, written = 0 } = more;
   const ring = viewRing(createRingMemory());
@@ -77,11 +77,11 @@ const largest = (samples: Float32Array, from: number, measure: (a: number, b: nu
   return most;
 };
 const largestStep = (samples: Float32Array) => largest(samples, 0, (_a, b, c) => c - b);
-/** Two samples of a pure tone say what the third must be. */
+/** In a pure tone, two samples determine the third. */
 const largestFlaw = (samples: Float32Array) =>
   largest(samples, RATE / 2, (a, b, c) => a + c - 2 * Math.cos((2 * Math.PI * HERTZ) / RATE) * b);
 
-// Two minutes at 500 ppm are as far apart as a third of an hour between two ordinary clocks.
+// In two minutes at 500 ppm, the clocks drift as far apart as two ordinary ones in twenty minutes.
 test.each([
   { rate: 44_100, ppm: 500 },
   { rate: 48_000, ppm: -500 },
@@ -100,7 +100,7 @@ test.each<[string, Partial<Device>, { gaps: number; skips: number }]>([
   ['blocks that are very late leave a gap', { lateMs: [2000, 150] }, { gaps: 1, skips: 0 }],
   ['a start that was held up is made good', { startsLateMs: 60 }, { gaps: 0, skips: 0 }],
   ['a pause of the source is no fault', { lateMs: [2000, 600] }, { gaps: 0, skips: 0 }],
-  ['what piles up while the graph stands still is left out', { stallMs: [2000, 300] }, { gaps: 0, skips: 1 }],
+  ['a backlog from a time when the graph stood still is skipped', { stallMs: [2000, 300] }, { gaps: 0, skips: 1 }],
 ])('%s, without a click or a lasting delay', (_name, trouble, counted) => {
   const { tone, delaysMs, gaps, skips } = listen({ rate: 48_000, seconds: 6, ...trouble });
   expect({ gaps, skips }).toEqual(counted);
@@ -109,7 +109,7 @@ test.each<[string, Partial<Device>, { gaps: number; skips: number }]>([
   expect(delaysMs.at(-1)).toBeLessThan(gaps ? 95 : 80);
 });
 
-test('a stream that has ended plays what it still holds, and is then let go', () => {
+test('a stream that has ended plays its remaining samples, and is then released', () => {
   const { ring, play } = listen({ rate: 48_000, seconds: 1 });
   endRing(ring);
   let quanta = 0;

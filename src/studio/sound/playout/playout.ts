@@ -4,34 +4,37 @@ import { PHASES, type SincTable } from './sincTable';
 
 const MOST_MARGIN_MS = 120;
 const MARGIN_SHRINKS_MS_PER_SECOND = 0.1;
-/** Samples that stay away for longer were not late: their program had nothing to play. */
+/** After a longer pause than this, the samples were not late: the program had nothing to play. */
 const PAUSE_MS = 250;
-/** More than this beyond the margin is not caught up with but left out. */
+/** A backlog larger than this is skipped. A smaller one is reduced by playing faster. */
 const BACKLOG_MS = 100;
-/** A stream that begins, or goes on after a gap, is often held up just then. That delay is put right at once. */
+/**
+ * A stream is often delayed just when it starts or resumes after a gap. In its first seconds, a small backlog is
+ * skipped, too.
+ */
 const SETTLING_SECONDS = 3;
 const SETTLING_BACKLOG_MS = 8;
 const LONGEST_BLOCK_MS = 25;
 
 const TOLERATED_MS = 2;
 const PPM_PER_MS = 200;
-/** Less than two cents of pitch, and ten times what two quartz clocks differ by. */
+/** Less than two cents of pitch, but ten times the difference between two quartz clocks. */
 const MOST_PPM = 1000;
 
-/** Places in the counts that the playouts of a graph share with the page. */
+/** Indexes into the counts that all playouts of a graph share with the page. */
 export const GAPS = 0;
 export const SKIPS = 1;
 
-/** How much faster to read, in parts per million, when so much more than the margin waits. */
+/** How much faster to read, in parts per million, if this much more than the margin is waiting. */
 const correctionFor = (excessMs: number): number =>
   Math.sign(excessMs) * Math.min(MOST_PPM, Math.max(0, Math.abs(excessMs) - TOLERATED_MS) * PPM_PER_MS);
 
 type Given = ProcessorOptions & { ring: Ring; table: SincTable; inputRate: number; outputRate: number };
 
 /**
- * Plays what another clock produces. No two clocks agree, so a plain buffer runs dry or over every few minutes, with a
- * click. This one reads a trace faster or slower instead, so that what waits stays the same for hours. It runs on the
- * audio thread and allocates nothing.
+ * Plays samples that run on another clock. No two clocks agree, so a plain buffer would run dry or overflow every few
+ * minutes, with a click. This one reads very slightly faster or slower instead, so that the reserve stays the same for
+ * hours. It runs on the audio thread and must not allocate memory.
  */
 export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burstMs, leastMarginMs }: Given) => {
   const { halfTaps, weights } = table;
@@ -43,26 +46,28 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
   let isPlaying = false;
   let marginMs = leastMarginMs;
   let ppm = 0;
-  /** What was in hand, added up over this second. Its mean is the delay; its least would move with the computer's load. */
+  /**
+   * The reserve, summed over this second. Its mean is the delay; its minimum would depend on the load of the computer.
+   */
   let inHandSum = 0;
   let watchedFrames = 0;
   let playedSeconds = 0;
   let dryMs = Number.POSITIVE_INFINITY;
   let knownWritten = 0;
 
-  /** Steers the speed, once a second. Gives the number of frames that must be left out now. */
+  /** Adjusts the speed once a second. Returns the number of frames to skip now. */
   const watch = (inHand: number, frames: number): number => {
     inHandSum += inHand * frames;
     watchedFrames += frames;
     if (watchedFrames < outputRate) return 0;
-    // The graph takes a burst at a time, so on average half of one waits beside the margin.
+    // The graph reads a whole burst at once, so on average half a burst waits in addition to the margin.
     const excessMs = inHandSum / watchedFrames / framesPerMs - marginMs - burstMs / 2;
     inHandSum = 0;
     watchedFrames = 0;
     playedSeconds += 1;
     if (excessMs > (playedSeconds <= SETTLING_SECONDS ? SETTLING_BACKLOG_MS : BACKLOG_MS)) {
       if (excessMs > BACKLOG_MS) Atomics.add(counts, SKIPS, 1);
-      // The backlog may have begun within this second, and be larger than its mean.
+      // The backlog may have begun during this second, and so be larger than its mean. Check again soon.
       playedSeconds = 0;
       return Math.round(excessMs * framesPerMs);
     }
@@ -114,12 +119,13 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
     dryMs = Number.POSITIVE_INFINITY;
   };
 
-  /** Adds one quantum to what the two sides hold. False once nothing more will come. */
+  /** Adds one block to the two sides. Returns false once no more samples will come. */
   return (left: Float32Array, right: Float32Array, nowMs: number): boolean => {
     const ageMs = lastBlockAgeMs(ring, nowMs);
     const written = framesWritten(ring);
     noteArrival(written);
-    // What waits jumps with every delivery. With what the source has made since, it is steady, however they are bunched.
+    // The number of waiting frames jumps with every delivery. Adding the frames that the source has produced since
+    // makes it steady, however they are bundled.
     const unmade = (LONGEST_BLOCK_MS - Math.min(ageMs, PAUSE_MS)) * framesPerMs;
     const step = (inputRate / outputRate) * (1 + ppm / 1e6);
     const waiting = (written - position) | 0;
@@ -135,7 +141,7 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
     }
     const backlog = starts ? 0 : Math.min(watch(waiting - unmade, left.length), waiting - marginMs * framesPerMs);
 
-    // It fades out while a quantum is still left, and fades in when it goes on: a gap, but never a click.
+    // Fade out while there is still a block left, and fade in afterwards: a gap is heard, but never a click.
     const runsDry = !starts && waiting < 2 * left.length * step + taps;
     const overflows = !starts && waiting > RING_FRAMES - taps;
     isPlaying = !runsDry && !overflows;

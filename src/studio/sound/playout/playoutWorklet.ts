@@ -8,7 +8,7 @@ declare class AudioWorkletProcessor {
   readonly port: MessagePort;
 }
 
-/** The sum of all streams of one input, each played against its own clock. */
+/** Plays the sum of all streams of one input, each with its own clock. */
 class PlayoutProcessor extends AudioWorkletProcessor {
   private readonly playouts: Playout[] = [];
   private isWanted = true;
@@ -27,7 +27,7 @@ class PlayoutProcessor extends AudioWorkletProcessor {
   process(_inputs: unknown, outputs: Float32Array[][]): boolean {
     const left = outputs[0]?.[0];
     const right = outputs[0]?.[1];
-    // The only clock that this thread shares with the worker.
+    // `Date.now()` is the only clock that this thread shares with the worker.
     const nowMs = Date.now();
     for (let index = this.playouts.length - 1; left && right && index >= 0; index -= 1) {
       if (!this.playouts[index]?.(left, right, nowMs)) this.playouts.splice(index, 1);

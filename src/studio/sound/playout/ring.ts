@@ -1,10 +1,10 @@
 /**
- * Stereo samples on their way from one thread to the audio thread, in shared memory. One side writes, one reads, and
- * neither ever waits for the other.
+ * A ring buffer in shared memory, which carries stereo samples to the audio thread. One side writes, the other reads,
+ * and neither ever waits.
  */
 export type Ring = { counters: Int32Array; samples: Float32Array };
 
-/** 0.68 s at 48 kHz. A power of two, so that a place stays right when a counter runs over after half a day. */
+/** 0.68 s at 48 kHz. A power of two, so that positions stay right when a counter overflows after half a day. */
 export const RING_FRAMES = 32_768;
 export const RING_MASK = RING_FRAMES - 1;
 const WRITTEN = 0;
@@ -28,12 +28,12 @@ export const writeToRing = (ring: Ring, interleaved: Float32Array, nowMs: number
   const untilEnd = ring.samples.length - start;
   ring.samples.set(newest.subarray(0, untilEnd), start);
   ring.samples.set(newest.subarray(untilEnd));
-  // Told only now that the samples are in place.
+  // Update the counter only after the samples are written.
   Atomics.store(ring.counters, WRITTEN, written + newest.length / 2);
   Atomics.store(ring.counters, LAST_BLOCK_AT, nowMs);
 };
 
-/** Ask before `framesWritten`: a write between the two then errs on the safe side. */
+/** Call this before `framesWritten`. A write between the two calls then does no harm. */
 export const lastBlockAgeMs = ({ counters }: Ring, nowMs: number): number =>
   Math.max(0, (nowMs - Atomics.load(counters, LAST_BLOCK_AT)) | 0);
 

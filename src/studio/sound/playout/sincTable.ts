@@ -1,9 +1,11 @@
-/** Between two rows the weights are interpolated. */
+/**
+ * The number of positions between two samples for which the table has a row. Weights between two rows are interpolated.
+ */
 export const PHASES = 256;
 const HALF_TAPS = 16;
 const KAISER_BETA = 8;
 
-/** For each place between two samples, the weights of the samples around it. */
+/** For each position between two samples, the weights of the samples around it. */
 export type SincTable = { halfTaps: number; weights: Float32Array };
 
 const besselI0 = (x: number): number => {
@@ -16,7 +18,7 @@ const besselI0 = (x: number): number => {
 };
 
 export const buildKaiserSincTable = (inputRate: number, outputRate: number): SincTable => {
-  // Between equal rates nothing can fold back, and the first row then passes every sample as it is.
+  // With equal rates there is no aliasing, and the first row passes every sample unchanged.
   const cutoff = inputRate === outputRate ? 1 : Math.min(1, outputRate / inputRate) * 0.97;
   const halfTaps = HALF_TAPS * Math.ceil(inputRate / outputRate);
   const weights = new Float32Array((PHASES + 1) * 2 * halfTaps);

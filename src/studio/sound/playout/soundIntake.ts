@@ -2,17 +2,19 @@ import { type FromIntake, type Origin, PLAYOUT_PROCESSOR, type ProcessorOptions,
 import { GAPS, SKIPS } from './playout';
 import workletAddress from './playoutWorklet.ts?worker&url';
 
-/** With 30 ms a device had four gaps in an hour on a busy computer, and another program one every third minute. */
+/**
+ * With 30 ms, a device had four gaps in an hour on a busy computer, and another program had one every three minutes.
+ */
 const MARGIN_MS = 60;
 
 export type Plugged = {
   node: AudioNode;
-  /** The same sound without anything in hand, for guests who answer it. */
+  /** The same sound without the delay, for guests in a conversation. */
   quick?: AudioNode;
   unplug: () => void;
 };
 
-/** Brings samples that run on another clock into a graph. */
+/** Plays samples that run on another clock in an audio graph. */
 export const createSoundIntake = (context: AudioContext) => {
   const counts = new Int32Array(new SharedArrayBuffer(8));
   const loaded = context.audioWorklet.addModule(workletAddress);
@@ -24,7 +26,7 @@ export const createSoundIntake = (context: AudioContext) => {
   worker.onmessage = ({ data }: MessageEvent<FromIntake>) => enders.get(data.endedId)?.();
 
   return {
-    /** `onEnded`: the origin gave up by itself, or could not be played. */
+    /** `onEnded`: the origin has ended by itself, or could not be played. */
     open: (origin: Origin, onEnded = () => {}): Plugged => {
       const id = ++lastId;
       const node = new GainNode(context);

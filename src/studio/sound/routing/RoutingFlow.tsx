@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react';
 import { classes, Meter, Segments } from '../../../ui';
-import { GuestFace } from '../groups/GuestFace';
-import { initialsOf } from '../groups/mixerGuests';
+import { GuestFace } from '../groupsPanel/GuestFace';
+import { initialsOf } from '../groupsPanel/mixerGuests';
 import { selectedChannelStore } from '../mixer/ChannelStrip';
 import type { MixerInput } from '../mixer/mixerViewModel';
 import { MASTER_BUS } from '../model/routing';
@@ -13,7 +13,7 @@ const SOURCE_MIDDLE = 26;
 const LISTENER_MIDDLE = 29;
 const LEAST_HEIGHT = 200;
 
-/** Where every sound goes, as wires from what is heard to who hears it. */
+/** Shows where every sound goes, with lines from each source to its listeners. */
 export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: RoutingProps) => {
   const [follows, setFollows] = useState<'source' | 'listener'>('source');
   const [wantedSource, setSource] = useState(() =>

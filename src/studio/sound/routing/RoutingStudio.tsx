@@ -3,7 +3,7 @@ import { useId, useState } from 'react';
 import { useStore } from '../../../store';
 import { DialogFrame, DialogHead, Segments } from '../../../ui';
 import { useSound } from '../createSound';
-import { useMixerGuests } from '../groups/mixerGuests';
+import { useMixerGuests } from '../groupsPanel/mixerGuests';
 import { useCanonicalMixer } from '../mixer/useCanonicalMixer';
 import { RoutingFlow } from './RoutingFlow';
 import { RoutingTable } from './RoutingTable';
@@ -39,7 +39,7 @@ const OpenRoutingStudio = ({ source }: { source: string }) => {
   );
 };
 
-/** Who hears what in a production with guests, and the switches for all of it. */
+/** The dialog that shows and sets who hears what. */
 export const RoutingStudio = () => {
   const request = useStore(useSound().routingRequest, (state) => state);
   return request && <OpenRoutingStudio key={request.source} source={request.source} />;

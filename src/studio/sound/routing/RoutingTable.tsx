@@ -1,8 +1,8 @@
 import { type CSSProperties, Fragment, type ReactNode, useState } from 'react';
 import { Button, classes, Meter } from '../../../ui';
 import { useSound } from '../createSound';
-import { GuestFace } from '../groups/GuestFace';
-import type { GuestGroup, MixerGuest } from '../groups/mixerGuests';
+import { GuestFace } from '../groupsPanel/GuestFace';
+import type { GuestGroup, MixerGuest } from '../groupsPanel/mixerGuests';
 import type { MixerInput } from '../mixer/mixerViewModel';
 import { type Cell, createRoutingCells, type Listener } from './cells';
 import type { RoutingProps } from './routingProps';
@@ -29,7 +29,7 @@ const RoutingCell = ({ cell: { state, isException, label, toggle }, color }: { c
         onClick={toggle}
       />
     )}
-    {isException && <i className="route__exception" title="Set for this one, not by the group" />}
+    {isException && <i className="route__exception" title="Set here, not by the group" />}
   </td>
 );
 
@@ -53,7 +53,7 @@ type Folds = ReturnType<typeof useFolds>;
 type FoldProps = { group: GuestGroup; count: number; folds: Folds; each: 'column' | 'row'; empty: string };
 const Fold = ({ group: { id, label, color }, count, folds, each, empty }: FoldProps) => {
   const isOpen = folds.isOpen(id);
-  const tip = isOpen ? 'Fold the guests back in' : `One ${each} per guest`;
+  const tip = isOpen ? 'Hide the guests' : `Show a ${each} for each guest`;
   return (
     <button
       type="button"
@@ -127,7 +127,7 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
             <Button
               size="s"
               kind="quiet"
-              title="Back to what the groups say"
+              title="Return to the rules of the groups"
               onClick={() => {
                 for (const { key } of excepted) guestGroups.clearExceptions(key);
               }}
@@ -176,7 +176,7 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
                 {headOf(listener)}
               </th>
             ))}
-            <th aria-label="Back to the groups" />
+            <th aria-label="Reset" />
           </tr>
         </thead>
         <tbody>

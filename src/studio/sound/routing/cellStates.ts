@@ -1,4 +1,4 @@
-import type { MixerGuest } from '../groups/mixerGuests';
+import type { MixerGuest } from '../groupsPanel/mixerGuests';
 import { type GuestGroupState, groupHearsSource, groupHearsVoices } from '../guests/guestGroups';
 import type { MixerInput } from '../mixer/mixerViewModel';
 
@@ -20,7 +20,7 @@ type Given = {
   state: GuestGroupState;
 };
 
-/** Whether a group hears a channel. While nobody is in it, its rule says so. */
+/** Whether a group hears a channel. For an empty group, its rule decides. */
 export const groupCellState = ({ strip, group, own, guests, state }: Given): CellState => {
   const members = guests.filter((guest) => guest.group === group && guest.bus !== strip.ownBus);
   if (members.length > 0) return aggregateCellState(members.map(({ bus }) => strip.sends.includes(bus)));

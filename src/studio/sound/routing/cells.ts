@@ -1,20 +1,20 @@
-import type { GuestGroup, MixerGuest } from '../groups/mixerGuests';
+import type { GuestGroup, MixerGuest } from '../groupsPanel/mixerGuests';
 import type { GuestGroupStore } from '../guests/guestGroupStore';
 import { type GuestGroupState, groupHearsVoices, groupTarget, isGroupOnAir } from '../guests/guestGroups';
 import type { MixerInput } from '../mixer/mixerViewModel';
 import { MASTER_BUS } from '../model/routing';
 import { aggregateCellState, type CellState, groupCellState } from './cellStates';
 
-/** Who hears: the audience, one guest or a whole group. */
+/** A listener: the audience, one guest or a whole group. */
 export type Listener =
   { kind: 'broadcast' } | { kind: 'guest'; guest: MixerGuest } | { kind: 'group'; group: GuestGroup };
 
 export type Cell = {
   state: CellState;
-  /** Set for this one, not by the group. */
+  /** Set for this cell, not by the group. */
   isException: boolean;
   label: string;
-  /** Nothing where there is nothing to switch. */
+  /** Missing if there is nothing to switch. */
   toggle?: () => void;
 };
 
@@ -27,14 +27,17 @@ type Given = {
   setSend: (channel: string, bus: string, isOn: boolean) => void;
 };
 
-/** What each cell of the table says and does. It never touches a bus: the groups' rules and exceptions make the routes. */
+/**
+ * The text and the action of each cell of the table. A cell never changes the buses directly: these follow from the
+ * groups' rules and exceptions.
+ */
 export const createRoutingCells = ({ state, store, guests, inputs, setSend }: Given) => {
   const membersOf = (group: string) => guests.filter((guest) => guest.group === group);
   const voicesOf = (group: string): Strip[] =>
     membersOf(group).flatMap(({ bus }) => inputs.filter(({ ownBus }) => ownBus === bus));
   const exceptionsOf = ({ key, ownBus }: Strip): Record<string, boolean> => {
     const { [MASTER_BUS]: onAir, ...others } = state.exceptions[key] ?? {};
-    // Whether the audience hears a source that is nobody's voice is no matter of the groups.
+    // Groups do not decide whether the audience hears a source that is not a guest.
     return { ...others, ...(ownBus && onAir !== undefined && { [MASTER_BUS]: onAir }) };
   };
   const hasException = (strip: Strip, targets: readonly string[]) =>

@@ -1,10 +1,10 @@
-import type { useMixerGuests } from '../groups/mixerGuests';
+import type { useMixerGuests } from '../groupsPanel/mixerGuests';
 import type { MixerViewModel } from '../mixer/mixerViewModel';
 import type { MixerController } from '../mixer/useCanonicalMixer';
 
 export type RoutingProps = ReturnType<typeof useMixerGuests> & {
   model: MixerViewModel;
   controller: MixerController;
-  /** What it was opened about. */
+  /** The channel, guest's bus or group for which the dialog was opened. */
   source: string;
 };

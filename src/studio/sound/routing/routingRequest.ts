@@ -1,6 +1,6 @@
 import { createStore } from '../../../store';
 
-/** What "Routing" is open about: a channel, a guest's bus, or "group:" and a group. */
+/** The subject of the open "Routing" dialog: a channel, a guest's bus, or "group:" and a group. */
 export const createRoutingRequest = () => {
   const request = createStore<{ source: string } | null>(null);
   return {

@@ -1,16 +1,16 @@
 import { loadScreenShareLoopbackSelection, saveScreenShareLoopbackSelection } from '../../runtime';
 import { SYSTEM_AUDIO_CHANNEL } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
-import type { Desk } from '../inputs/desk';
+import type { InputTools } from '../inputs/inputTools';
 import { describeAudioInputError, deviceIdOf, formatOf } from '../inputs/openDevice';
 import type { RouteGuard } from '../inputs/routeGuard';
-import { LOOPBACK } from './screenSoundOwner';
+import { LOOPBACK } from './shares';
 import type { SoundSwitch } from './soundSwitch';
 
 const IS_MICROPHONE =
   'That device is currently your Microphone. Pick a different input for Screen Share audio so the mic stays independent.';
 
-type Given = Desk & {
+type Given = InputTools & {
   guard: RouteGuard;
   origins: SoundSwitch;
   /** The origins that have stopped by themselves. */
@@ -19,7 +19,10 @@ type Given = Desk & {
   changed: () => void;
 };
 
-/** An input device that stands for the sound of the shared screens. The choice outlives the shares. */
+/**
+ * An input device that the operator has assigned as the sound of all shared screens. The choice is kept when the shares
+ * end.
+ */
 export const createAssignedLoopback = (given: Given) => {
   const { store, guard, origins, lost, hasShares, changed, notices, addLog, ended } = given;
   let generation = 0;

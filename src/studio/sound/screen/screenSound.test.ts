@@ -6,14 +6,14 @@ import { createNotices } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
-import type { Desk } from '../inputs/desk';
+import type { InputTools } from '../inputs/inputTools';
 import { createRouteGuard } from '../inputs/routeGuard';
 import { createScreenSound } from './screenSound';
 
 const share = (id: string, withSound = true) =>
   ({ id, desktopSourceId: `window:${id}:0`, withSound, visible: true, x: 0, y: 0, w: 960, h: 540 }) as ScreenSource;
 
-test('three windows feed one channel, which then rests until something changes', async () => {
+test('three windows feed one channel, which then changes only when they do', async () => {
   const screenShares = [share('1'), share('2'), share('3')];
   const store = createStore({ ...createDefaultStudioState(null), screenShares });
   const transition = { number: 1, kind: 'cut', startedAtMs: 0, durationMs: 0 } as const;
@@ -23,19 +23,19 @@ test('three windows feed one channel, which then rests until something changes',
     outgoing: [],
     transition,
   });
-  const desk = {
+  const tools = {
     store,
     channels: createChannelBook(store),
     inputs: createSoundInputs(),
     notices: createNotices(store),
     addLog: () => {},
     ended: new AbortController().signal,
-  } as unknown as Desk;
+  } as unknown as InputTools;
   let opened = 0;
   const reconcile = vi.fn();
   createScreenSound({
-    ...desk,
-    guard: createRouteGuard(desk),
+    ...tools,
+    guard: createRouteGuard(tools),
     onAir,
     captured: createStore(Object.fromEntries(screenShares.map(({ id }) => [id, {}]))),
     soundOfShare: () => undefined,
@@ -53,5 +53,5 @@ test('three windows feed one channel, which then rests until something changes',
   reconcile.mockClear();
   await new Promise((rested) => setTimeout(rested, 50));
   expect([opened, changed.mock.calls.length, reconcile.mock.calls.length]).toEqual([3, 0, 0]);
-  expect(desk.inputs.get('System Audio')?.ofShare?.()).toEqual({ isOnAir: true, audioScope: 'source' });
+  expect(tools.inputs.get('System Audio')?.ofShare?.()).toEqual({ isOnAir: true, audioScope: 'source' });
 });

@@ -6,7 +6,7 @@ import type { StudioState } from '../../runtime';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
 import { heardCompositions } from '../graph/routes';
 import { deviceInput } from '../graph/soundInputs';
-import type { Desk } from '../inputs/desk';
+import type { InputTools } from '../inputs/inputTools';
 import { keepTrying } from '../inputs/keepTrying';
 import { INPUT_STOPPED, readFailure } from '../inputs/openDevice';
 import type { CaptureProcessAudio } from '../inputs/processAudio';
@@ -21,38 +21,38 @@ import {
   type Share,
   type SoundOfShare,
   SYSTEM_LOOPBACK,
-} from './screenSoundOwner';
+} from './shares';
 import { createSoundSwitch } from './soundSwitch';
 
 type Watched<State> = Pick<Store<State>, 'getState' | 'subscribe'>;
-type Given = Desk & {
+type Given = InputTools & {
   guard: RouteGuard;
   capture: CaptureProcessAudio | undefined;
   onAir: Watched<OnAir>;
-  /** The sources whose pictures arrive, by their ids. */
+  /** The sources whose pictures arrive, by id. */
   captured: Watched<Readonly<Record<string, unknown>>>;
   soundOfShare: SoundOfShare;
   reconcile: () => void;
 };
 
-/** Also while it has stopped by itself. */
+/** True even while computer sound has stopped by itself. */
 const hasComputerSound = ({ channels }: StudioState): boolean => channels[COMPUTER_SOUND_CHANNEL]?.connected === true;
 
-/** The sound of the shared screens and windows. It follows the shares; nobody has to tell it of one. */
+/** The sound of the shared screens and windows. It follows the shares by itself. */
 export const createScreenSound = (given: Given) => {
   const { store, channels, inputs, addLog, onAir, captured, soundOfShare } = given;
   const origins = createSoundSwitch();
   const opening = new Set<string>();
-  /** Not asked for again until another share begins or the devices have changed. */
+  /** Origins that could not be opened. They are tried again when another share begins or the devices change. */
   const failed = new Set<string>();
-  /** They have stopped by themselves, and come back. */
+  /** Origins that have stopped by themselves and are being opened again. */
   const lost = new Set<string>();
-  /** By their origins, as the host names them. */
+  /** The program of each origin, as the host reports it. */
   const programs = new Map<string, number | undefined>();
   let shares: Share[] = [];
   let isDue = false;
 
-  /** The track stays the share's, and ends with it. */
+  /** Uses the sound that a browser delivers with a share. The track belongs to the share, and ends with it. */
   const takeFromBrowser: CaptureProcessAudio = async (origin, onEnded) => {
     const ids = shares.flatMap((share) => (share.origin === origin ? share.id : []));
     const track = ids.map((id) => soundOfShare(id)?.track).find((one) => one !== undefined);
@@ -76,7 +76,7 @@ export const createScreenSound = (given: Given) => {
     return found;
   };
 
-  /** True when it runs, or nobody waits for it any more. */
+  /** Resolves to false if the origin did not open. */
   const open = async (origin: string): Promise<boolean> => {
     const isShared = origin === SYSTEM_LOOPBACK;
     opening.add(origin);
@@ -107,7 +107,7 @@ export const createScreenSound = (given: Given) => {
 
   const lose = (origin: string) => {
     origins.remove(origin);
-    // A browser ends it with the share.
+    // In a browser, the sound ends together with the share.
     if (!given.capture) return followSoon();
     lost.add(origin);
     addLog(
@@ -166,7 +166,7 @@ export const createScreenSound = (given: Given) => {
 
   const removeChannel = () => {
     inputs.set(CHANNEL, null);
-    // While another origin is on its way the channel waits for it, with the fader and the mute that it has.
+    // While another origin is opening, the channel waits for it with its fader and mute.
     if (opening.size > 0 || !channels.get(CHANNEL)) return;
     channels.remove(CHANNEL);
     if (shares.length === 0)
@@ -180,7 +180,7 @@ export const createScreenSound = (given: Given) => {
       const screenShares = state.screenShares.map((layer) => {
         const origin = originOf(layer, soundOfShare);
         const isOwn = origin !== undefined && origin !== SYSTEM_LOOPBACK;
-        // It keeps its sound while Computer Sound carries it, and on the way back from there.
+        // A window still counts as having sound while computer sound carries it, and while changing back from there.
         const hasAudio =
           isOwn && ((layer.hasAudio === true && !failed.has(origin)) || origins.get(origin) !== undefined);
         if (hasAudio === Boolean(layer.hasAudio)) return layer;
@@ -195,7 +195,7 @@ export const createScreenSound = (given: Given) => {
   const syncScreenAudioChannel = () => {
     if (given.ended.aborted) return;
     shares = readShares();
-    // Computer Sound already carries all of it. In a browser it is one tab, as a rule another one.
+    // Computer sound already includes all shares. In a browser, it is only one tab, usually another one.
     const isCarried = given.capture !== undefined && hasComputerSound(store.getState());
     const hasNeed = shares.length > 0 && !isCarried;
     if (hasNeed && !hadNeed) assigned.restoreSaved();
@@ -213,7 +213,7 @@ export const createScreenSound = (given: Given) => {
     markWindowsWithSound();
   };
 
-  // An operation may take several steps, as a layer and then its capture. Only its result counts.
+  // An operation may change the state in several steps, e.g. a layer and then its capture. Only the result counts.
   const followSoon = () => {
     if (isDue) return;
     isDue = true;
@@ -240,7 +240,7 @@ export const createScreenSound = (given: Given) => {
 
   return {
     assignScreenShareAudioLoopback: assigned.assign,
-    /** A device may have come that was away, or a sound server that was not there before. */
+    /** A missing device or the sound server may be there now. */
     followDevices: () => {
       assigned.followDevices();
       failed.clear();

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { Socket, SoundInput } from '../graph/soundInputs';
 import { createSoundSwitch } from './soundSwitch';
 
-/** Keeps the orders that a gain gets. The latest in time, not the last given, says where it ends. */
+/** Records the commands of a gain. The command with the latest time decides where it ends, not the last one given. */
 class Gate {
   private orders: { to: number; at: number }[] = [];
   readonly gain = {

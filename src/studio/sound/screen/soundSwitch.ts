@@ -1,14 +1,16 @@
 import { glide, SWITCHED_AFTER_MS } from '../graph/nodes';
 import type { Socket, SoundInput } from '../graph/soundInputs';
 import type { Plugged } from '../playout/soundIntake';
-import { type Heard, LOOPBACK, SYSTEM_LOOPBACK } from './screenSoundOwner';
+import { type Heard, LOOPBACK, SYSTEM_LOOPBACK } from './shares';
 
-/** What is not on air comes in only when the channel has surely left the mix. */
+/** An origin that is not on air is let in only after the channel has certainly left the mix. */
 const OFF_AIR_DELAY_SECONDS = 0.06;
 
-type Origin = { input: SoundInput; way?: { plugged: Plugged; gate: GainNode } | undefined };
+type Origin = { input: SoundInput; path?: { plugged: Plugged; gate: GainNode } | undefined };
 
-/** Several origins behind one channel. All of them run, also those that are not heard: a TAKE changes the sound at once. */
+/**
+ * Puts several origins behind one channel. All of them run, even unheard ones, so a TAKE can switch the sound at once.
+ */
 export const createSoundSwitch = () => {
   const origins = new Map<string, Origin>();
   let outlet: { socket: Socket; node: GainNode } | undefined;
@@ -18,12 +20,12 @@ export const createSoundSwitch = () => {
     if (!outlet) return;
     const { socket, node } = outlet;
     for (const [key, origin] of origins) {
-      if (!origin.way) {
-        origin.way = { plugged: origin.input.plugInto(socket), gate: new GainNode(socket.context, { gain: 0 }) };
-        origin.way.plugged.node.connect(origin.way.gate).connect(node);
+      if (!origin.path) {
+        origin.path = { plugged: origin.input.plugInto(socket), gate: new GainNode(socket.context, { gain: 0 }) };
+        origin.path.plugged.node.connect(origin.path.gate).connect(node);
       }
-      const { gate } = origin.way;
-      // An opening that is still to come would outlast the order to close.
+      const { gate } = origin.path;
+      // A scheduled opening would otherwise follow this change and undo it.
       gate.gain.cancelScheduledValues(socket.context.currentTime);
       if (!heard?.origins.includes(key)) glide(gate, 0);
       else if (heard.isOnAir) glide(gate, 1);
@@ -32,14 +34,14 @@ export const createSoundSwitch = () => {
   };
 
   const remove = (key: string) => {
-    const { input, way } = origins.get(key) ?? {};
+    const { input, path } = origins.get(key) ?? {};
     origins.delete(key);
     input?.stop();
-    if (!way) return;
-    glide(way.gate, 0);
+    if (!path) return;
+    glide(path.gate, 0);
     setTimeout(() => {
-      way.plugged.unplug();
-      way.gate.disconnect();
+      path.plugged.unplug();
+      path.gate.disconnect();
     }, SWITCHED_AFTER_MS);
   };
 

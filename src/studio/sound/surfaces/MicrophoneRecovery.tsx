@@ -10,7 +10,7 @@ const NONE = 'none';
 export const isMicrophoneLost = (channel: StudioAudioChannel | undefined): boolean =>
   channel !== undefined && (channel.connected === false || Boolean(channel.error));
 
-/** For a microphone that has dropped out: another one, the same again, or none. */
+/** Offers the choices for a lost microphone: another one, the same one again, or none. */
 export const MicrophoneRecovery = () => {
   const { updateChannel, replaceMicrophone } = useSound().actions;
   const channel = useStudio((state) => state.channels[MIC]);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LOOPBACK, pickHeard, SYSTEM_LOOPBACK } from './screenSoundOwner';
+import { LOOPBACK, pickHeard, SYSTEM_LOOPBACK } from './shares';
 
 const onVero = (origin: string | undefined) => ({ id: '', origin, isOnAir: true });
 const inPreview = (origin: string) => ({ id: '', origin, isOnAir: false });

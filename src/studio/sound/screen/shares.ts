@@ -5,16 +5,16 @@ export const LOOPBACK = 'loopback';
 export const SYSTEM_LOOPBACK = 'system-loopback';
 
 /**
- * A screen or a window that is being captured, however many layers show it. `origin`: where its sound comes from, its
- * own or that of the whole computer. None for a silent share.
+ * A captured screen or window, however many layers show it. `origin`: its own sound or that of the whole computer;
+ * `undefined` for a silent share.
  */
 export type Share = { id: string; origin: string | undefined; isOnAir: boolean };
 
-/** A browser hands the sound over with the picture, and does not say what is shared. */
+/** A browser delivers the sound with the picture, and does not say what is shared. */
 export type BrowserSound = { track: MediaStreamTrack; isWholeComputer: boolean };
 export type SoundOfShare = (ownerId: string) => BrowserSound | undefined;
 
-/** A window never brings more than its own sound: the rest of what the computer plays is not the audience's. */
+/** A window only ever brings its own sound. The audience must not hear what else the computer plays. */
 export const originOf = (layer: ScreenSource, soundOfShare: SoundOfShare): string | undefined => {
   const { desktopSourceId, withSound } = layer;
   if (desktopSourceId) {
@@ -33,7 +33,7 @@ type Given = {
   soundOfShare: SoundOfShare;
 };
 
-/** Records on Vero are as old as their TAKE, so a share is known by the first record that names its source. */
+/** The records on Vero are as old as their TAKE, so the first record with a source describes the share. */
 export const listShares = ({ edited, shown, isCaptured, soundOfShare }: Given): Share[] => {
   const onAir = new Set(shown.flatMap(({ screenShares }) => screenShares.filter(isVisible).map(mediaOwnerIdOf)));
   const shares = new Map<string, Share>();
@@ -46,18 +46,19 @@ export const listShares = ({ edited, shown, isCaptured, soundOfShare }: Given): 
   return [...shares.values()];
 };
 
-/** What the one channel carries now. */
+/** The sound that the channel of all shares carries now. */
 export type Heard = { origins: readonly string[]; isOnAir: boolean };
 
 /**
- * A device that the operator has assigned stands for all shares, and the whole computer's sound for all windows.
- * Otherwise every window is heard, and each program once. While Vero shows none that sounds, those of Preview move the
- * meter. An origin that has stopped by itself keeps its place, and is silent until it is back.
+ * Chooses the origins that are heard. A device that the operator has assigned replaces all shares, and the whole
+ * computer's sound replaces all windows. Otherwise every window is heard, and each program once. While Vero shows no
+ * share with sound, the shares of Preview move the meter. An origin that has stopped by itself keeps its place, and is
+ * silent until it is back.
  */
 export const pickHeard = (
   shares: readonly Share[],
   isTaken: (origin: string) => boolean,
-  /** Two windows of one program play the same streams. */
+  /** Two windows of one program have the same sound. */
   programOf: (origin: string) => unknown = (origin) => origin,
 ): Heard | undefined => {
   const among = (some: readonly Share[]): string[] => {

@@ -3,7 +3,7 @@ import type { MixerGuest } from './mixerGuests';
 
 type Given = Pick<MixerGuest, 'initials' | 'pictureUrl' | 'color'>;
 
-/** Their picture, and their initials where it is missing or does not load. */
+/** A guest's picture, or their initials if it is missing or does not load. */
 export const GuestFace = ({ initials, pictureUrl, color }: Given) => (
   <span className="face guest-portrait" style={{ background: color }} aria-hidden>
     <StrangersPicture address={pictureUrl} otherwise={initials} />

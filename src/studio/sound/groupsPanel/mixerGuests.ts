@@ -2,12 +2,11 @@ import { useMemo, useSyncExternalStore } from 'react';
 import { nameInitials } from '../../drawing';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
-import { type GuestGroupState, listGuestGroups as listGroups, type listGuestGroups } from '../guests/guestGroups';
-import { activeGuestKeys } from '../guests/relayChannels';
+import { type GuestGroupState, listGuestGroups } from '../guests/guestGroups';
 import { routedChannels } from '../model/routedChannels';
-import { guestIdOfBus, listMixerBuses } from '../model/routing';
+import { guestIdOfBus } from '../model/routing';
 
-/** Somebody who has been let in, as the mixer shows them. */
+/** An admitted guest, as the mixer shows them. */
 export type MixerGuest = {
   bus: string;
   group: string;
@@ -20,7 +19,7 @@ export type GuestGroup = ReturnType<typeof listGuestGroups>[number];
 
 const FACE_COLOURS = ['#c0569a', '#3d8bd9', '#2fb38a', '#e08a2e', '#8a93a8', '#4fb3c9', '#a0b83a', '#9a6be0'];
 
-/** The same for one bus wherever its guest is shown. */
+/** Always the same for one text, so that a guest has one color everywhere. */
 export const colorForName = (text: string): string => {
   let hash = 0;
   for (let at = 0; at < text.length; at += 1) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0;
@@ -42,13 +41,12 @@ export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; 
   const channels = useStudio((studio) => studio.channels);
   const relays = useStudio((studio) => studio.relays);
   return useMemo(() => {
-    const buses = listMixerBuses(routedChannels(channels, relays), activeGuestKeys(relays));
-    const guests = groupGuests(buses, relays, state).map(({ bus, group }) => {
+    const guests = groupGuests(routedChannels(channels, relays), relays, state).map(({ bus, group }) => {
       const relay = relays.find(({ contributionId, id }) => (contributionId || id) === guestIdOfBus(bus));
       const label = withoutAudio(relay?.guestName || relay?.name || channels[bus]?.label || 'Guest');
       const pictureUrl = relay?.guestPictureUrl ?? '';
       return { bus, group, label, initials: initialsOf(label), pictureUrl, color: colorForName(bus) };
     });
-    return { guests, groups: listGroups(state), state };
+    return { guests, groups: listGuestGroups(state), state };
   }, [channels, relays, state, groupGuests]);
 };

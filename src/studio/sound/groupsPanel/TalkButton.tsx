@@ -4,14 +4,14 @@ import { useSound } from '../createSound';
 import type { GuestGroup } from './mixerGuests';
 
 /**
- * Speaks to one group for as long as it is held. Whatever takes the button or the hand away ends it, or the operator's
- * microphone would stay off the broadcast.
+ * Talks to one group for as long as it is held. It must notice every way of letting go, or the operator's microphone
+ * would stay off the broadcast.
  */
 export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boolean }) => {
   const { guestGroups } = useSound();
   const [isHeld, setHeld] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  // A disabled button does not hear that it is let go, and would go on by itself with the next guest.
+  // A disabled button does not notice that it is released, and would start to talk again when a guest joins.
   if (isEmpty && isHeld) setHeld(false);
   const isTalking = isHeld && !isEmpty;
 

@@ -37,7 +37,7 @@ export const GroupSendGrid = ({ strip, controller }: { strip: MixerInput; contro
   const own = guests.find(({ bus }) => bus === ownBus)?.group;
   const isOnAir = sends.includes(MASTER_BUS);
   const onAir = strip.isInPreview ? 'on air once Vero shows it' : 'on air';
-  const why = strip.isKeptFromGuests ? ': your own phone is in the show, and would bring it back' : '';
+  const why = strip.isKeptFromGuests ? ', because your own phone is in the show and would cause an echo' : '';
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is no grid.
     <div className="sends" role="group" aria-label={`Where ${title} goes`}>

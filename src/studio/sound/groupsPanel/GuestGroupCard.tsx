@@ -51,7 +51,9 @@ const Member = ({
   );
 };
 
-/** A press on a button of the form must not take the focus from the field, which would save the name. */
+/**
+ * Keeps the focus in the field when a button of the form is pressed. The field saves the name when it loses the focus.
+ */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 const RenameGroup = ({ group, onEnd }: { group: GuestGroup; onEnd: () => void }) => {

@@ -3,7 +3,7 @@ import type { ChannelBook } from '../channelBook';
 import type { SoundInputs } from '../graph/soundInputs';
 
 /** What every kind of input works with. */
-export type Desk = {
+export type InputTools = {
   store: Store<StudioState>;
   channels: ChannelBook;
   inputs: SoundInputs;
@@ -11,6 +11,6 @@ export type Desk = {
   storage: Storage;
   notices: Notices;
   addLog: (line: string) => void;
-  /** What has been opened by the time that the Studio has ended is closed again. */
+  /** Aborted when Studio ends. An input that opens afterwards is closed at once. */
   ended: AbortSignal;
 };
