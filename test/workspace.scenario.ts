@@ -127,7 +127,12 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
   await manage('Talk', 'Duplicate');
   expect(await names()).toEqual(['Main', 'Talk', 'Talk Copy']);
 
-  await rundown.getByText('Main').dragTo(rundown.getByText('Talk Copy'));
+  await rundown.getByText('Main').hover();
+  await page.mouse.down();
+  await rundown.getByText('Talk Copy').hover();
+  // A browser asks whether a drop is possible only with the second move.
+  await rundown.getByText('Main').hover();
+  await page.mouse.up();
   await expect.poll(names).toEqual(['Talk', 'Talk Copy', 'Main']);
   await button(page, 'Manage Main').press('Alt+ArrowUp');
   expect(await names()).toEqual(['Talk', 'Main', 'Talk Copy']);
