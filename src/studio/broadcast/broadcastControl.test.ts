@@ -344,7 +344,7 @@ describe('recovery', () => {
     await studio.pass(100_000);
     expect(studio.state().recoveryBanner).toMatchObject({
       attempt: 1,
-      message: expect.stringMatching(/^The VarNelo server cannot be reached/),
+      message: expect.stringMatching(/^You are off air: VarNelo cannot be reached/),
     });
     studio.world.isReachable = true;
     await studio.pass(2000);
@@ -370,7 +370,7 @@ describe('recovery', () => {
       await studio.answer(round % 2 ? 'offer' : 'ingest', { message: 'Media is away.', status: 503 });
       expect(studio.state().recoveryBanner).toMatchObject({
         attempt: 1,
-        message: expect.stringMatching(/^The VarNelo server cannot be reached/),
+        message: expect.stringMatching(/^You are off air: VarNelo cannot be reached/),
       });
       await studio.pass(2000);
     }

@@ -109,11 +109,11 @@ export const createBroadcast = ({
       program: program.onAir,
       goOn: control.takeOver,
     }),
-    /** Without a page that takes over: the Studio has ended as a whole. Vero is empty now, and microphones are muted. */
+    /** For a start after the whole Studio died on air: no page took over, Vero is empty and microphones are muted. */
     tellIfCutOff: () => {
       if (!lastShow.wasCutOff) return;
       const take = store.getState().studioScreenMode === 'studio' ? 'press TAKE, ' : '';
-      const message = `The Studio ended while you were on air. Nothing is going out. To go on, ${take}turn on your microphone, then press GO VERO.`;
+      const message = `Studio closed while you were on air. You are off air. To resume, ${take}turn on your microphone, then press GO VERO.`;
       patch(store, { veroFailure: { message, isOver: true } });
     },
     actions: {
@@ -121,7 +121,7 @@ export const createBroadcast = ({
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),
     },
     dispose: () => {
-      // Before the host is no longer told: it must hear of this end too.
+      // This comes first, while the host is still informed: it must learn of this end, too.
       control.dispose();
       stopRemembering();
       stopWatchingFfmpeg();

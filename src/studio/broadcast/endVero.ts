@@ -9,8 +9,7 @@ import { within } from './waiting';
 /** The service may take much longer to answer. Somebody who must go off air is not made to wait for that. */
 const PATIENCE_MS = 10_000;
 const NO_ANSWER = 'The VarNelo server has not answered yet.';
-const STOP_SENDING =
-  'You can stop sending now. Nothing leaves this computer after that, and the service will notice by itself that the broadcast has ended.';
+const STOP_SENDING = 'Stop sending to go off air at once. The server ends the broadcast shortly after.';
 
 type Given = {
   access: StudioAccess;
@@ -92,7 +91,7 @@ export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: 
       onRefused();
       notices.showNoticeModal({
         title: 'Broadcast Still Vero',
-        text: `Studio could not confirm that this broadcast ended. It is still live. ${reason}\n\n${STOP_SENDING}`,
+        text: `VarNelo did not confirm the end, so viewers may still see you. ${reason}\n\n${STOP_SENDING}`,
         acceptText: 'Stop sending now',
         action: { kind: 'stop-sending' },
       });

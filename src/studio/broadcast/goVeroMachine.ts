@@ -98,7 +98,7 @@ export type GoVeroMachine = ReturnType<typeof createGoVeroStore>;
 
 export const goVeroButtonModel = (state: VeroState, canGoVero: boolean) => {
   if (state === 'vero') return { mode: 'end', disabled: false, label: 'END VERO' } as const;
-  if (state === 'stopping') return { mode: 'end', disabled: true, label: 'STOPPING...' } as const;
+  if (state === 'stopping') return { mode: 'end', disabled: true, label: 'STOPPING…' } as const;
   if (isAtRest(state)) return { mode: 'go-vero', disabled: !canGoVero, label: 'GO VERO' } as const;
-  return { mode: 'go-vero', disabled: true, label: 'STARTING...' } as const;
+  return { mode: 'go-vero', disabled: true, label: 'STARTING…' } as const;
 };

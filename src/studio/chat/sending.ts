@@ -79,7 +79,7 @@ export const createSending = ({ store, host, canPost, session, notices, addLog, 
     const value = given.trim();
     if (!value) return { ok: false, message: '' };
     if (!canPost || !host?.postComment)
-      return refuse('Chat posting unavailable', 'This host can receive chat but cannot post messages.');
+      return refuse('Chat posting unavailable', 'You can read chat here, but not write.');
     if (value.length > LONGEST_MESSAGE)
       return refuse('Message is too long', `Chat messages are limited to ${LONGEST_MESSAGE} characters.`);
     const { isVero, veroStreamId } = store.getState();

@@ -121,10 +121,10 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
       const streamKey = trimmed(draft.streamKey);
       const answer = await savedRtmp?.save?.({ name, rtmpUrl, streamKey, platform }, id).catch(() => undefined);
       if (answer?.ok) return;
-      const reason = answer?.message ?? 'The Studio could not reach its list of saved destinations.';
+      const reason = answer?.message ?? 'Please try again.';
       notices.showNoticeModal({
         title: 'Stream key not saved',
-        text: `"${name}" can be used until you close the Studio, but its stream key was not saved. ${reason}`,
+        text: `You can use "${name}" until you close Studio, but its stream key was not saved. ${reason}`,
       });
     },
   };

@@ -115,7 +115,6 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       notices.showNoticeModal({
         title: 'Recording stopped',
         text: `${reason} Studio saves what it has.`,
-        acceptText: 'OK',
       });
       void finalizeLocalRecording(reason);
     };
@@ -146,7 +145,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       hasAsked = true;
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();
-      if (isDisposed) throw new Error('The Studio was left.');
+      if (isDisposed) throw new Error('Studio was closed.');
       session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release };
     } catch (error) {
       // Also when the answer got lost: a file that stays open would refuse the next recording.
@@ -170,7 +169,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     } catch (error) {
       const text = messageOf(error, 'Studio could not start recording.');
       addLog(`[record] could not start: ${text}`);
-      notices.showNoticeModal({ title: 'Recording could not start', text, acceptText: 'OK' });
+      notices.showNoticeModal({ title: 'Recording could not start', text });
     }
     isStarting = false;
     if (!session) patch(store, AT_REST);

@@ -24,7 +24,7 @@ const dataAddressOf = (picture: Blob): Promise<string> =>
 export const createSnapshotActions = ({ store, save, output, notices: { showNoticeModal }, addLog }: Given) => {
   const fail = (line: string, text: string) => {
     addLog(`[snapshot] ${line}`);
-    showNoticeModal({ title: 'Snapshot failed', text, acceptText: 'OK' });
+    showNoticeModal({ title: 'Snapshot failed', text });
     return false;
   };
   return {
@@ -44,11 +44,11 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
           );
         const { filePath } = saved;
         addLog(`[snapshot] saved to ${filePath}`);
-        const notice = { title: 'Snapshot saved', text: savedTo(saved), isDone: true };
-        const action = { kind: 'reveal-snapshot', filePath } as const;
         showNoticeModal({
-          ...notice,
-          ...(saved.isDownload ? { acceptText: 'OK' } : { acceptText: 'Open folder', action }),
+          title: 'Snapshot saved',
+          text: savedTo(saved),
+          isDone: true,
+          ...(!saved.isDownload && { acceptText: 'Open folder', action: { kind: 'reveal-snapshot', filePath } }),
         });
         return true;
       } catch (error) {

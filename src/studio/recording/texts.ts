@@ -26,7 +26,7 @@ const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
     return {
       title: 'Recording saved',
       text: [reason, savedTo(end)].filter(Boolean).join('\n\n'),
-      acceptText: 'OPEN',
+      acceptText: 'Open',
       action: revealing(end.filePath),
       isDone: true,
     };
@@ -36,7 +36,7 @@ const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
   };
   return end.recoverablePath
     ? { ...failure, acceptText: 'Open recovery file', action: revealing(end.recoverablePath) }
-    : { ...failure, acceptText: 'OK' };
+    : failure;
 };
 
 /** The first that needs a look: the button leads there. */

@@ -24,12 +24,11 @@ const RECOVERING =
   'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
 const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
 const UNREACHABLE =
-  'The VarNelo server cannot be reached. Studio waits for it, for two minutes at most, and goes on as soon as it answers. Sources, mixer, layout, and destination selection stay ready; nothing goes out meanwhile.';
-const AWAITING_RECEIVERS = 'The broadcast runs again - Studio is waiting for its destinations to receive it.';
+  'You are off air: VarNelo cannot be reached. Studio keeps trying for two minutes and goes back on air by itself.';
+const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
 const DESTINATIONS_UNREACHABLE =
-  'None of your destinations can be reached, so nobody sees the show. Check your internet connection. The broadcast goes on by itself as soon as they answer, within ten minutes.';
-const PAGE_LOST =
-  'The Studio stopped while you were on air, and has opened again. Your broadcast goes on in a moment, with the same picture, sound and destinations.';
+  'None of your destinations can be reached, so nobody sees the show. Check your internet connection. Your broadcast resumes by itself if they answer within ten minutes.';
+const PAGE_LOST = 'Studio restarted while you were on air. Your broadcast resumes in a moment.';
 
 const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
   destinations.some(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id));

@@ -58,7 +58,7 @@ const checkMicrophone = ({ hasMicrophone, channels }: Given): Pick<ReadyCheck, '
   if (unheard) return { state: 'WARNING', detail: UNHEARD[unheard] };
   const isLive = hasMicrophone && !channels[MICROPHONE_CHANNEL]?.error;
   return isLive
-    ? { state: 'READY', detail: 'Vero audio track is active' }
+    ? { state: 'READY', detail: 'Microphone is on' }
     : { state: 'WARNING', detail: 'No live microphone track' };
 };
 

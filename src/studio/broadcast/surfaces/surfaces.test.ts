@@ -111,7 +111,7 @@ test.each<[string, Partial<StudioState>, string, string]>([
   ['has failed', { veroFailure: { message: 'Gone' } }, 'Stopped', 'Automatic recovery ended'],
 ])('a broadcast that %s is called what it is, and so is the recording', (_name, fields, output, status) => {
   const view = recoveryView(stateWith({ isRecordingLocal: true, ...fields }));
-  expect(view).toMatchObject({ status, facts: { 'Broadcast output': output, 'Local recording': 'Goes on' } });
+  expect(view).toMatchObject({ status, facts: { 'Broadcast output': output, 'Local recording': 'Still recording' } });
 });
 
 test('stream health shows what was measured, else what was asked for', () => {

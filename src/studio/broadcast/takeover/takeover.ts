@@ -5,11 +5,12 @@ import { awaitSound, type HeldSound } from './awaitSound';
 import { awaitSources, type Sources } from './awaitSources';
 import { GOES_ON_WITHIN_MS, type Interrupted } from './showOnAir';
 
-/** What makes one page after the other stop must not throw the audience in and out. */
+/** After more deaths than this, the broadcast waits for a press: the audience must not be cut off again and again. */
 const MOST_DEATHS = 2;
-const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';
+const STOPPED_ON_AIR =
+  'Studio stopped while you were on air. You are off air. Your program and destinations are restored.';
 const STOPPED_EARLIER =
-  'The Studio stopped before you were on air. Nothing is going out. Your program and its destinations are back.';
+  'Studio stopped before you went live. You are off air. Your program and destinations are restored.';
 
 type Given = Omit<Sources, 'program' | 'channels'> & {
   sound: HeldSound;
@@ -21,8 +22,8 @@ type Given = Omit<Sources, 'program' | 'channels'> & {
 };
 
 /**
- * What becomes of a broadcast whose page has died. It was running, so it is what the operator has chosen, and goes on
- * by itself; only when that would come as a surprise it takes a press. Gives back when the program is whole again.
+ * Resumes a broadcast whose page has died. The operator had started it, so it resumes by itself; it waits for a press only
+ * if resuming would surprise them. Resolves when the program is complete again.
  */
 export const createTakeover =
   ({ store, program, goOn, sound, findsScreens, ...sources }: Given) =>

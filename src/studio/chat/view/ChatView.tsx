@@ -23,7 +23,7 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const isConnected = useStudio((state) => state.chatSocketStatus === 'connected');
-  const placeholder = isVero ? 'Send to everyone watching...' : 'Start a broadcast to chat';
+  const placeholder = isVero ? 'Send to everyone watching…' : 'Start a broadcast to chat';
   return (
     <>
       <p className="chat-view__status note" role="status">

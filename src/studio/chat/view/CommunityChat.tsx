@@ -18,7 +18,7 @@ const platformOf = ({ platformName }: ChatItem): string => platformName.charAt(0
 
 const placeholderOf = (isVero: boolean, canPost: boolean): string => {
   if (!isVero) return 'Start a broadcast to reply';
-  return canPost ? 'Reply as VarNelo…' : 'Chat posting is unavailable on this host';
+  return canPost ? 'Reply as VarNelo…' : 'You can read chat here, but not write';
 };
 
 /**
@@ -60,7 +60,7 @@ export const CommunityChat = () => {
         <IconButton
           icon={Ban}
           label={`Block ${name} locally`}
-          data-tip="Hide this sender locally for the rest of this Studio session. Platform moderation is not available from this host."
+          data-tip="Hides this sender here until you close Studio. Viewers still see them on the platform."
           disabled={isCommentByStreamer}
           onClick={() => actions.blockSender(name)}
         />
@@ -104,7 +104,7 @@ export const CommunityChat = () => {
         />
       </div>
       <PageSection title="Chat tools">
-        <Facts facts={{ Connection: connection, 'Local hidden': hidden.messages.length + hidden.senders.length }} />
+        <Facts facts={{ Connection: connection, 'Hidden by you': hidden.messages.length + hidden.senders.length }} />
         {hidden.senders.length > 0 && (
           <ul aria-label="Blocked senders">
             {hidden.senders.map((name) => (

@@ -55,8 +55,8 @@ const draft = { name: 'Hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', streamKey: 
 test.each([
   [{}, undefined],
   [{ name: 'x'.repeat(80) }, undefined],
-  [{ name: 'x'.repeat(81) }, 'Service Name is too long'],
-  [{ name: ' ' }, 'Service Name is required'],
+  [{ name: 'x'.repeat(81) }, 'Destination name is too long'],
+  [{ name: ' ' }, 'Enter a destination name'],
   [{ streamKey: '' }, 'Stream Key is required'],
   [{ streamKey: 'a\tb' }, 'Stream Key contains invalid characters'],
   [{ rtmpUrl: 'RTMPS://live.example.com/app?x=1' }, undefined],

@@ -25,8 +25,8 @@ export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: 
   const address = trimmed(draft.rtmpUrl);
   const key = trimmed(draft.streamKey);
   const refusals: [isRefused: boolean, error: string][] = [
-    [!name, 'Service Name is required'],
-    [name.length > LONGEST.name, 'Service Name is too long'],
+    [!name, 'Enter a destination name'],
+    [name.length > LONGEST.name, 'Destination name is too long'],
     [!address, 'Server URL is required'],
     [!key, 'Stream Key is required'],
     [address.length > LONGEST.address, 'Server URL is too long'],

@@ -10,9 +10,9 @@ const BUFFER = {
     note: 'Start the replay buffer now, or it will start automatically when the broadcast begins.',
     button: 'Start replay buffer',
   },
-  preparing: { note: 'The first seconds are being collected…', button: 'Preparing...' },
+  preparing: { note: 'The first seconds are being collected…', button: 'Preparing…' },
   stopped: { note: 'The end of your last broadcast can still be saved.', button: 'Create clip' },
-  available: { note: 'The latest 30 seconds of Vero are always at hand.', button: 'Create clip' },
+  available: { note: 'You can save the last 30 seconds of Vero at any time.', button: 'Create clip' },
 };
 
 type ClipsPageProps = {
@@ -65,7 +65,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
       </section>
     </div>
     <footer className="dialog__foot">
-      <p className="note grow">Each clip is saved as a video file. The Studio cannot edit or publish it.</p>
+      <p className="note grow">Each clip is saved as a video file. Studio cannot edit or publish it.</p>
       {buffer === 'stopped' && <Button onClick={props.onStart}>{BUFFER.empty.button}</Button>}
       <Button kind="main" isBusy={buffer === 'preparing'} onClick={props.onPress}>
         {BUFFER[buffer].button}
