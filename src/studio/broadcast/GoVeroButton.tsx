@@ -22,9 +22,9 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
     ({ destinations, relays, startupPhase }) =>
       startupPhase === 'ready' && enabledBroadcastTargets(destinations, relays).hasAny,
   );
-  // The changes that wait have a button of their own, which comes first.
+  // The button that applies these changes then has the stronger colour.
   const hasWaitingChanges = useStudio((all) => all.isVero && hasVeroDestinationChanges(waitingVeroChanges(all)));
-  // A broadcast that is about to come back by itself can be ended like one that runs.
+  // The operator can also end a broadcast that is recovering.
   const { mode, disabled, label } = goVeroButtonModel(isRecovering ? 'vero' : state, canGoVero);
   const isBusy = disabled && label !== 'GO VERO';
   const button = (

@@ -25,13 +25,13 @@ type BroadcastMeans = {
   connectSocket: (address: VeroStreamAddress, handlers: VeroStreamSocketHandlers) => () => void;
   hearAudience: (payload: unknown) => void;
   askForDestination: () => void;
-  /** The operator has asked for a new broadcast, not the recovery. */
+  /** The operator starts a new broadcast. A recovery does not call this. */
   onFreshStart: () => void;
-  /** The operator has ended a show that was on air or coming back, whether the service knows it yet or not. */
+  /** The operator has ended a show that was on air or recovering. The service may not know it yet. */
   onShowEnded: () => void;
 };
 
-/** Connects the start, the end, the watch and the recovery of a broadcast: who hears of what, and who decides. */
+/** Connects the start, the end, the watchdog and the recovery of a broadcast. */
 export const createBroadcastControl = (means: BroadcastMeans) => {
   const { access } = means;
   const { store, notices, addLog } = access;
@@ -45,9 +45,9 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     onEnded: means.onShowEnded,
     onLost: recovery.routeBroadcastFailure,
   });
-  /** There while the broadcast is on air. */
+  /** Set while the broadcast is on air. */
   let watchdog: VeroWatchdog | undefined;
-  /** Of the newest session. */
+  /** The reports of the newest session. */
   let reports: DestinationReports | undefined;
   const askWhoReceives = () => reports?.ask();
 
@@ -148,14 +148,16 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     if (attempts.current()) ending.finish({ isEndedAtService: false });
     else patch(store, { ...initialVeroState(store.getState()), ...NOWHERE });
   };
-  /** Who breaks off a start has ended no show: guests may be waiting for it. */
+  /** Cancelling a start does not end the show: guests may be waiting for it. */
   const stopSending = () => {
     const isShow = isOnAirOrComingBack();
     stop();
     if (isShow) means.onShowEnded();
   };
 
-  /** Never starts anything: the broadcast may have ended while the operator was being asked. */
+  /**
+   * Unlike `toggleVero`, it never starts a broadcast: this one may have ended while the operator was asked to confirm.
+   */
   const endVero = async () => {
     const attempt = attempts.current();
     if (!attempt || !store.getState().isVero) return stopSending();
@@ -176,9 +178,9 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
 
   return {
     history,
-    /** Until the operator has asked for its end, also while it comes back by itself. */
+    /** Whether a broadcast is on air or recovering, and the operator has not asked to end it. */
     isWanted: () => isOnAirOrComingBack() && !ending.isEndWanted(),
-    /** Goes on with what the page before this one had on air. */
+    /** Resumes the broadcast of the page before this one. */
     takeOver: recovery.takeOver,
     actions: {
       toggleVero: () => toggleVero(),

@@ -25,13 +25,13 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   bridge: VarNeloBridge;
   runtime: StudioRuntime;
   program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
-  /** The sources whose pictures arrive, by their ids. */
+  /** The sources that deliver a picture, by id. */
   captured: () => Readonly<Record<string, unknown>>;
   sound: Pick<ProgramOutput, 'tapMaster' | 'carriesSound'>;
   destinations: Pick<Destinations, 'askForDestination'>;
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
-  /** The show is over, for guests, too. */
+  /** The show is over, also for guests. */
   onShowEnded: () => void;
   moments: Moments;
   hasReceivingGuests: (state: StudioState) => boolean;

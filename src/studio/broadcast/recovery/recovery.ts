@@ -17,7 +17,7 @@ const RESTORED_SHOWN_MS = 5000;
 const KEPT_EVENTS = 200;
 const SERVICE_WITHIN_MS = 120_000;
 const ASK_AGAIN_MS = 2000;
-/** A router that restarts takes one to three. */
+/** A router takes one to three minutes to restart. */
 const DESTINATIONS_WITHIN_MS = 10 * 60_000;
 
 const RECOVERING =
@@ -37,23 +37,23 @@ type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<
 type Takeover = {
   veroStartedAt: number | null;
   silentForMs: number;
-  /** What the audience saw and heard can be shown again. */
+  /** Resolves when the sources that were on air are back. */
   isReady: Promise<unknown>;
 };
 
-/** Replaces a broadcast that has failed by a fresh one, with the scene, the mix and the destinations as they are. */
+/** Replaces a failed broadcast with a fresh one. Scene, mix and destinations stay as they are. */
 export const createRecovery = ({ access, attempts, restart }: Given) => {
   const { store, machine, notices, addLog } = access;
   const supervisor = createBroadcastRecoverySupervisor();
   let events: string[] = [];
-  /** When the show went on air, on the steady clock; each session of it has a start of its own. */
+  /** When the show went on air, on the steady clock. `veroStartedAt` changes with each session. */
   let onAirSince: number | undefined;
   let uptimeSeconds = 0;
-  /** Counts the banners. What was begun under one of them has no say once another is shown, or none. */
+  /** Counts the changes of the banner. Work that began under an older banner is out of date, and must stop. */
   let round = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let stopAwaitingReceivers = () => {};
-  /** When a page has died, and the operator may not have been there to see it. */
+  /** When the last page died, until the operator is told how long the broadcast was off. */
   let pageLostAt: number | undefined;
 
   const logRecoveryEvent = (line: string) => {
@@ -66,7 +66,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     stopAwaitingReceivers();
     patch(store, { recoveryBanner });
   };
-  /** The broadcast does not come back: whoever it has lost on the way is ready for the next one. */
+  /** The broadcast will not be restarted. Its destinations become ready for the next one. */
   const leaveOff = () => {
     show(null);
     patch(store, initialVeroState(store.getState()));
@@ -74,7 +74,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   const showRecovering = (attempt: number, message: string) =>
     show({ phase: 'recovering', message, attempt, maxAttempts: MAX_ATTEMPTS });
 
-  /** While a recovery runs its banner speaks, and a dialog would only stand in the way. */
+  /** During a recovery the banner informs the operator, and no dialog appears. */
   const failCurrentSession = (reason: string, message: string) => {
     if (!attempts.current()) return;
     const isSilent = store.getState().recoveryBanner?.phase === 'recovering' || reason === 'recovery-exhausted';
@@ -86,8 +86,8 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   };
 
   /**
-   * Restarts once the service can be reached: an attempt on a server that is away would only be used up. Nothing when
-   * somebody else has decided meanwhile.
+   * Restarts once the service can be reached, so that no attempt is wasted on a server that is down. Gives nothing if
+   * another decision has been made in the meantime.
    */
   const restartWhenReachable = async (
     attempt: number,
@@ -99,7 +99,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       if (store.getState().recoveryBanner?.message !== message) showRecovering(attempt, message);
       ownRound = round;
     };
-    /** The service answers for a media server that does not: what is shown and logged stays until that has changed. */
+    /** The service answers, but its media server does not. The banner then stays as it is until that changes. */
     let isMediaAway = false;
     while (performance.now() < until) {
       const isThere = await isServiceThere(access);
@@ -123,7 +123,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     return 'service-lost';
   };
 
-  /** The service runs the broadcast, which says nothing yet about anybody who watches it. */
+  /** Waits for a destination: the service has the broadcast, but perhaps nobody receives it yet. */
   const awaitReceivers = (message: string) => {
     const onReceived = () => perform(supervisor.restored(performance.now()));
     if (isReceived(store.getState())) return onReceived();
@@ -214,14 +214,17 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       onAirSince ??= performance.now();
       supervisor.goVero();
     },
-    /** The operator starts a broadcast: it has all its attempts, and what is told of a show belongs to it alone. */
+    /**
+     * The operator starts a broadcast, which gets all its attempts. A new show also gets a report and an uptime of its
+     * own.
+     */
     beginFresh: ({ isNewShow }: { isNewShow: boolean }) => {
       supervisor.reset();
       if (!isNewShow) return;
       events = [];
       onAirSince = undefined;
     },
-    /** The broadcast is over by somebody's will: nothing of it comes back. */
+    /** The operator or another device has ended the broadcast, so it is not restarted. */
     userStopRequested: () => {
       supervisor.userStopRequested();
       pageLostAt = undefined;
@@ -240,7 +243,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     },
     reportDegraded: (message: string) => perform(supervisor.reportDegraded(message)),
     reportHealthy: () => perform(supervisor.reportHealthy()),
-    /** What was on air is started again; what fails before it got there has simply failed. */
+    /** Restarts a broadcast that was on air. A start that fails earlier is not repeated. */
     routeBroadcastFailure: (failure: BroadcastFailure) => {
       const { veroStartedAt, receivedDestinationIds } = store.getState();
       patch(store, { veroEndReason: reasonCodeOf(failure.kind) });

@@ -19,7 +19,7 @@ const h264EncoderConfigLadder = (format: EncoderFormat): VideoEncoderConfig[] =>
 
 type Encoder = Pick<typeof VideoEncoder, 'isConfigSupported'>;
 
-/** Whether the page could encode this picture itself. The broadcast does not depend on it; support staff ask. */
+/** Whether the page could encode this picture itself. The broadcast does not need it; the log has it for support. */
 export const probeWebCodecsH264 = async (
   format: EncoderFormat,
   encoder: Encoder | undefined = globalThis.VideoEncoder,

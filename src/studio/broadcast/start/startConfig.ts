@@ -33,7 +33,7 @@ export const sentTitle = ({ streamTitle }: Pick<StudioState, 'streamTitle'>): st
 const labelOf = (devices: readonly DeviceEntry[], selectedId: string, otherwise: string): string =>
   devices.find(({ deviceId }) => deviceId === selectedId)?.label || otherwise;
 
-/** The production as it was when the operator pressed, in the words of the host. */
+/** Describes the production, as it was when the operator pressed GO VERO, for the host. */
 export const buildOwnerIngestRequest = (state: StudioState, token: string, support: EncoderSupport) => {
   const { enabledDestinations, enabledRelays } = enabledBroadcastTargets(state.destinations, state.relays);
   const title = sentTitle(state);
