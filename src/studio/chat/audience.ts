@@ -8,7 +8,7 @@ const MOST_ITEMS = 500;
 const MOST_REACTIONS = 100;
 const MOST_SAMPLES = 1800;
 
-/** What the state knows of those who watch. */
+/** The part of the state that the audience fills. */
 export type Audience = Pick<
   StudioState,
   'chatData' | 'chatArrivals' | 'viewCount' | 'reactionCount' | 'sessionAnalytics'
@@ -36,7 +36,7 @@ const reportedBy = (item: UnknownRecord): [string, ViewCount[string]] => {
 
 const isTotal = (key: string): boolean => key.toLowerCase() === 'total';
 
-/** The newest report holds: a total until the next count of a single destination. */
+/** The newest report counts. A total is valid until the next count of a single destination. */
 const withReport = (viewCount: ViewCount, { viewerItems, explicitTotalViewers, hasTotalViewers }: ChatEvent) => {
   if (viewerItems.length > 0) {
     const single = Object.entries(viewCount).filter(([key]) => !isTotal(key));
@@ -48,7 +48,7 @@ const withReport = (viewCount: ViewCount, { viewerItems, explicitTotalViewers, h
 
 type Destinations = Pick<StudioState, 'destinations' | 'veroDestinationIds'>;
 
-/** Without those who watched at destinations that have left the broadcast. */
+/** Leaves out the viewers of destinations that have left the broadcast. */
 export const withoutDeparted = (
   viewCount: ViewCount,
   { destinations, veroDestinationIds }: Destinations,
@@ -64,7 +64,7 @@ export const withoutDeparted = (
   return staying.length === entries.length ? viewCount : Object.fromEntries(staying);
 };
 
-/** Half as many, which say the same of how long how many have watched. */
+/** Halves the number of samples. Their sum of viewers times duration stays the same. */
 const thinned = (samples: readonly ViewerSample[]): ViewerSample[] =>
   samples.flatMap((one, index) => {
     const [other, next] = samples.slice(index + 1);
@@ -74,7 +74,7 @@ const thinned = (samples: readonly ViewerSample[]): ViewerSample[] =>
     return [{ at: one.at, count: watched / (next.at - one.at) }];
   });
 
-/** A sample is kept only of what somebody has counted. */
+/** Takes over new viewer counts, and adds a sample of their total. */
 export const withViewers = (
   { sessionAnalytics }: Pick<Audience, 'sessionAnalytics'>,
   viewCount: ViewCount,
@@ -92,7 +92,7 @@ export const withViewers = (
   };
 };
 
-/** Whatever number of hearts comes, what people have said stays. */
+/** Keeps few reactions, so that a flood of hearts does not push out what people have written. */
 const newestOf = (items: readonly ChatItem[]): ChatItem[] => {
   let reactions = 0;
   const isKept = ({ type }: ChatItem) => {
@@ -102,7 +102,7 @@ const newestOf = (items: readonly ChatItem[]): ChatItem[] => {
   return items.filter(isKept).slice(0, MOST_ITEMS);
 };
 
-/** An event with its new items. Those that the operator has hidden count, and are not shown. */
+/** An event with its new items. Items that the operator has hidden are counted, but not shown. */
 export type Heard = { event: ChatEvent; items: readonly ChatItem[]; shown: readonly ChatItem[] };
 
 export const withHeard = (

@@ -2,11 +2,13 @@ import type { Result } from '../../../bridge/declaration';
 
 type Listeners = {
   onWritten: (bytes: number) => void;
-  /** Once: the file cannot go on. */
+  /** Called once, when nothing more can be written to the file. */
   onProblem: (text: string) => void;
 };
 
-/** Brings the chunks of one recording to the host. Behind one that got lost nothing could be read, so none follows it. */
+/**
+ * Sends the chunks of one recording to the host. After a lost chunk it stops: the rest of the file would be unreadable.
+ */
 export const createChunkSender = (
   append: (chunk: Uint8Array) => Promise<Result>,
   { onWritten, onProblem }: Listeners,

@@ -14,7 +14,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** What the operator does with the replay buffer. Each action tells its own outcome, and none fails. */
+/** The operator's actions on the replay buffer. Each shows its own result or error, and none throws. */
 export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
     if (!save) return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
@@ -29,7 +29,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     }
   },
 
-  /** Whether there is a new clip. */
+  /** Returns whether a clip was saved. */
   saveReplayClip: async (): Promise<boolean> => {
     const refuse = (title: string, text: string) => {
       showNoticeModal({ title, text });

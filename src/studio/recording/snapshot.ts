@@ -20,7 +20,7 @@ const dataAddressOf = (picture: Blob): Promise<string> =>
     reader.readAsDataURL(picture);
   });
 
-/** One picture of what is on air, in the size in which it goes out. */
+/** Saves a picture of Vero, in the size of the broadcast. */
 export const createSnapshotActions = ({ store, save, output, notices: { showNoticeModal }, addLog }: Given) => {
   const fail = (line: string, text: string) => {
     addLog(`[snapshot] ${line}`);
@@ -28,7 +28,7 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
     return false;
   };
   return {
-    /** Whether there is a new picture. */
+    /** Returns whether a picture was saved. */
     captureSnapshot: async (): Promise<boolean> => {
       if (!save) {
         showNoticeModal({ title: 'Snapshot unavailable', text: 'This Studio cannot save snapshots.' });

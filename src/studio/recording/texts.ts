@@ -39,10 +39,10 @@ const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
     : failure;
 };
 
-/** The first that needs a look: the button leads there. */
+/** The first failure, else the first file. The notice's button opens it. */
 const mostUrgent = (ends: readonly RecordingEnd[]) => ends.find(({ ok }) => !ok) ?? ends[0];
 
-/** `reason` is why the recording has ended by itself. A failure tells its own. */
+/** `reason` says why the recording ended by itself. A failure has its own message. */
 export const endNotice = ({ earlier = [], ...end }: RecordingEnds, reason = ''): StudioNotice => {
   const ends = [...earlier, end];
   const first = mostUrgent(ends) ?? end;
@@ -52,7 +52,7 @@ export const endNotice = ({ earlier = [], ...end }: RecordingEnds, reason = ''):
   return { ...noticeOfOne(first, ''), text: [reason, why, ...told].filter(Boolean).join('\n\n') };
 };
 
-/** One notice for all that a quit or a crash had left. */
+/** One notice for all recordings that a quit or a crash had interrupted. */
 export const interruptedNotice = (ends: readonly RecordingEnd[]): StudioNotice | undefined => {
   const first = mostUrgent(ends);
   if (!first) return undefined;

@@ -22,8 +22,9 @@ const placeholderOf = (isVero: boolean, canPost: boolean): string => {
 };
 
 /**
- * The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. Under the pointer,
- * and while a key of it has the focus, the list rests, and what is hidden keeps its place: a press must not hit the message that comes after.
+ * The newest messages of one platform or of all, with buttons to reply and to hide. The list does not move while the
+ * pointer is on it or a button in it has the focus, and hidden messages keep their place. Otherwise a click could hit
+ * the wrong message.
  */
 export const CommunityChat = () => {
   const { actions, canPost } = useChat();
@@ -35,7 +36,7 @@ export const CommunityChat = () => {
   const draft = useDraft(actions.sendChatMessage);
   const field = useRef<HTMLInputElement>(null);
 
-  // Hearts come by the dozen, and would push out what has to be hidden.
+  // Leave out reactions: hearts come by the dozen, and would push out the messages.
   const messages = heard.filter(({ type }) => type !== 'reaction');
   const counts = new Map<string, number>();
   for (const message of messages) counts.set(platformOf(message), (counts.get(platformOf(message)) ?? 0) + 1);

@@ -19,7 +19,7 @@ type ClipsPageProps = {
   buffer: keyof typeof BUFFER;
   seconds: number;
   clips: readonly Clip[];
-  /** Why the list is empty. */
+  /** Shown instead of an empty list. */
   emptyText: string;
   onPress: () => void;
   onStart: () => void;
@@ -27,7 +27,7 @@ type ClipsPageProps = {
   onReveal: ((clip: Clip) => void) | undefined;
 };
 
-/** The replay buffer, and what has been saved from it. */
+/** The page with the replay buffer and the saved clips. */
 export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...props }: ClipsPageProps) => (
   <>
     <div className="surface-page scroll">

@@ -9,9 +9,9 @@ type RecordingPageProps = {
   space: DiskSpace | undefined;
   recordLocally: boolean;
   isRecording: boolean;
-  /** It is about to begin, and cannot be stopped yet. */
+  /** The recording is starting, and cannot be stopped yet. */
   isStarting: boolean;
-  /** The last one is not finished yet. */
+  /** The file of the last recording is not finished yet. */
   isSaving: boolean;
   recordingBytes: number;
   onChangeFolder: () => void;
@@ -21,7 +21,7 @@ type RecordingPageProps = {
 
 const SAVING = 'Saving recording. A long one takes a few minutes. Keep its disk connected.';
 
-/** What is recorded, where it goes, and how much room it takes. */
+/** The page that shows what is recorded, where it is saved and how much space it needs. */
 export const RecordingPage = ({ quality, folder, space, isRecording, ...props }: RecordingPageProps) => {
   const facts = {
     'Recording mode': 'Vero output',
