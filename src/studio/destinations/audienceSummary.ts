@@ -33,7 +33,7 @@ const MOST_BARS = 48;
 
 const OTHER_LABELS: Record<string, string> = { varnelo: 'VarNelo', vimeo: 'Vimeo', amazonVero: 'Amazon Live' };
 
-/** Also for platforms that only other devices of the account can send to. */
+/** Also names platforms to which only other devices of the account can send. */
 export const audiencePlatformLabel = (key: string): string =>
   PLATFORM_CATALOGUE.find((entry) => entry.key === key)?.label ??
   OTHER_LABELS[key] ??
@@ -41,7 +41,7 @@ export const audiencePlatformLabel = (key: string): string =>
 
 const atLeastNone = (count: unknown): number => Math.max(0, Number(count) || 0);
 
-/** The service's own total where there is one, since people who watch on two platforms count once in it. */
+/** Prefers the service's own total, which counts people only once if they watch on two platforms. */
 export const totalViewers = (viewCount: ViewCounts): number => {
   const total = Object.entries(viewCount).find(
     ([platform, entry]) => platform.toLowerCase() === 'total' && typeof entry?.count === 'number',

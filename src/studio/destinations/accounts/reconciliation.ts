@@ -26,7 +26,7 @@ type Given = {
   destinations: DestinationRecord[];
 };
 
-/** What an answer about the connected accounts changes. A service that cannot be reached takes nothing away. */
+/** Works out what a new list of accounts changes. If the service cannot be reached, accounts and destinations stay. */
 export const reconcilePlatformAccounts = (given: Given): PlatformAccountsRefresh => {
   const { outcome, previousAccounts, destinations } = given;
   const unchanged = { outcome, destinations, deselectedDestinationIds: [], temporarilyUnavailable: false };
@@ -85,7 +85,7 @@ const described = (account: ConnectedPlatformAccount, entry: PlatformDestination
   };
 };
 
-/** The record itself when nothing is new, so that nobody draws it again. */
+/** Gives back the same object if nothing is new, so that it is not drawn again. */
 const selectedOnServer = (destination: DestinationRecord, known: ReturnType<typeof described>): DestinationRecord => {
   const names = Object.keys(known) as (keyof typeof known)[];
   const missing = names.filter((name) => !destination[name] && known[name]);
@@ -121,7 +121,7 @@ const mergeOne = (
   ];
 };
 
-/** Takes over what the operator has selected on another device. The same list when nothing changes. */
+/** Applies what the operator has selected on another device. Gives back the same list if nothing changes. */
 export const mergeServerSelectedDestinations = (
   destinations: DestinationRecord[],
   accounts: readonly ConnectedPlatformAccount[],

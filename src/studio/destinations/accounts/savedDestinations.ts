@@ -5,13 +5,13 @@ import { dropServerDeselectedIds, stableDestinationId } from '../records/selecti
 import { type Offer, offersById } from './offers';
 import type { ServerFlags } from './serverFlags';
 
-/** What outlives a launch. Stream keys do not: the page's storage is readable text. */
+/** Saved from launch to launch, without stream keys: the page's storage is readable text. */
 export type SavedDestinations = {
   destinations: DestinationRecord[];
   selectedStableDestinationIds: string[];
-  /** Own servers, which can be selected again only with their keys. */
+  /** The operator's RTMP servers. They can be selected again only with their keys. */
   selectedServerIds: string[];
-  /** What the service said of the selection that it keeps for all devices. */
+  /** The selection that the service keeps for all devices, as it last reported it. */
   serverFlags: ServerFlags;
 };
 
@@ -23,7 +23,7 @@ const readRtmpEndpoint = (value: unknown): DestinationRecord[] => {
   if (!isRecord(value) || value.platform === 'varnelo' || !trimmed(value.id)) return [];
   const { streamKey: _unread, veroStatus: _ended, veroError: _told, ...endpoint } = value;
   const platform = trimmed(value.platform) || 'rtmp';
-  // Without its key it can go nowhere until the operator has given that again.
+  // It cannot be used until its stream key is there again.
   return [
     {
       ...endpoint,
@@ -57,7 +57,7 @@ export const readSavedDestinations = (text: string | null): SavedDestinations =>
   };
 };
 
-/** What was selected earlier, while the accounts that offer it, or its stream keys, have not been read yet. */
+/** The last selection, while the accounts or stream keys that it needs have not been read yet. */
 export type WaitingSelection = Partial<Omit<SavedDestinations, 'destinations'>>;
 
 export const writeSavedDestinations = (
@@ -104,7 +104,7 @@ export const saveDestinations = (
   try {
     storage.setItem(keyOf(userId), writeSavedDestinations(...saved));
   } catch {
-    // The selection then lasts as long as this launch.
+    // The selection is then lost when Studio closes.
   }
 };
 
@@ -132,7 +132,7 @@ const restored = ({ account, entry }: Offer): DestinationRecord => {
   };
 };
 
-/** Selects again what was selected when the Studio last ended, as far as it is still there. */
+/** Restores the selection of the last launch, as far as the accounts still offer it. */
 export const applySavedSelection = (
   destinations: DestinationRecord[],
   accounts: readonly ConnectedPlatformAccount[],

@@ -10,7 +10,7 @@ export const readableNameOr = (text: string | undefined, fallback: string): stri
 
 type Account = Partial<ConnectedPlatformAccount>;
 
-/** The destination that is the account itself. */
+/** The destination that stands for the account itself. */
 const ownDestination = ({ destinations = [] }: Account) =>
   destinations.find(({ destinationType }) => destinationType === 'profile' || destinationType === 'channel');
 

@@ -4,13 +4,13 @@ import type { StudioState } from '../../runtime';
 import { firstPresent } from '../records/texts';
 import { type ElapsedClock, linkedInCountdown, linkedInLeadInActive } from './linkedInLeadIn';
 
-/** While a broadcast runs, what has been deselected stays in sight until it has stopped. */
+/** During a broadcast, a deselected destination stays in the list until it has stopped. */
 export const isListedDestination = (destination: DestinationRecord, isRunning = true): boolean =>
   destination.enabled ||
   (isRunning &&
     (destination.status === 'VERO' || ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
 
-/** Also one that the Studio has given up trying: it needs a person most of all. */
+/** Includes destinations that Studio no longer tries to reconnect: they need the operator's attention most. */
 export const troubledDestinationCount = (
   state: Pick<StudioState, 'destinations' | 'veroDestinationIds' | 'reconnectingDestinationIds'>,
 ): number =>
@@ -57,7 +57,7 @@ export const destinationPictureUrl = (
 
 const isServiceId = (text: string) => /^\d{5,}$/.test(text) || /^[\da-f]{18,}$/i.test(text);
 
-/** What a person would call it; an id only when there is nothing better. */
+/** The most readable name of a destination. It is an id only if there is nothing better. */
 export const hubDestinationName = (destination: DestinationRecord): string => {
   const { destinationName, serviceName, userNames, name, externalId, accountName, accountId } = destination;
   const names = [destinationName, serviceName, userNames, name, externalId, accountName, accountId]

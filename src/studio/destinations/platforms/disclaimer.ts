@@ -29,7 +29,7 @@ const permissionsText = (label: string) =>
 
 If you have any questions or need assistance, please reach out to our support team. Thank you for your understanding.`;
 
-/** Why a platform does not let the account go live there, and where the operator can change that. */
+/** The notice that says why the platform does not let this account go live, with a link to its instructions. */
 export const getPlatformDisclaimerProps = (platform: string, missingScopes: readonly string[] = []): StudioNotice => {
   const label = platformLabel(platform);
   const acceptText = 'Got it';
