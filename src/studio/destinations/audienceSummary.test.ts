@@ -15,7 +15,7 @@ const summarize = (given: Partial<Parameters<typeof summarizeAudience>[0]>) =>
     ...given,
   });
 
-test('viewers whom no destination counts are shown too', () => {
+test('viewers that belong to no destination are shown, too', () => {
   const { viewersNow, peak, byDestination } = summarize({
     viewCount: {
       Total: { count: 10 },
@@ -31,14 +31,14 @@ test('viewers whom no destination counts are shown too', () => {
   ]);
 });
 
-test('who watches on two platforms counts once, as everywhere else', () => {
+test('a viewer on two platforms counts once', () => {
   const { viewersNow, byDestination } = summarize({
     viewCount: { total: { count: 150 }, youtube: { count: 100 }, twitch: { count: 80 } },
   });
   expect([viewersNow, ...byDestination.map(({ share }) => share * 180)]).toEqual([150, 100, 80]);
 });
 
-test('the time that was watched, and its chart', () => {
+test('watch time, and its chart', () => {
   const samples = [
     { at: 60_000, count: 7 },
     { at: 0, count: 5 },

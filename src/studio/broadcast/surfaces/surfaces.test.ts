@@ -69,7 +69,7 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   expect(checks.find((check) => check.label === label)).toEqual({ label, state, detail });
 });
 
-test('the monitor lists what the broadcast was sent to, and nothing once it is over', () => {
+test('the monitor lists the destinations of the broadcast, and none after its end', () => {
   const lost = rtmpDestination({ id: 'a', enabled: false, veroStatus: 'failed' });
   const waiting = rtmpDestination({ id: 'b' });
   const onAir = stateWith({ isVero: true, destinations: [lost, waiting], veroDestinationIds: ['a'] });
@@ -77,12 +77,12 @@ test('the monitor lists what the broadcast was sent to, and nothing once it is o
   expect(activeDestinations({ ...onAir, isVero: false })).toEqual([]);
 });
 
-test('viewers that were counted for a platform belong to a destination only when it is alone there', () => {
+test('the viewers of a platform belong to a destination only if it is the only one there', () => {
   const one = platformDestination();
   const other = platformDestination({ id: 'other', externalId: 'UC2' });
   const counts = { total: { count: 9, platform: 'youtube' }, youtube: { count: 7, platform: 'youtube' } };
   expect([viewersOf(one, [one], counts), viewersOf(one, [one, other], counts)]).toEqual([7, undefined]);
-  // Chosen during the broadcast, which does not reach it yet.
+  // Selected during the broadcast, but not applied yet.
   expect(viewersOf(other, [one], counts)).toBeUndefined();
   const exact = { ...counts, x: { count: -3, destinationId: 'UC2' } };
   expect(viewersOf(other, [one, other], exact)).toBe(0);
@@ -109,12 +109,12 @@ test.each<[string, Partial<StudioState>, string, string]>([
   ],
   ['runs', { isVero: true }, 'On air', 'Waiting for recovery status'],
   ['has failed', { veroFailure: { message: 'Gone' } }, 'Stopped', 'Automatic recovery ended'],
-])('a broadcast that %s is called what it is, and so is the recording', (_name, fields, output, status) => {
+])('the page shows the true state of a broadcast that %s, and of the recording', (_name, fields, output, status) => {
   const view = recoveryView(stateWith({ isRecordingLocal: true, ...fields }));
   expect(view).toMatchObject({ status, facts: { 'Broadcast output': output, 'Local recording': 'Still recording' } });
 });
 
-test('stream health shows what was measured, else what was asked for', () => {
+test('stream health shows measured values, or else the requested ones', () => {
   const { streamMetrics, quality } = stateWith({});
   const shown = (metrics: Partial<typeof streamMetrics>) =>
     healthFigures({ ...streamMetrics, ...metrics }, true).map(({ value, note }) => `${value} ${note}`);
