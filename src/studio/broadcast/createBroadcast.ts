@@ -107,7 +107,7 @@ export const createBroadcast = ({
       sound: { tapMaster, notices: given.notices },
       findsScreens: bridge.desktop !== undefined,
       program: program.onAir,
-      goOn: control.takeOver,
+      resume: control.takeOver,
     }),
     /** For a start after the whole Studio died on air: no page took over, Vero is empty and microphones are muted. */
     tellIfCutOff: () => {

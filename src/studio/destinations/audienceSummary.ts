@@ -50,6 +50,24 @@ export const totalViewers = (viewCount: ViewCounts): number => {
   return Object.values(viewCount).reduce((sum, entry) => sum + atLeastNone(entry?.count), 0);
 };
 
+/** The viewers at one destination. Undefined if they were not reported, or only together with those of others. */
+export const viewersOf = (
+  destination: DestinationRecord,
+  active: readonly DestinationRecord[],
+  viewCount: ViewCounts,
+): number | undefined => {
+  const entries = Object.entries(viewCount).flatMap(([key, entry]) =>
+    entry && key.toLowerCase() !== 'total' ? [entry] : [],
+  );
+  const { id, externalId, platform } = destination;
+  const own = entries.find(({ destinationId }) => destinationId && [id, externalId].includes(destinationId));
+  if (own) return atLeastNone(own.count);
+  const ofThisPlatform = active.filter((one) => one.platform === platform);
+  if (ofThisPlatform.length !== 1 || ofThisPlatform[0]?.id !== id) return undefined;
+  const ofPlatform = entries.find((entry) => entry.platform === platform);
+  return ofPlatform && atLeastNone(ofPlatform.count);
+};
+
 const watchLabel = (watchMs: number): string => {
   const minutes = Math.floor(watchMs / 60_000);
   return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)} h ${String(minutes % 60).padStart(2, '0')} min`;

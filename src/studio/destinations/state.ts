@@ -44,8 +44,19 @@ declare module '../runtime/state' {
 }
 
 const PLATFORMS = [
-  ...['facebook', 'youtube', 'linkedin', 'twitch', 'rtmp', 'instagram', 'tiktok', 'kick', 'telegram'],
-  ...['amazonVero', 'vimeo', 'snapstream', 'varnelo'],
+  'facebook',
+  'youtube',
+  'linkedin',
+  'twitch',
+  'rtmp',
+  'instagram',
+  'tiktok',
+  'kick',
+  'telegram',
+  'amazonVero',
+  'vimeo',
+  'snapstream',
+  'varnelo',
 ];
 const forEachPlatform = <Value>(value: Value): Record<string, Value> =>
   Object.fromEntries(PLATFORMS.map((platform) => [platform, value]));

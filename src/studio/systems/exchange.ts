@@ -12,8 +12,16 @@ import {
 
 const EXCHANGED = [
   ...COMPOSITION_FIELDS,
-  ...(['aspectLayouts', 'scenes', 'activeScene', 'sourceOrder', 'sourceCustomNames', 'stagePlan'] as const),
-  ...(['studioScreenMode', 'veroSync', 'veroSyncTransition', 'channels'] as const),
+  'aspectLayouts',
+  'scenes',
+  'activeScene',
+  'sourceOrder',
+  'sourceCustomNames',
+  'stagePlan',
+  'studioScreenMode',
+  'veroSync',
+  'veroSyncTransition',
+  'channels',
 ] as const satisfies (keyof SetAside)[];
 
 const pick = (production: Omit<SetAside, 'onAir'>): Omit<SetAside, 'onAir'> =>

@@ -34,8 +34,3 @@ export const probeWebCodecsH264 = async (
   const reason = `no supported H.264 config among ${ladder.length} candidates (codec/bitrate-mode/hw variants)`;
   return { supported: false, reason };
 };
-
-export const encoderLabels = ({ supported }: EncoderSupport) =>
-  supported
-    ? { encoderPath: 'webcodecs-h264', inputMode: 'webcodecs-h264', audioInputMode: 'muxed-fmp4' }
-    : { encoderPath: 'ffmpeg-mjpeg-h264', inputMode: 'preview-mjpeg', audioInputMode: 'pcm-pipe' };

@@ -78,7 +78,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     const quality = veroQuality(pressed.quality);
     const support = await attempt.during(probeWebCodecsH264(encoderFormat(quality)));
     addLog(describeEncoder(quality, support));
-    const request = buildOwnerIngestRequest(pressed, access.session().token, support);
+    const request = buildOwnerIngestRequest(pressed, access.session().token);
     if (request.title) addLog(`[stream] title set by user: ${request.title}`);
     const reason = missingTransportReason(capabilities);
     if (reason) throw new StartFailure({ title: FAILED, text: reason }, `[stream] REFUSED: ${reason}`);

@@ -12,9 +12,9 @@ import {
   platformMark,
   totalViewers,
   useDestinations,
+  viewersOf,
 } from '../../destinations';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
-import { viewersOf } from './audienceOf';
 
 const TALLIES: Record<string, Tally> = { vero: 'air', failed: 'alert', offline: 'alert' };
 

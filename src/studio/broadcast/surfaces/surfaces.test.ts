@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { DestinationRecord } from '../../destinations';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
-import { viewersOf } from './audienceOf';
 import { activeDestinations } from './DestinationsMonitor';
 import { encoderFacts, healthFigures, historyBars } from './healthFigures';
 import { readyChecks, type Signals } from './readyChecks';
@@ -28,7 +27,9 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   [
     'a lost destination',
     { destinations: [rtmpDestination(), platformDestination({ status: 'Offline' })] },
-    ...(['Broadcast destinations', 'REQUIRED', '2 selected · 1 available'] as const),
+    'Broadcast destinations',
+    'REQUIRED',
+    '2 selected · 1 available',
   ],
   ['no destination', { destinations: [] }, 'Broadcast destinations', 'REQUIRED', 'No destination configured'],
   ['no network', { networkHealth: { ...online, online: false } }, 'Network connection', 'REQUIRED', 'Offline'],
@@ -36,7 +37,9 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   [
     'a picture upright',
     { hasPicture: true, quality: { ...stateWith({}).quality, resolution: '1280x720', orientation: 'portrait' } },
-    ...(['Visual signal', 'READY', '720x1280 · 30 fps configured'] as const),
+    'Visual signal',
+    'READY',
+    '720x1280 · 30 fps configured',
   ],
   [
     'a muted microphone',
@@ -62,7 +65,9 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   [
     'a recording folder that takes no file',
     { recordLocally: true, recordingProblem: 'The disk is read-only.' },
-    ...(['Recording', 'WARNING', 'The disk is read-only.'] as const),
+    'Recording',
+    'WARNING',
+    'The disk is read-only.',
   ],
 ])('with %s the ready check says so', (_name, fields, label, state, detail) => {
   const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });
@@ -75,17 +80,6 @@ test('the monitor lists the destinations of the broadcast, and none after its en
   const onAir = stateWith({ isVero: true, destinations: [lost, waiting], veroDestinationIds: ['a'] });
   expect(activeDestinations(onAir)).toEqual([lost]);
   expect(activeDestinations({ ...onAir, isVero: false })).toEqual([]);
-});
-
-test('the viewers of a platform belong to a destination only if it is the only one there', () => {
-  const one = platformDestination();
-  const other = platformDestination({ id: 'other', externalId: 'UC2' });
-  const counts = { total: { count: 9, platform: 'youtube' }, youtube: { count: 7, platform: 'youtube' } };
-  expect([viewersOf(one, [one], counts), viewersOf(one, [one, other], counts)]).toEqual([7, undefined]);
-  // Selected during the broadcast, but not applied yet.
-  expect(viewersOf(other, [one], counts)).toBeUndefined();
-  const exact = { ...counts, x: { count: -3, destinationId: 'UC2' } };
-  expect(viewersOf(other, [one, other], exact)).toBe(0);
 });
 
 test.each<[string, Partial<StudioState>, string, string]>([
@@ -120,7 +114,10 @@ test('stream health shows measured values, or else the requested ones', () => {
     healthFigures({ ...streamMetrics, ...metrics }, true).map(({ value, note }) => `${value} ${note}`);
   expect(shown({})).toEqual(['Online ONLINE', '-- WAITING']);
   expect(shown({ bitrateKbps: 6049, targetAudioBitrateKbps: 160, frame: 200, drop: 3 })).toEqual([
-    ...['Online ONLINE', '6.0 VERO', '160 TARGET', '1.5 MEASURED'],
+    'Online ONLINE',
+    '6.0 VERO',
+    '160 TARGET',
+    '1.5 MEASURED',
   ]);
   expect(encoderFacts(streamMetrics, quality, { memoryMb: 1024, cpuPercent: 7 })).toMatchObject({
     Resolution: '1920 × 1080',

@@ -8,24 +8,27 @@ import { withSystem } from '../../systems';
 
 export const KEPT_FIELDS = [
   'system',
-  ...(['destinations', 'veroDestinationIds', 'receivedDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
-  ...([
-    // The devices in use may differ from the saved choice, which may be unplugged or the system's default.
-    'selectedMicrophoneId',
-    'selectedSpeakerId',
-    'channels',
-    'restingChannels',
-    'veroStartedAt',
-    'veroFailure',
-    'studioScreenMode',
-    'veroSync',
-    'veroSyncTransition',
-    'fadeSeconds',
-    'isRecordingLocal',
-    'recordLocally',
-    'chatHidden',
-    'stagePlan',
-  ] as const),
+  'destinations',
+  'veroDestinationIds',
+  'receivedDestinationIds',
+  'veroSetup',
+  'quality',
+  'streamTitle',
+  // The devices in use may differ from the saved choice, which may be unplugged or the system's default.
+  'selectedMicrophoneId',
+  'selectedSpeakerId',
+  'channels',
+  'restingChannels',
+  'veroStartedAt',
+  'veroFailure',
+  'studioScreenMode',
+  'veroSync',
+  'veroSyncTransition',
+  'fadeSeconds',
+  'isRecordingLocal',
+  'recordLocally',
+  'chatHidden',
+  'stagePlan',
 ] as const satisfies (keyof StudioState)[];
 
 /**
@@ -55,13 +58,13 @@ export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
 export type Interrupted = Omit<InterruptedVero, 'show'> & { show: ShowOnAir };
 
 /** After a longer gap, people may believe that the show is over, so it does not resume by itself. */
-export const GOES_ON_WITHIN_MS = 60_000;
+export const RESUMES_WITHIN_MS = 60_000;
 
 export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> => {
   const left = (await host?.interruptedVero?.().catch(() => null)) as Interrupted | null | undefined;
   // The operator must always learn of a lost broadcast. A recording or a webinar does not resume after a long gap,
   // because that would open the microphone.
-  const isForgotten = left?.show.broadcast === 'none' && left.goneForMs > GOES_ON_WITHIN_MS;
+  const isForgotten = left?.show.broadcast === 'none' && left.goneForMs > RESUMES_WITHIN_MS;
   return isForgotten ? undefined : (left ?? undefined);
 };
 

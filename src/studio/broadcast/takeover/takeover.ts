@@ -3,7 +3,7 @@ import { patch, type Store, type StudioState } from '../../runtime';
 import type { Recovery } from '../recovery/recovery';
 import { awaitSound, type HeldSound } from './awaitSound';
 import { awaitSources, type Sources } from './awaitSources';
-import { GOES_ON_WITHIN_MS, type Interrupted } from './showOnAir';
+import { type Interrupted, RESUMES_WITHIN_MS } from './showOnAir';
 
 /** After more deaths than this, the broadcast waits for a press: the audience must not be cut off again and again. */
 const MOST_DEATHS = 2;
@@ -18,7 +18,7 @@ type Given = Omit<Sources, 'program' | 'channels'> & {
   findsScreens: boolean;
   store: Store<StudioState>;
   program: Program['onAir'];
-  goOn: Recovery['takeOver'];
+  resume: Recovery['takeOver'];
 };
 
 /**
@@ -26,7 +26,7 @@ type Given = Omit<Sources, 'program' | 'channels'> & {
  * if resuming would surprise them. Resolves when the program is complete again.
  */
 export const createTakeover =
-  ({ store, program, goOn, sound, findsScreens, ...sources }: Given) =>
+  ({ store, program, resume, sound, findsScreens, ...sources }: Given) =>
   ({ show, goneForMs, recentDeaths }: Interrupted): Promise<void> => {
     const { composition } = program.getState();
     const isWhole = awaitSources({
@@ -34,13 +34,13 @@ export const createTakeover =
       program: findsScreens ? composition : { ...composition, screenShares: [] },
       channels: store.getState().channels,
     });
-    const isSurprise = goneForMs > GOES_ON_WITHIN_MS || recentDeaths > MOST_DEATHS;
+    const isSurprise = goneForMs > RESUMES_WITHIN_MS || recentDeaths > MOST_DEATHS;
     if (show.broadcast === 'undecided' && !show.veroFailure)
       patch(store, { veroFailure: { message: STOPPED_EARLIER } });
     else if (show.broadcast === 'running' && isSurprise) patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
     else if (show.broadcast === 'running') {
       const isReady = isWhole.then(() => awaitSound(sound));
-      goOn({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
+      resume({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
     }
     return isWhole;
   };

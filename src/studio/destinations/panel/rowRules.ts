@@ -1,7 +1,7 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import type { StudioState } from '../../runtime';
-import { firstPresent } from '../records/texts';
+import { firstPresent, looksLikeId } from '../records/texts';
 import { type ElapsedClock, linkedInCountdown, linkedInLeadInActive } from './linkedInLeadIn';
 
 /** During a broadcast, a deselected destination stays in the list until it has stopped. */
@@ -55,15 +55,13 @@ export const destinationPictureUrl = (
   return firstPresent(entryOf(account)?.pictureURL, destination.accountPictureURL, account?.pictureURL);
 };
 
-const isServiceId = (text: string) => /^\d{5,}$/.test(text) || /^[\da-f]{18,}$/i.test(text);
-
 /** The most readable name of a destination. It is an id only if there is nothing better. */
 export const hubDestinationName = (destination: DestinationRecord): string => {
   const { destinationName, serviceName, userNames, name, externalId, accountName, accountId } = destination;
   const names = [destinationName, serviceName, userNames, name, externalId, accountName, accountId]
     .map(trimmed)
     .filter((text) => text && text !== 'undefined' && text !== 'null');
-  return names.find((text) => !isServiceId(text)) ?? names[0] ?? 'Connected destination';
+  return names.find((text) => !looksLikeId(text)) ?? names[0] ?? 'Connected destination';
 };
 
 export type DestinationBadge = {

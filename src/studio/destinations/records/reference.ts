@@ -93,10 +93,7 @@ export type VeroIdReport = {
   hasData: boolean;
 };
 
-const ID_FIELDS = [
-  ...['destinationId', 'id', '_id', 'externalId', 'external_id'],
-  ...['channelId', 'pageId', 'accountId'],
-];
+const ID_FIELDS = ['destinationId', 'id', '_id', 'externalId', 'external_id', 'channelId', 'pageId', 'accountId'];
 const STATE_FIELDS = ['status', 'state', 'publishStatus', 'publishState'];
 const NOT_PUBLISHING = /fail|error|offline|stopped|ended|disconnect/;
 
