@@ -6,7 +6,7 @@ import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
 
-const NothingTaken = () =>
+const EmptyVeroNote = () =>
   useIsVeroEmpty() && (
     <p className="note" data-tally="alert" role="status">
       Vero is empty: viewers see a placeholder until you press TAKE.
@@ -14,9 +14,8 @@ const NothingTaken = () =>
   );
 
 export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
-  const broadcast = useBroadcast();
-  const actions = useBroadcast().actions;
-  const { state } = useSyncExternalStore(broadcast.machine.subscribe, broadcast.machine.getSnapshot);
+  const { machine, actions } = useBroadcast();
+  const { state } = useSyncExternalStore(machine.subscribe, machine.getSnapshot);
   const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
   const canGoVero = useStudio(
     ({ destinations, relays, startupPhase }) =>
@@ -42,7 +41,7 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   );
   return (
     <>
-      {mode === 'go-vero' && canGoVero && <NothingTaken />}
+      {mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
       {button}
     </>
   );

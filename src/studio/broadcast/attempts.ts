@@ -4,7 +4,7 @@ import { createAttempt, type RunningAttempt } from '../runtime';
 import type { GoVeroAction } from './goVeroMachine';
 import type { ProgramPublisher } from './publisher/programPublisher';
 import { type StudioAccess, signedBy } from './studioAccess';
-import { initialVeroState, NOWHERE } from './veroFields';
+import { initialVeroState, NO_DESTINATIONS } from './veroFields';
 import { within } from './waiting';
 
 /** The next start waits no longer than this for the goodbye, in case the server is down. */
@@ -57,7 +57,7 @@ export const createAttempts = (access: StudioAccess) => {
         streamStop();
       }
       machine.dispatch(action);
-      patch(store, { ...initialVeroState(store.getState()), ...(action.type === 'STOPPED' && NOWHERE) });
+      patch(store, { ...initialVeroState(store.getState()), ...(action.type === 'STOPPED' && NO_DESTINATIONS) });
     },
     abandon,
   };

@@ -16,9 +16,9 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
-import { initialVeroState, NOWHERE, USER_STOPPED } from './veroFields';
+import { initialVeroState, NO_DESTINATIONS, USER_STOPPED } from './veroFields';
 
-type BroadcastMeans = {
+type Given = {
   access: StudioAccess;
   capabilities: IngestCapabilities;
   startPublisher: (request: PublisherRequest) => ProgramPublisher;
@@ -32,8 +32,8 @@ type BroadcastMeans = {
 };
 
 /** Connects the start, the end, the watchdog and the recovery of a broadcast. */
-export const createBroadcastControl = (means: BroadcastMeans) => {
-  const { access } = means;
+export const createBroadcastControl = (given: Given) => {
+  const { access } = given;
   const { store, notices, addLog } = access;
   const history = createStore<StreamHistory | undefined>(undefined);
   const attempts = createAttempts(access);
@@ -42,7 +42,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     access,
     attempts,
     onRefused: recovery.goVero,
-    onEnded: means.onShowEnded,
+    onEnded: given.onShowEnded,
     onLost: recovery.routeBroadcastFailure,
   });
   /** Set while the broadcast is on air. */
@@ -57,7 +57,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     if (isEndedAtService) addLog('[chat] media socket reported stream-finished (acknowledged clean stop)');
     recovery.userStopRequested();
     ending.finish({ isEndedAtService });
-    means.onShowEnded();
+    given.onShowEnded();
   };
 
   const onReplaced = () => {
@@ -85,9 +85,9 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
       reports,
       onReplaced,
       onFailure,
-      hearAudience: means.hearAudience,
+      hearAudience: given.hearAudience,
     });
-    const disconnect = means.connectSocket({ streamId, token: () => access.session().token }, handlers);
+    const disconnect = given.connectSocket({ streamId, token: () => access.session().token }, handlers);
     attempt.signal.addEventListener('abort', disconnect);
   };
 
@@ -109,18 +109,18 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const goVero = createGoVero({
     access,
     attempts,
-    capabilities: means.capabilities,
-    askForDestination: means.askForDestination,
+    capabilities: given.capabilities,
+    askForDestination: given.askForDestination,
     onBegin: (generation, reason) => {
       if (reason !== 'recovery-restart') recovery.beginFresh({ isNewShow: reason === 'go-live' });
       if (reason === 'go-live') {
         history.update(() => undefined);
-        means.onFreshStart();
+        given.onFreshStart();
       }
       addLog(`[av-session] fresh session reset generation=${generation - 1}->${generation} reason=${reason}`);
     },
     onSession,
-    startPublisher: (session) => means.startPublisher({ ...session, onSample, onConnectionState }),
+    startPublisher: (session) => given.startPublisher({ ...session, onSample, onConnectionState }),
     onVero: ({ signal }) => {
       recovery.goVero();
       watchdog = runVeroWatchdog({ access, signal, askWhoReceives, onFailure });
@@ -146,13 +146,13 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     patch(store, { veroEndReason: USER_STOPPED });
     recovery.userStopRequested();
     if (attempts.current()) ending.finish({ isEndedAtService: false });
-    else patch(store, { ...initialVeroState(store.getState()), ...NOWHERE });
+    else patch(store, { ...initialVeroState(store.getState()), ...NO_DESTINATIONS });
   };
   /** Cancelling a start does not end the show: guests may be waiting for it. */
   const stopSending = () => {
     const isShow = isOnAirOrComingBack();
     stop();
-    if (isShow) means.onShowEnded();
+    if (isShow) given.onShowEnded();
   };
 
   /**

@@ -55,8 +55,7 @@ export const createBroadcast = ({
   storage,
   ...given
 }: Given) => {
-  const { userId, captured } = given;
-  const { store, addLog } = given;
+  const { userId, captured, store, addLog } = given;
   const host = bridge.stream ?? {};
   const machine = createGoVeroStore();
   const access = { ...given, host, machine };

@@ -15,7 +15,4 @@ export type StudioAccess = {
   addLog: (line: string) => void;
 };
 
-export const signedBy = ({ session }: Pick<StudioAccess, 'session'>) => {
-  const { token } = session();
-  return { token, userToken: token };
-};
+export const signedBy = ({ session }: Pick<StudioAccess, 'session'>) => ({ token: session().token });

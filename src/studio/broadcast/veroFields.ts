@@ -14,7 +14,7 @@ const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[]
 const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanner?.phase === 'recovering';
 
 /** For a broadcast that was ended on purpose: there is nothing left to restart. */
-export const NOWHERE: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
+export const NO_DESTINATIONS: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
 
 /** The operator has ended the broadcast. */
 export const USER_STOPPED = 'USER_STOPPED';

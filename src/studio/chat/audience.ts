@@ -1,5 +1,5 @@
 import type { UnknownRecord } from '../composition';
-import { totalViewers, type ViewCount, type ViewerSample } from '../destinations';
+import { firstPresent, isTotal, totalViewers, type ViewCount, type ViewerSample } from '../destinations';
 import type { ChatItem } from '../program';
 import type { StudioState } from '../runtime';
 import { type ChatEvent, countOf } from './chatEvent';
@@ -22,19 +22,12 @@ export const noAudience = (): Audience => ({
   sessionAnalytics: { peakViewers: 0, chatMessagesTotal: 0, viewerSamples: [] },
 });
 
-const firstText = (...values: unknown[]): string => {
-  const given = values.find((value) => value !== undefined && value !== null && value !== '');
-  return given === undefined ? '' : String(given);
-};
-
 const reportedBy = (item: UnknownRecord): [string, ViewCount[string]] => {
-  const platform = firstText(item.platform, item.platformName, item.destinationPlatform) || 'unknown';
-  const destinationId = firstText(item.destinationId, item.destination, item.serviceId);
-  const count = firstText(item.count, item.viewers, item.viewerCount, item.totalViewers, item.total, item.value);
+  const platform = firstPresent(item.platform, item.platformName, item.destinationPlatform) || 'unknown';
+  const destinationId = firstPresent(item.destinationId, item.destination, item.serviceId);
+  const count = firstPresent(item.count, item.viewers, item.viewerCount, item.totalViewers, item.total, item.value);
   return [destinationId || platform, { count: Math.max(0, countOf(count)), platform, destinationId }];
 };
-
-const isTotal = (key: string): boolean => key.toLowerCase() === 'total';
 
 /** The newest report counts. A total is valid until the next count of a single destination. */
 const withReport = (viewCount: ViewCount, { viewerItems, explicitTotalViewers, hasTotalViewers }: ChatEvent) => {

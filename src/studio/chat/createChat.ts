@@ -8,7 +8,7 @@ import { parseChatPayload } from './chatEvent';
 import { chatItemKey, readChatItems } from './chatItem';
 import type { GuestRoom } from './guestRoom';
 import { type Hidden, isHidden } from './hidden';
-import { createSending, type OwnWords, type Given as Sending } from './sending';
+import { createSending, type OwnMessage, type Given as Sending } from './sending';
 import { createVeroCommentForwarder } from './veroComments';
 
 /** Messages may come one by one, a hundred a second. The state changes only ten times a second. */
@@ -66,7 +66,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       heard.reduce<Audience>((before, one) => withHeard(before, one, state, now), state),
     );
   };
-  const expectOwn = (item: ChatItem): OwnWords => {
+  const expectOwn = (item: ChatItem): OwnMessage => {
     const key = chatItemKey(item);
     const conversation = known;
     return {

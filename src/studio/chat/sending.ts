@@ -19,7 +19,7 @@ export type Sent = { ok: true } | { ok: false; message: string };
 type PostComment = NonNullable<NonNullable<VarNeloBridge['user']>['postComment']>;
 
 /** The host's own message, tied to its conversation: a new one may have begun before the answer comes. */
-export type OwnWords = { heard: Promise<void>; isHeard: () => boolean; add: () => void };
+export type OwnMessage = { heard: Promise<void>; isHeard: () => boolean; add: () => void };
 
 export type Given = {
   store: Store<StudioState>;
@@ -28,7 +28,7 @@ export type Given = {
   session: () => { token: string; user: StudioUser | null };
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
-  expectOwn: (item: ChatItem) => OwnWords;
+  expectOwn: (item: ChatItem) => OwnMessage;
 };
 
 const newId = (now: number): string => `desktop-${now}-${Math.random().toString(16).slice(2)}`;

@@ -19,7 +19,7 @@ type Given = {
 };
 
 /** Listens until a fragment begins after this moment: the fragment before it holds the end of the broadcast. */
-const hearOut = (feed: Feed, onFragment: Given['onFragment']) =>
+const listenToTheEnd = (feed: Feed, onFragment: Given['onFragment']) =>
   new Promise<void>((resolve) => {
     const endedAt = performance.now();
     const done = () => {
@@ -79,7 +79,7 @@ export const openReplaySource = ({ program, quality, Recorder, lent, ...given }:
       serving = undefined;
       stopFollowing();
       borrowed?.listeners.delete(onFragment);
-      await Promise.all([relieved, borrowed ? hearOut(borrowed, onFragment) : stop?.()]);
+      await Promise.all([relieved, borrowed ? listenToTheEnd(borrowed, onFragment) : stop?.()]);
     },
   };
 };

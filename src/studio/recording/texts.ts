@@ -2,7 +2,7 @@ import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/med
 import type { StudioNotice } from '../runtime';
 
 const KILOBYTE = 1024;
-export const MEGABYTE = 1024 * KILOBYTE;
+const MEGABYTE = 1024 * KILOBYTE;
 export const GIGABYTE = 1024 * MEGABYTE;
 
 export const formatBytes = (count: number): string => {

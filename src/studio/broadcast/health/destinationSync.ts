@@ -23,15 +23,13 @@ export const createDestinationSync = ({ access, signal }: Given) => {
     signal.throwIfAborted();
     const begun = asBegun(store.getState());
     const { veroStreamId, quality, destinations } = begun;
-    const title = sentTitle(begun);
     const sent = destinations
       .filter(({ id, enabled }) => (enabled || expected.has(id) || added.includes(id)) && !removed.includes(id))
       .map((destination) => ({ ...destination, enabled: true }));
     const answer = await host.updateDestinations?.({
       ...signedBy(access),
       streamId: veroStreamId,
-      streamTitle: title,
-      title,
+      title: sentTitle(begun),
       quality,
       destinations: sent,
       addedDestinations: sent.filter(({ id }) => added.includes(id)),

@@ -67,7 +67,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     patch(store, { recoveryBanner });
   };
   /** The broadcast will not be restarted. Its destinations become ready for the next one. */
-  const leaveOff = () => {
+  const endRecovery = () => {
     show(null);
     patch(store, initialVeroState(store.getState()));
   };
@@ -144,7 +144,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
     supervisor.reset();
-    leaveOff();
+    endRecovery();
     if (outcome.notice) notices.showNoticeModal(outcome.notice);
   };
 
@@ -177,7 +177,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       `TERMINAL after ${used}/${MAX_ATTEMPTS} attempts: ${failure.technicalReason} (stage=${failure.stage}). Modal shown.`,
     );
     failCurrentSession('recovery-exhausted', failure.technicalReason);
-    leaveOff();
+    endRecovery();
     patch(store, { veroFailure: { message: failure.userReason, terminal: failure, report } });
   };
 

@@ -99,7 +99,7 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
 export const streamSummary = (given: Given): Record<string, string> => {
   const { quality, destinations, streamTitle } = given;
   const count = destinations.filter(({ enabled }) => enabled).length;
-  const isHeard = readyChecks(given)[1]?.state === 'READY';
+  const isHeard = checkMicrophone(given).state === 'READY';
   return {
     Title: streamTitle.trim() || 'Untitled stream',
     Destinations: `${count} enabled destination${count === 1 ? '' : 's'}`,

@@ -8,7 +8,7 @@ test('a selection on another device is applied here, once', () => {
   const facebook = connectedAccount({ platform: 'facebook', accountId: 'f1', destinations: [page] });
   const merged = mergeServerSelectedDestinations([], [facebook]);
   expect(merged).toMatchObject([
-    { id: 'server-selected:facebook:f1:p1', name: 'facebook - Pier 9', externalId: 'p1', enabled: true },
+    { id: 'server-selected:facebook:f1:p1', name: 'Facebook - Pier 9', externalId: 'p1', enabled: true },
   ]);
   expect(mergeServerSelectedDestinations(merged, [facebook])).toBe(merged);
 

@@ -1,8 +1,9 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
-import { platformLabel } from '../platforms/catalogue';
+
 import { dropServerDeselectedIds, stableDestinationId } from '../records/selection';
 import { type Offer, offersById } from './offers';
+import { destinationOf } from './reconciliation';
 import type { ServerFlags } from './serverFlags';
 
 /** Saved from launch to launch, without stream keys: the page's storage is readable text. */
@@ -110,27 +111,8 @@ export const saveDestinations = (
 
 const slug = (text: string) => text.replace(/\s+/g, '-').toLowerCase();
 
-const restored = ({ account, entry }: Offer): DestinationRecord => {
-  const { platform } = account;
-  const destinationName = entry.destinationName || entry.destinationId;
-  return {
-    id: slug(`${platform}-${entry.destinationId}-restored`),
-    name: `${platformLabel(platform)} - ${destinationName}`,
-    type: 'platform',
-    platform,
-    accountName: account.accountName,
-    accountId: account.accountId,
-    destinationName: entry.destinationName,
-    serviceName: entry.serviceName || entry.destinationName,
-    userNames: entry.userNames || entry.destinationName,
-    accountPictureURL: account.pictureURL,
-    destinationPictureURL: entry.pictureURL,
-    destinationType: entry.destinationType,
-    externalId: entry.destinationId,
-    enabled: true,
-    status: 'Ready',
-  };
-};
+const restored = ({ account, entry }: Offer): DestinationRecord =>
+  destinationOf(account, entry, slug(`${account.platform}-${entry.destinationId}-restored`));
 
 /** Restores the selection of the last launch, as far as the accounts still offer it. */
 export const applySavedSelection = (

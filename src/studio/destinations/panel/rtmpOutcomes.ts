@@ -1,6 +1,6 @@
 import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { type Store, watch } from '../../../store';
+import { type Store, watchFields } from '../../../store';
 import type { StudioState } from '../../runtime';
 
 const CHECK_EVERY_MS = 1000;
@@ -61,15 +61,13 @@ export const reportRtmpOutcomes = ({ store, report }: Given): (() => void) => {
     }
   };
 
-  const stops = (['destinations', 'veroDestinationIds', 'veroStreamId'] as const).map((field) =>
-    watch(store, (state) => state[field], check),
-  );
+  const stopWatching = watchFields(store, ['destinations', 'veroDestinationIds', 'veroStreamId'], check);
   const timer = setInterval(() => {
     if (lostSince.size > 0) check();
   }, CHECK_EVERY_MS);
   check();
   return () => {
     clearInterval(timer);
-    for (const stop of stops) stop();
+    stopWatching();
   };
 };

@@ -34,7 +34,7 @@ export const getPlatformDisclaimerProps = (platform: string, missingScopes: read
   const label = platformLabel(platform);
   const acceptText = 'Got it';
   if (missingScopes.length > 0) return { title: 'Regarding Permissions', text: permissionsText(label), acceptText };
-  const { [platform]: known } = DISCLAIMERS;
+  const known = DISCLAIMERS[platform];
   const title = `${label} Disclaimer`;
   if (!known) return { title, text: 'This destination is not allowed to stream right now.', acceptText };
   return { title, ...known, link: PLATFORM_HELP_URLS[platform], acceptText };

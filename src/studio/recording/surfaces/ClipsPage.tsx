@@ -1,7 +1,8 @@
 import type { Clip } from '../../../../bridge/media/recording';
 import { Button, EmptyState, Row, Segments } from '../../../ui';
 import { REPLAY_LENGTHS } from '../fragments';
-import { clipTitle, megabytes } from './figures';
+import { formatBytes } from '../texts';
+import { clipTitle } from './figures';
 
 const LENGTHS = REPLAY_LENGTHS.map((seconds) => ({ value: String(seconds), label: `${seconds} s` }));
 
@@ -53,7 +54,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
                 key={clip.filePath}
                 picture={<span className="clip-thumbnail">Clip</span>}
                 name={clipTitle(clip.name)}
-                more={`${megabytes(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
+                more={`${formatBytes(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
               >
                 <Button size="s" disabled={!onReveal} onClick={() => onReveal?.(clip)}>
                   Show file

@@ -1,7 +1,8 @@
 import { Folder } from 'lucide-react';
 import { Button, Checkbox, Icon, Progress } from '../../../ui';
 import type { OutputQuality } from '../../scenes';
-import { type DiskSpace, freeSpaceText, hourlyEstimate, megabytes, qualityText, usedPercent } from './figures';
+import { formatBytes } from '../texts';
+import { type DiskSpace, freeSpaceText, hourlyEstimate, qualityText, usedPercent } from './figures';
 
 type RecordingPageProps = {
   quality: OutputQuality;
@@ -68,7 +69,7 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
       </div>
       <footer className="dialog__foot">
         <span className="note grow" role="status">
-          {isRecording && `${megabytes(props.recordingBytes)} written`}
+          {isRecording && `${formatBytes(props.recordingBytes)} written`}
           {!isRecording && props.isSaving && SAVING}
         </span>
         <Button
