@@ -13,7 +13,7 @@ import { createVeroCommentForwarder } from './veroComments';
 
 /** Messages may come one by one, a hundred a second. The state changes only ten times a second. */
 const GATHER_MS = 100;
-/** So many messages are remembered, so that none is shown twice. */
+/** How many messages are remembered, so that none is shown twice. */
 const MOST_KNOWN = 5000;
 
 type Given = Omit<Sending, 'expectOwn' | 'host'> & {

@@ -9,7 +9,7 @@ export const LONGEST_MESSAGE = 500;
 const FAILED = 'Unable to send your comment. Please try again later';
 
 /**
- * The service also sends the host's message back as a chat event. If its answer is lost, wait so long for that event.
+ * The service also sends the host's message back as a chat event. If its answer is lost, Studio waits this long for that event.
  */
 const HEARD_WITHIN_MS = 3000;
 

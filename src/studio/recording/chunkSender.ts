@@ -27,7 +27,7 @@ export const createChunkSender = (
         (answer) => (answer.ok ? onWritten(chunk.length) : fail(answer.message)),
         () => {
           isCut = true;
-          fail('A piece of the recording got lost on its way to the disk.');
+          fail('Part of the recording was lost before it reached the disk.');
         },
       );
     },

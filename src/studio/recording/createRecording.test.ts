@@ -194,7 +194,7 @@ test.each([
     disk: () => {
       throw new Error('The connection was lost.');
     },
-    told: 'A piece of the recording got lost on its way to the disk.',
+    told: 'Part of the recording was lost before it reached the disk.',
     host: ['start', 'one!', 'two!', 'stop'],
   },
 ])('a chunk that $name is reported at once, and nothing follows a gap', async ({ disk, told, host }) => {
@@ -238,7 +238,7 @@ test('a recording counts as being saved until it is finished, and the notice nam
   expect([notice(), store.getState().recordingsToSave]).toEqual([undefined, 1]);
   await pass(60_000);
   expect(notice()?.text).toBe(
-    'The disk takes no larger file, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
+    'This disk does not accept larger files, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
   );
   expect(store.getState().recordingsToSave).toBe(0);
 });

@@ -52,7 +52,7 @@ export const openProgramStream = (output: ProgramOutput, quality: OutputQuality,
     stream,
     hasSound: tap !== undefined,
     /**
-     * The tap starts the mix. Wait for its sound: a recorder with a silent track writes nothing, not even the picture.
+     * The tap starts the mix. Wait for its sound: while it delivers none, a recorder does not even write the picture.
      */
     soundFlows: async () => tap !== undefined && delivers(tap.track, SOUND_WITHIN_MS),
     /**

@@ -48,7 +48,10 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
           title: 'Snapshot saved',
           text: savedTo(saved),
           isDone: true,
-          ...(!saved.isDownload && { acceptText: 'Open folder', action: { kind: 'reveal-snapshot', filePath } }),
+          ...(!saved.isDownload && {
+            acceptText: 'Open folder',
+            action: { kind: 'reveal-snapshot', filePath } as const,
+          }),
         });
         return true;
       } catch (error) {

@@ -48,7 +48,7 @@ export const endNotice = ({ earlier = [], ...end }: RecordingEnds, reason = ''):
   const first = mostUrgent(ends) ?? end;
   if (earlier.length === 0) return noticeOfOne(end, reason);
   const told = ends.map((one) => (one.ok ? savedTo(one) : one.message));
-  const why = `The disk takes no larger file, so the recording is in ${ends.length} files.`;
+  const why = `This disk does not accept larger files, so the recording is in ${ends.length} files.`;
   return { ...noticeOfOne(first, ''), text: [reason, why, ...told].filter(Boolean).join('\n\n') };
 };
 

@@ -5,7 +5,7 @@ import { useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useBroadcast } from '../createBroadcast';
 
-/** A browser resumes no screen share without a click. */
+/** Without a click, a browser does not resume a screen share. */
 const useLostShare = () => {
   const shares = useStudio((state) => state.screenShares);
   const { getScreenShareStream } = useCanvas().actions;

@@ -13,9 +13,9 @@ import { pause } from '../waiting';
 
 const ASK_EVERY_MS = 1000;
 const ASK_LATER_MS = 5000;
-/** So many times Studio asks for a destination that does not report back. It usually takes a few seconds. */
+/** How many times Studio asks about a destination that does not report back. Connecting takes a few seconds. */
 const PATIENCE = 12;
-/** So many times Studio asks a media server that does not name its destinations. Not every one does. */
+/** How many times Studio asks a media server that does not name its destinations. Not every one does. */
 const PATIENCE_WITHOUT_NAMES = 3;
 
 export const fieldOf = (payload: unknown, name: string): string => String(Object(payload)[name] ?? '');

@@ -94,7 +94,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     if (ownIds().length === 0 && !veroDestinationUpdating)
       access.notices.showNoticeModal({
         title: 'Nobody receives this broadcast',
-        text: 'You have taken out its last destination. Select another one and press "Apply live changes", or end the broadcast.',
+        text: 'You have removed its last destination. Select another one and press "Apply live changes", or end the broadcast.',
       });
     showReconnecting();
     tellOfWithdrawn(performance.now());

@@ -1,5 +1,5 @@
 import type { Clip } from '../../../../bridge/media/recording';
-import { Button, EmptyState, Row, Segments } from '../../../ui';
+import { Button, EmptyState, PageSection, Row, Segments, SurfacePage } from '../../../ui';
 import { REPLAY_LENGTHS } from '../fragments';
 import { formatBytes } from '../texts';
 import { clipTitle } from './figures';
@@ -31,9 +31,8 @@ type ClipsPageProps = {
 /** The page with the replay buffer and the saved clips. */
 export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...props }: ClipsPageProps) => (
   <>
-    <div className="surface-page scroll">
-      <section className="page-section">
-        <h3>Instant replay buffer</h3>
+    <SurfacePage>
+      <PageSection title="Instant replay buffer">
         <p className="note">{BUFFER[buffer].note}</p>
         <div className="clip-length">
           <Segments
@@ -43,9 +42,8 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
             onChange={(value) => props.onSeconds(Number(value))}
           />
         </div>
-      </section>
-      <section className="page-section">
-        <h3>Recent clips</h3>
+      </PageSection>
+      <PageSection title="Recent clips">
         <div className="clip-list scroll">
           {clips.length === 0 && <EmptyState text={emptyText} />}
           <ul aria-label="Recent clips">
@@ -63,8 +61,8 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
             ))}
           </ul>
         </div>
-      </section>
-    </div>
+      </PageSection>
+    </SurfacePage>
     <footer className="dialog__foot">
       <p className="note grow">Each clip is saved as a video file. Studio cannot edit or publish it.</p>
       {buffer === 'stopped' && <Button onClick={props.onStart}>{BUFFER.empty.button}</Button>}
