@@ -5,12 +5,12 @@ import { createArea, type Notices, type StudioState, type StudioUser } from '../
 import { loadSavedDestinations, saveDestinations } from './accounts/savedDestinations';
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
-import { reportRtmpOutcomes } from './panel/rtmpOutcomes';
 import { createPlatformAccounts } from './platformAccounts';
 import { createPlatformConnection } from './platformConnection';
 import { createPlatformDestinations } from './platformDestinations';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
+import { reportRtmpOutcomes } from './rtmpOutcomes';
 import { createSavedRtmp } from './savedRtmp';
 import { createTelegramLogin } from './telegram/telegramLogin';
 

@@ -3,6 +3,7 @@ import { createStore, patch } from '../../../store';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
+import { reportRtmpOutcomes } from '../rtmpOutcomes';
 import {
   destinationPictureUrl,
   destinationRemovalLock,
@@ -11,7 +12,6 @@ import {
   isListedDestination,
   troubledDestinationCount,
 } from './rowRules';
-import { reportRtmpOutcomes } from './rtmpOutcomes';
 
 const linkedIn = { platform: 'linkedin' };
 const clock = { startedAtMs: 1000, nowMs: 31_500 };

@@ -1,7 +1,7 @@
-import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
-import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { type Store, watchFields } from '../../../store';
-import type { StudioState } from '../../runtime';
+import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { type Store, watchFields } from '../../store';
+import type { StudioState } from '../runtime';
 
 const CHECK_EVERY_MS = 1000;
 /**
