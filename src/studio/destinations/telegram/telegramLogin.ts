@@ -11,9 +11,11 @@ export type TelegramStep =
 export const readTelegramLoginStep = (value: unknown): TelegramStep | undefined => {
   const step = fieldsOf(value);
   if (step.status === 'done') return { status: 'done' };
-  const [attemptId, codeType, passwordHint] = [step.attemptId, step.codeType, step.passwordHint].map(textOf);
+  const attemptId = textOf(step.attemptId);
   if (!attemptId) return undefined;
+  const codeType = textOf(step.codeType);
   const codeLength = Number(step.codeLength);
+  const passwordHint = textOf(step.passwordHint);
   if (step.status === 'code')
     return { status: 'code', attemptId, ...(codeType && { codeType }), ...(codeLength > 0 && { codeLength }) };
   if (step.status === 'password') return { status: 'password', attemptId, ...(passwordHint && { passwordHint }) };
