@@ -140,7 +140,7 @@ test('a lost destination and a lost service come back by themselves; what does n
   await chipsBecome(page, 'Vero', 'Vero');
 
   await service.crash();
-  await page.getByText('The VarNelo server cannot be reached.').waitFor();
+  await page.getByText('You are off air: VarNelo cannot be reached.').waitFor();
   service = await startService({ dataFolder, env: service.studioEnvironment });
   const restored = await hall.listen();
   await page.getByText('Broadcast restored in a fresh session.').waitFor({ timeout: 60_000 });

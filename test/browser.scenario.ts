@@ -127,7 +127,7 @@ test('a page that is loaded again on air goes on, once the browser lets its soun
   await isLoaded;
   // Whatever the driver does counts as a person's press.
   await browser.letGo();
-  await browser.says('Press anywhere to go on air again');
+  await browser.says('Click anywhere to go on air again');
   expect(await starts()).toBe(1);
   computer.display.run('xdotool', 'key', 'Return');
   await eventually(starts, (count) => count === 2, 30_000);

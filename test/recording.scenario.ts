@@ -171,7 +171,7 @@ test('a disk that stands still is told, holds up no other recording, and keeps i
     const { page, record, surface } = await startWithFolders(computer);
     const part = await record(disk);
     execFileSync('fsfreeze', ['-f', disk]);
-    const { text } = await readFileNotice(page, 'Recording stopped', 'OK');
+    const { text } = await readFileNotice(page, 'Recording stopped', 'Got it');
     expect(text).toContain('The disk is too slow for the recording.');
 
     const other = await record(join(computer.home, 'Shows'));

@@ -22,7 +22,7 @@ const TROUBLE: Partial<StudioState> = {
 const RECORDED: StudioNotice = {
   title: 'Recording saved',
   text: 'Saved to:\nHarbour Nights 20-55-04.mp4',
-  acceptText: 'OPEN',
+  acceptText: 'Open',
   action: { kind: 'reveal-recording', filePath: 'Harbour Nights 20-55-04.mp4' },
 };
 const NO_FOLDERS = { snapshot: undefined, recording: undefined };

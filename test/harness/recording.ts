@@ -30,7 +30,7 @@ export const readFileNotice = async (page: Page, title: string, answer = 'Close'
   const isInCorner = (await corner.count()) > 0;
   const notice = isInCorner ? corner : dialog;
   const text = await notice.locator(isInCorner ? '.note' : '.dialog__text').innerText();
-  const button = isInCorner && ['Close', 'OK'].includes(answer) ? 'Dismiss notification' : answer;
+  const button = isInCorner && ['Close', 'Got it'].includes(answer) ? 'Dismiss notification' : answer;
   await notice.getByRole('button', { name: button, exact: true }).last().click();
   return { text, file: text.match(/\/.*\.(mp4|png)$/m)?.[0] ?? '' };
 };

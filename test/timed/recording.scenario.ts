@@ -53,7 +53,7 @@ test('an armed recording starts with the broadcast and outlasts it; its end can 
   expect(await encoders()).toBe(1);
   await endVero(page);
   await chooseInSceneMenu(page, 'Save replay clip');
-  const clip = (await readFileNotice(page, 'Clip saved', 'OK')).file;
+  const clip = (await readFileNotice(page, 'Clip saved', 'Got it')).file;
   await page.keyboard.press('Control+Alt+R');
   const recording = (await readFileNotice(page, 'Recording saved')).file;
 
@@ -75,7 +75,7 @@ test('clips run on through the beginning and the end of a recording, with one en
   const { page, encoders } = await startWithSignal(computer);
   const saveClip = async () => {
     await chooseInSceneMenu(page, 'Save replay clip');
-    return (await readFileNotice(page, 'Clip saved', 'OK')).file;
+    return (await readFileNotice(page, 'Clip saved', 'Got it')).file;
   };
   await goVero(page);
   await sleep(15_000);

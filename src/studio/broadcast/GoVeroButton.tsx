@@ -6,7 +6,7 @@ import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
 
-const NothingTaken = () =>
+const EmptyVeroNote = () =>
   useIsVeroEmpty() && (
     <p className="note" data-tally="alert" role="status">
       Vero is empty: viewers see a placeholder until you press TAKE.
@@ -14,17 +14,16 @@ const NothingTaken = () =>
   );
 
 export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
-  const broadcast = useBroadcast();
-  const actions = useBroadcast().actions;
-  const { state } = useSyncExternalStore(broadcast.machine.subscribe, broadcast.machine.getSnapshot);
+  const { machine, actions } = useBroadcast();
+  const { state } = useSyncExternalStore(machine.subscribe, machine.getSnapshot);
   const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
   const canGoVero = useStudio(
     ({ destinations, relays, startupPhase }) =>
       startupPhase === 'ready' && enabledBroadcastTargets(destinations, relays).hasAny,
   );
-  // The changes that wait have a button of their own, which comes first.
+  // The button that applies these changes then has the stronger colour.
   const hasWaitingChanges = useStudio((all) => all.isVero && hasVeroDestinationChanges(waitingVeroChanges(all)));
-  // A broadcast that is about to come back by itself can be ended like one that runs.
+  // The operator can also end a broadcast that is recovering.
   const { mode, disabled, label } = goVeroButtonModel(isRecovering ? 'vero' : state, canGoVero);
   const isBusy = disabled && label !== 'GO VERO';
   const button = (
@@ -42,7 +41,7 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   );
   return (
     <>
-      {mode === 'go-vero' && canGoVero && <NothingTaken />}
+      {mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
       {button}
     </>
   );

@@ -21,7 +21,7 @@ const askActiveVero = async (access: StudioAccess): Promise<ActiveVeroAnswer | u
   return access.host.getActiveVero?.({ ...signedBy(access), userId }).catch(() => undefined);
 };
 
-/** Whether the service says anything at all; a refusal counts. */
+/** Whether the service answers at all, even with a refusal. */
 export const isServiceThere = async (access: StudioAccess): Promise<boolean> => {
   if (!access.host.getActiveVero) return true;
   const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
@@ -31,7 +31,9 @@ export const isServiceThere = async (access: StudioAccess): Promise<boolean> => 
 const isActiveVeroOf = (answer: ActiveVeroAnswer | undefined, streamId: string): boolean =>
   answer?.isVero === true && answer.streamId.trim() === streamId.trim();
 
-/** Whether the attempt went on air in time. The socket usually says so first; the poll is for when it cannot. */
+/**
+ * Whether the attempt went on air in time. The socket usually reports it first; the poll helps if the socket is down.
+ */
 export const awaitVero = async (access: StudioAccess, { generation, streamId, during }: Attempt): Promise<boolean> => {
   const { machine } = access;
   const isVero = () => machine.getSnapshot().state === 'vero';
@@ -61,8 +63,8 @@ export const awaitVero = async (access: StudioAccess, { generation, streamId, du
 };
 
 /**
- * Which of the Studio's destinations publish, and which have failed. `unnamed` is an answer that does not say so; without
- * an answer there is nothing.
+ * Asks which of the Studio's destinations receive the broadcast, and which have failed. Gives `unnamed` if the answer
+ * does not say so, and nothing if there is no answer.
  */
 export const askWhoReceives = async (
   access: StudioAccess,

@@ -4,13 +4,13 @@ import { createAttempt, type RunningAttempt } from '../runtime';
 import type { GoVeroAction } from './goVeroMachine';
 import type { ProgramPublisher } from './publisher/programPublisher';
 import { type StudioAccess, signedBy } from './studioAccess';
-import { initialVeroState, NOWHERE } from './veroFields';
+import { initialVeroState, NO_DESTINATIONS } from './veroFields';
 import { within } from './waiting';
 
-/** A server that is down would otherwise hold up the start that replaces it. */
+/** The next start waits no longer than this for the goodbye, in case the server is down. */
 const GOODBYE_WITHIN_MS = 2000;
 
-/** One start, and the broadcast that comes of it. */
+/** One start, and the broadcast that it leads to. */
 export type Attempt = Pick<RunningAttempt, 'signal' | 'during'> & {
   generation: number;
   streamId: string;
@@ -18,15 +18,15 @@ export type Attempt = Pick<RunningAttempt, 'signal' | 'during'> & {
 };
 
 /**
- * Holds the one attempt that runs. Its end happens in one step, so that nothing can come between the machine, the state
- * and the publisher; only telling the server takes time, and that touches nothing of a newer attempt.
+ * Holds the one running attempt. Machine, state and publisher end in a single step, so nothing can see them disagree.
+ * Only telling the server takes time, and that does not affect a newer attempt.
  */
 export const createAttempts = (access: StudioAccess) => {
   const { store, machine, host, addLog } = access;
   let running: { attempt: Attempt; end: RunningAttempt['end'] } | undefined;
   let goodbye: Promise<unknown> = Promise.resolve();
 
-  /** Nobody waits for it: a service that does not hear of the end notices the silence. */
+  /** The answer does not matter: a service that misses this call notices that no picture arrives. */
   const abandon = (streamId: string) => {
     host.endOwnedStream?.({ ...signedBy(access), streamId }).catch(() => {});
   };
@@ -41,7 +41,7 @@ export const createAttempts = (access: StudioAccess) => {
       running = { attempt, end };
       return attempt;
     },
-    /** The last broadcast has said goodbye, and the host holds nothing of it, nor of a page before this one. */
+    /** Waits until the last broadcast has told the server of its end, and frees what the host still holds of it. */
     clearTheWay: async (attempt: Attempt) => {
       await attempt.during(goodbye);
       await attempt.during(streamStop());
@@ -57,7 +57,7 @@ export const createAttempts = (access: StudioAccess) => {
         streamStop();
       }
       machine.dispatch(action);
-      patch(store, { ...initialVeroState(store.getState()), ...(action.type === 'STOPPED' && NOWHERE) });
+      patch(store, { ...initialVeroState(store.getState()), ...(action.type === 'STOPPED' && NO_DESTINATIONS) });
     },
     abandon,
   };

@@ -27,7 +27,7 @@ type CallName = 'change' | 'ingest' | 'offer' | 'delete' | 'end';
 type Refusal = { message: string; code?: string; title?: string; status?: number };
 type Call = { name: CallName; answer: (refusal?: Refusal) => void };
 
-/** The control of a broadcast in a world whose every answer waits for the test. Needs fake timers. */
+/** A broadcast whose server answers only when the test tells it to. Needs fake timers. */
 export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
   const store = createStore<StudioState>({
     ...createDefaultStudioState(null),
@@ -37,20 +37,20 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
   const machine = createGoVeroStore();
   const world = {
     waiting: [] as Call[],
-    /** Calls that the world answers well by itself. */
+    /** Calls that succeed without the test's help. */
     prompt: new Set<CallName>(['change']),
-    /** What the service answers to a change of destinations. */
+    /** The service's answer to a change of destinations. */
     changed: undefined as unknown,
     opened: [] as string[],
     /** The last one that was accepted. */
     requested: undefined as OwnerIngestRequest | undefined,
-    /** The service has ended them, or been asked to. */
+    /** Broadcasts whose end was requested. */
     ended: [] as string[],
     publishers: new Set<PublisherRequest>(),
     sockets: new Set<VeroStreamSocketHandlers>(),
     activeVero: { streamId: '', destinations: [] as object[] },
     isReachable: true,
-    /** What the service was told of where the running broadcast goes. */
+    /** The changes of destinations that the service has received. */
     told: [] as { sent: string; added: string; removed: string }[],
     isSending: true,
     refusesChanges: false,
@@ -153,7 +153,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     world.waiting.splice(index, 1)[0]?.answer(refusal);
     await pass();
   };
-  /** Takes a start that is under way on air. */
+  /** Completes a start: after this, the broadcast is on air. */
   const confirm = async () => {
     await answer('ingest');
     await answer('offer');

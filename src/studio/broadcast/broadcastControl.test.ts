@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 
 const ELSEWHERE = { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', message: '' };
 
-/** This service does not say who receives, so after a few questions everybody does. */
+/** This service does not name the receiving destinations, so after a few questions all count as receiving. */
 const RECEIVED_AFTER_MS = 2000;
 
 const onAir = async () => {
@@ -25,7 +25,7 @@ const issue = ({ hear }: TestBroadcast, type: string, destinationId: string) =>
 const lose = ({ hear }: TestBroadcast) => hear((socket) => socket.onStreamFinished({}));
 
 describe('going on air', () => {
-  test('without a destination the operator is asked for one, and the service for nothing', async () => {
+  test('without a destination, the operator is asked for one, and the service gets no request', async () => {
     const studio = createTestBroadcast({ destinations: [] });
     await studio.toggleVero();
     expect(studio.world).toMatchObject({ askedForDestination: 1, waiting: [] });
@@ -67,7 +67,7 @@ describe('going on air', () => {
     });
   });
 
-  test('a failure that the service reports during the start is told once', async () => {
+  test('a failure that the service reports during the start is shown once', async () => {
     const studio = createTestBroadcast();
     studio.toggleVero();
     await studio.answer('ingest');
@@ -88,7 +88,7 @@ describe('going on air', () => {
     expect(studio.world.requested).toMatchObject({ studioSystem });
   });
 
-  test('without a socket the service is asked, and only its word for this broadcast counts', async () => {
+  test('without a socket, Studio asks the service, and only an answer about this broadcast counts', async () => {
     const studio = createTestBroadcast();
     studio.world.activeVero.streamId = 'of-the-phone';
     studio.toggleVero();
@@ -101,7 +101,7 @@ describe('going on air', () => {
     expect(studio.state().isVero).toBe(true);
   });
 
-  test('what has failed or was selected during the start is not shown on air', async () => {
+  test('destinations that failed or were selected during the start are not shown on air', async () => {
     const studio = createTestBroadcast();
     studio.toggleVero();
     await studio.answer('ingest');
@@ -120,7 +120,7 @@ describe('going on air', () => {
 });
 
 describe('going off air', () => {
-  test('an end that is refused leaves everything running and protected', async () => {
+  test('if the service refuses the end, the broadcast keeps running and stays protected', async () => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.answer('end', { message: 'Busy.' });
@@ -136,7 +136,7 @@ describe('going off air', () => {
     ['the answer comes late', ({ answer }) => answer('end')],
     ['the service reports the end whose answer was lost', lose],
     ['the connection is lost', ({ hear }) => hear((socket) => socket.onStreamFailed({ message: 'Gone.' }))],
-  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, then) => {
+  ])('an end without an answer is reported after ten seconds, and counts when %s', async (_name, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
@@ -148,7 +148,7 @@ describe('going off air', () => {
     expect(studio.world.endedShows).toBe(1);
   });
 
-  test('who asks for the end twice has it, whatever becomes of the first request', async () => {
+  test('a second request ends the broadcast, even if the first one fails', async () => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
@@ -167,7 +167,7 @@ describe('going off air', () => {
   test.each<[string, (studio: TestBroadcast) => unknown]>([
     ['the broadcast is lost', lose],
     ['the service has carried out the end', ({ answer }) => answer('end')],
-  ])('who keeps a broadcast whose end got no answer is brought back when %s', async (_name, then) => {
+  ])('a broadcast that the operator keeps after an unanswered end is restarted when %s', async (_name, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
@@ -180,7 +180,7 @@ describe('going off air', () => {
     expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
   });
 
-  test('a show that ends while it comes back has ended for its guests, too; a start that is broken off has not', async () => {
+  test('ending a show during a recovery also ends it for guests; cancelling a start does not', async () => {
     const studio = await onAir();
     await lose(studio);
     await studio.endVero();
@@ -202,7 +202,7 @@ describe('going off air', () => {
 });
 
 describe('recovery', () => {
-  test('three attempts after 1, 3 and 6 seconds without a dialog, then the report', async () => {
+  test('three attempts without a dialog, after 1, 3 and 6 seconds, then the report', async () => {
     const studio = await onAir();
     await studio.pass(20_000);
     await studio.hear((socket) => socket.onStreamFailed({ message: `Cannot send ${STREAM_KEY}` }));
@@ -233,7 +233,7 @@ describe('recovery', () => {
     await lose(studio);
     await studio.pass(1000);
     await studio.confirm();
-    // This service does not say who receives.
+    // This service does not name the receiving destinations.
     await studio.pass(2000);
     expect(studio.state().recoveryBanner?.phase).toBe('restored');
     await studio.pass(afterMs);
@@ -242,7 +242,7 @@ describe('recovery', () => {
     expect(studio.state().recoveryBanner?.attempt).toBe(attempt);
   });
 
-  test('a broadcast comes back as it began, whatever was chosen for the next one, and so it does by hand', async () => {
+  test('a broadcast restarts as it began, by itself or by hand, whatever was chosen for the next one', async () => {
     const studio = await onAir();
     const { quality, destinations } = studio.state();
     const [hall, web] = destinations;
@@ -295,7 +295,7 @@ describe('recovery', () => {
     expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['restored', 'VERO', 'Offline']);
   });
 
-  test('a platform that takes its time to let the program in has that time after a recovery, too', async () => {
+  test('a platform that accepts the program slowly also gets that time after a recovery', async () => {
     const studio = await onAir();
     await lose(studio);
     await studio.pass(1000);
@@ -310,7 +310,7 @@ describe('recovery', () => {
     expect(studio.world.told).toEqual([]);
   });
 
-  test('while the internet is away, one fresh session waits for the destinations, for ten minutes at most', async () => {
+  test('while the internet is down, one fresh session waits for the destinations, for ten minutes at most', async () => {
     const studio = await onAir();
     const fail = () => Promise.all(['hall', 'web'].map((id) => issue(studio, 'failed', id)));
     const restart = async () => {
@@ -337,14 +337,14 @@ describe('recovery', () => {
     expect(studio.world.opened).toHaveLength(3);
   });
 
-  test('an outage uses up no attempt, and ends the broadcast after two minutes only', async () => {
+  test('an outage uses up no attempt, and ends the broadcast only after two minutes', async () => {
     const studio = await onAir();
     studio.world.isReachable = false;
     await lose(studio);
     await studio.pass(100_000);
     expect(studio.state().recoveryBanner).toMatchObject({
       attempt: 1,
-      message: expect.stringMatching(/^The VarNelo server cannot be reached/),
+      message: expect.stringMatching(/^You are off air: VarNelo cannot be reached/),
     });
     studio.world.isReachable = true;
     await studio.pass(2000);
@@ -361,7 +361,7 @@ describe('recovery', () => {
     expect(studio.machine.generation()).toBe(2);
   });
 
-  test('a media server that is away uses up no attempt either, while the service answers for it', async () => {
+  test('a media server that is down uses up no attempt either, even if the service answers', async () => {
     const studio = await onAir();
     await lose(studio);
     await studio.pass(1000);
@@ -370,7 +370,7 @@ describe('recovery', () => {
       await studio.answer(round % 2 ? 'offer' : 'ingest', { message: 'Media is away.', status: 503 });
       expect(studio.state().recoveryBanner).toMatchObject({
         attempt: 1,
-        message: expect.stringMatching(/^The VarNelo server cannot be reached/),
+        message: expect.stringMatching(/^You are off air: VarNelo cannot be reached/),
       });
       await studio.pass(2000);
     }
@@ -378,7 +378,7 @@ describe('recovery', () => {
     expect(studio.state().isVero).toBe(true);
   });
 
-  test('a restart waits for the goodbye of the lost session, but not for ever', async () => {
+  test("a restart waits until the server knows of the last session's end, but not for ever", async () => {
     const studio = await onAir();
     studio.world.prompt.clear();
     await lose(studio);
@@ -391,7 +391,7 @@ describe('recovery', () => {
     expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
   });
 
-  test('a restart that hangs is given up after 45 seconds; an account that is live elsewhere ends it all', async () => {
+  test('a restart that hangs is given up after 45 seconds; if the account is live elsewhere, recovery ends', async () => {
     const studio = await onAir();
     await lose(studio);
     await studio.pass(46_000);
@@ -428,7 +428,7 @@ describe('recovery', () => {
   });
 });
 
-describe('the watch', () => {
+describe('the watchdog', () => {
   const connection = (state: RTCPeerConnectionState) => (studio: TestBroadcast) => {
     for (const publisher of studio.world.publishers) publisher.onConnectionState(state);
   };
@@ -453,7 +453,7 @@ describe('the watch', () => {
     expect(studio.world.log.join('\n')).toContain(`Cause: ${cause} @`);
   });
 
-  test('a lost socket costs no broadcast while the picture flows, and what it missed is asked for', async () => {
+  test('a lost socket does not end a broadcast while the picture flows, and Studio asks for missed reports', async () => {
     const studio = await onAir();
     await socketDrops(studio);
     await studio.pass(60_000);
@@ -464,7 +464,7 @@ describe('the watch', () => {
     expect(statuses(studio)).toEqual(['VERO', 'Offline']);
   });
 
-  test('a platform that takes its time to let the program in is neither on air nor lost', async () => {
+  test('a platform that accepts the program slowly is neither on air nor lost', async () => {
     const studio = createTestBroadcast();
     studio.world.activeVero = { streamId: 'stream-1', destinations: [{ destinationId: 'hall', publishing: false }] };
     await studio.goOnAir();
@@ -479,7 +479,7 @@ describe('the watch', () => {
     expect(statuses(studio)).toEqual(['VERO', 'Offline']);
   });
 
-  test('a line that is too slow for a destination is told, and the destination stays on air', async () => {
+  test('a connection that is too slow for a destination is reported, and the destination stays on air', async () => {
     const studio = await onAir();
     await issue(studio, 'slow', 'web');
     expect(studio.state().noticeModal).toMatchObject({
@@ -489,7 +489,7 @@ describe('the watch', () => {
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
   });
 
-  test('a media server with names of its own says nothing about our destinations', async () => {
+  test('a report with unknown ids changes nothing about our destinations', async () => {
     const studio = await onAir();
     studio.world.activeVero = {
       streamId: 'stream-1',
@@ -500,7 +500,7 @@ describe('the watch', () => {
     expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
   });
 
-  test('a lost destination that is taken out stays out, and the loss of the others is noticed', async () => {
+  test('a lost destination that is removed stays out, and the loss of the others is noticed', async () => {
     const studio = await onAir();
     await issue(studio, 'failed', 'web');
     studio.world.refusesChanges = true;
@@ -514,7 +514,7 @@ describe('the watch', () => {
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
-  test('a lost destination whose server is corrected is tried anew', async () => {
+  test('a lost destination is tried again when its server is corrected', async () => {
     const studio = await onAir();
     await issue(studio, 'failed', 'web');
     await studio.pass(60_000);
@@ -527,7 +527,7 @@ describe('the watch', () => {
     expect(studio.state().reconnectingDestinationIds).toEqual(['web']);
   });
 
-  test('a connection that falters is shown, and so is its return', async () => {
+  test('a weak connection is shown, and so is its return', async () => {
     const studio = await onAir();
     connection('disconnected')(studio);
     expect(studio.state().recoveryBanner?.phase).toBe('degraded');
@@ -535,7 +535,7 @@ describe('the watch', () => {
     expect(studio.state()).toMatchObject({ recoveryBanner: { phase: 'restored' }, veroStreamId: 'stream-1' });
   });
 
-  test('one lost destination is tried four times by itself, and again when it is lost again', async () => {
+  test('a lost destination is tried four times, and again when it is lost again', async () => {
     const studio = await onAir();
     await issue(studio, 'failed', 'web');
     for (const [index, delayMs] of [1000, 2000, 4000, 8000].entries()) {
@@ -577,7 +577,7 @@ describe('changing the destinations on air', () => {
   const shown = ({ state }: TestBroadcast) =>
     state().destinations.map(({ id, status, veroStatus }) => `${id} ${status} ${veroStatus ?? '-'}`);
 
-  test('one leaves and one arrives in one request; what stays is not touched', async () => {
+  test('one request removes a destination and adds another; the rest is not touched', async () => {
     const studio = await onAir();
     select(studio, 'hall', 'club');
     studio.world.changed = { destinations: receiving('hall') };
@@ -614,7 +614,7 @@ describe('changing the destinations on air', () => {
     expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
   });
 
-  test('one that is let in after a minute is starting until then', async () => {
+  test('a destination that is accepted after a minute is starting until then', async () => {
     const studio = await onAir();
     select(studio, 'hall', 'web', 'club');
     studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('hall', 'web') };
@@ -627,7 +627,7 @@ describe('changing the destinations on air', () => {
     expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
   });
 
-  test('whoever replaces what is lost has the time for it, and is told when nothing is left', async () => {
+  test('the operator has time to replace a lost destination, and is told when none is left', async () => {
     const studio = await onAir();
     await Promise.all(['hall', 'web'].map((id) => issue(studio, 'failed', id)));
     await studio.pass(5000);
@@ -640,7 +640,7 @@ describe('changing the destinations on air', () => {
     expect(studio.state()).toMatchObject({ veroStreamId: 'stream-1', veroDestinationIds: ['club'] });
   });
 
-  test('one that never arrived and is deselected is taken out at the service too', async () => {
+  test('a deselected destination that never received is also removed at the service', async () => {
     const studio = await onAir();
     select(studio, 'hall', 'web', 'club');
     studio.applyVeroDestinationChanges();
@@ -650,7 +650,7 @@ describe('changing the destinations on air', () => {
     expect(studio.world.told.at(-1)).toEqual({ sent: 'hall,web', added: '', removed: 'club' });
   });
 
-  test('a refusal leaves everything as it was', async () => {
+  test('if the service refuses a change, everything stays as it was', async () => {
     const studio = await onAir();
     select(studio, 'hall', 'club');
     studio.world.refusesChanges = true;
@@ -698,14 +698,14 @@ describe('changing the destinations on air', () => {
     expect(studio.state()).toMatchObject({ veroDestinationIds: given.ids, veroDestinationUpdating: false });
     expect(studio.state().noticeModal?.title).toBe(given.title);
 
-    // Whatever has become of it: what nobody chooses is taken out, and its message goes.
+    // In every case, deselecting the destination removes it and closes the notice.
     select(studio, ...given.ids);
     await studio.pass(6000);
     if (given.title) expect(studio.world.told.at(-1)?.removed).toBe('club');
     expect(studio.state().noticeModal).toBeNull();
   });
 
-  test('a destination that comes back meanwhile does not undo the change', async () => {
+  test('a destination that returns during a change does not undo it', async () => {
     const studio = await onAir();
     await issue(studio, 'failed', 'hall');
     select(studio, 'hall', 'club');
@@ -717,7 +717,7 @@ describe('changing the destinations on air', () => {
     expect(studio.world.told[1]).toEqual({ sent: 'hall,club', added: 'hall', removed: '' });
   });
 
-  test('an answer that comes after the end says nothing about the next broadcast', async () => {
+  test('an answer that comes after the end does not affect the next broadcast', async () => {
     const studio = await onAir();
     studio.world.prompt.add('end');
     select(studio, 'hall', 'club');

@@ -16,24 +16,24 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
-import { initialVeroState, NOWHERE, USER_STOPPED } from './veroFields';
+import { initialVeroState, NO_DESTINATIONS, USER_STOPPED } from './veroFields';
 
-type BroadcastMeans = {
+type Given = {
   access: StudioAccess;
   capabilities: IngestCapabilities;
   startPublisher: (request: PublisherRequest) => ProgramPublisher;
   connectSocket: (address: VeroStreamAddress, handlers: VeroStreamSocketHandlers) => () => void;
   hearAudience: (payload: unknown) => void;
   askForDestination: () => void;
-  /** The operator has asked for a new broadcast, not the recovery. */
+  /** The operator starts a new broadcast. A recovery does not call this. */
   onFreshStart: () => void;
-  /** The operator has ended a show that was on air or coming back, whether the service knows it yet or not. */
+  /** The operator has ended a show that was on air or recovering. The service may not know it yet. */
   onShowEnded: () => void;
 };
 
-/** Connects the start, the end, the watch and the recovery of a broadcast: who hears of what, and who decides. */
-export const createBroadcastControl = (means: BroadcastMeans) => {
-  const { access } = means;
+/** Connects the start, the end, the watchdog and the recovery of a broadcast. */
+export const createBroadcastControl = (given: Given) => {
+  const { access } = given;
   const { store, notices, addLog } = access;
   const history = createStore<StreamHistory | undefined>(undefined);
   const attempts = createAttempts(access);
@@ -42,12 +42,12 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     access,
     attempts,
     onRefused: recovery.goVero,
-    onEnded: means.onShowEnded,
+    onEnded: given.onShowEnded,
     onLost: recovery.routeBroadcastFailure,
   });
-  /** There while the broadcast is on air. */
+  /** Set while the broadcast is on air. */
   let watchdog: VeroWatchdog | undefined;
-  /** Of the newest session. */
+  /** The reports of the newest session. */
   let reports: DestinationReports | undefined;
   const askWhoReceives = () => reports?.ask();
 
@@ -57,7 +57,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     if (isEndedAtService) addLog('[chat] media socket reported stream-finished (acknowledged clean stop)');
     recovery.userStopRequested();
     ending.finish({ isEndedAtService });
-    means.onShowEnded();
+    given.onShowEnded();
   };
 
   const onReplaced = () => {
@@ -85,9 +85,9 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
       reports,
       onReplaced,
       onFailure,
-      hearAudience: means.hearAudience,
+      hearAudience: given.hearAudience,
     });
-    const disconnect = means.connectSocket({ streamId, token: () => access.session().token }, handlers);
+    const disconnect = given.connectSocket({ streamId, token: () => access.session().token }, handlers);
     attempt.signal.addEventListener('abort', disconnect);
   };
 
@@ -109,18 +109,18 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const goVero = createGoVero({
     access,
     attempts,
-    capabilities: means.capabilities,
-    askForDestination: means.askForDestination,
+    capabilities: given.capabilities,
+    askForDestination: given.askForDestination,
     onBegin: (generation, reason) => {
       if (reason !== 'recovery-restart') recovery.beginFresh({ isNewShow: reason === 'go-live' });
       if (reason === 'go-live') {
         history.update(() => undefined);
-        means.onFreshStart();
+        given.onFreshStart();
       }
       addLog(`[av-session] fresh session reset generation=${generation - 1}->${generation} reason=${reason}`);
     },
     onSession,
-    startPublisher: (session) => means.startPublisher({ ...session, onSample, onConnectionState }),
+    startPublisher: (session) => given.startPublisher({ ...session, onSample, onConnectionState }),
     onVero: ({ signal }) => {
       recovery.goVero();
       watchdog = runVeroWatchdog({ access, signal, askWhoReceives, onFailure });
@@ -146,16 +146,18 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     patch(store, { veroEndReason: USER_STOPPED });
     recovery.userStopRequested();
     if (attempts.current()) ending.finish({ isEndedAtService: false });
-    else patch(store, { ...initialVeroState(store.getState()), ...NOWHERE });
+    else patch(store, { ...initialVeroState(store.getState()), ...NO_DESTINATIONS });
   };
-  /** Who breaks off a start has ended no show: guests may be waiting for it. */
+  /** Cancelling a start does not end the show: guests may be waiting for it. */
   const stopSending = () => {
     const isShow = isOnAirOrComingBack();
     stop();
-    if (isShow) means.onShowEnded();
+    if (isShow) given.onShowEnded();
   };
 
-  /** Never starts anything: the broadcast may have ended while the operator was being asked. */
+  /**
+   * Unlike `toggleVero`, it never starts a broadcast: this one may have ended while the operator was asked to confirm.
+   */
   const endVero = async () => {
     const attempt = attempts.current();
     if (!attempt || !store.getState().isVero) return stopSending();
@@ -176,9 +178,9 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
 
   return {
     history,
-    /** Until the operator has asked for its end, also while it comes back by itself. */
+    /** Whether a broadcast is on air or recovering, and the operator has not asked to end it. */
     isWanted: () => isOnAirOrComingBack() && !ending.isEndWanted(),
-    /** Goes on with what the page before this one had on air. */
+    /** Resumes the broadcast of the page before this one. */
     takeOver: recovery.takeOver,
     actions: {
       toggleVero: () => toggleVero(),

@@ -25,13 +25,13 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   bridge: VarNeloBridge;
   runtime: StudioRuntime;
   program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
-  /** The sources whose pictures arrive, by their ids. */
+  /** The sources that deliver a picture, by id. */
   captured: () => Readonly<Record<string, unknown>>;
   sound: Pick<ProgramOutput, 'tapMaster' | 'carriesSound'>;
   destinations: Pick<Destinations, 'askForDestination'>;
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
-  /** The show is over, for guests, too. */
+  /** The show is over, also for guests. */
   onShowEnded: () => void;
   moments: Moments;
   hasReceivingGuests: (state: StudioState) => boolean;
@@ -55,8 +55,7 @@ export const createBroadcast = ({
   storage,
   ...given
 }: Given) => {
-  const { userId, captured } = given;
-  const { store, addLog } = given;
+  const { userId, captured, store, addLog } = given;
   const host = bridge.stream ?? {};
   const machine = createGoVeroStore();
   const access = { ...given, host, machine };
@@ -107,13 +106,13 @@ export const createBroadcast = ({
       sound: { tapMaster, notices: given.notices },
       findsScreens: bridge.desktop !== undefined,
       program: program.onAir,
-      goOn: control.takeOver,
+      resume: control.takeOver,
     }),
-    /** Without a page that takes over: the Studio has ended as a whole. Vero is empty now, and microphones are muted. */
+    /** For a start after the whole Studio died on air: no page took over, Vero is empty and microphones are muted. */
     tellIfCutOff: () => {
       if (!lastShow.wasCutOff) return;
       const take = store.getState().studioScreenMode === 'studio' ? 'press TAKE, ' : '';
-      const message = `The Studio ended while you were on air. Nothing is going out. To go on, ${take}turn on your microphone, then press GO VERO.`;
+      const message = `Studio closed while you were on air. You are off air. To resume, ${take}turn on your microphone, then press GO VERO.`;
       patch(store, { veroFailure: { message, isOver: true } });
     },
     actions: {
@@ -121,7 +120,7 @@ export const createBroadcast = ({
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),
     },
     dispose: () => {
-      // Before the host is no longer told: it must hear of this end too.
+      // This comes first, while the host is still informed: it must learn of this end, too.
       control.dispose();
       stopRemembering();
       stopWatchingFfmpeg();

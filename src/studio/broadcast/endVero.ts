@@ -6,16 +6,15 @@ import { type StudioAccess, signedBy } from './studioAccess';
 import { USER_STOPPED } from './veroFields';
 import { within } from './waiting';
 
-/** The service may take much longer to answer. Somebody who must go off air is not made to wait for that. */
+/** The service may take much longer to answer. After this, the operator can go off air without it. */
 const PATIENCE_MS = 10_000;
 const NO_ANSWER = 'The VarNelo server has not answered yet.';
-const STOP_SENDING =
-  'You can stop sending now. Nothing leaves this computer after that, and the service will notice by itself that the broadcast has ended.';
+const STOP_SENDING = 'Stop sending to go off air at once. The server ends the broadcast shortly after.';
 
 type Given = {
   access: StudioAccess;
   attempts: Attempts;
-  /** The broadcast goes on after all. */
+  /** The broadcast stays on air. */
   onRefused: () => void;
   onEnded: () => void;
   onLost: (failure: BroadcastFailure) => void;
@@ -27,15 +26,15 @@ const ENDED_AFTER_ALL: BroadcastFailure = {
   message: 'The service carried out an end that the operator had taken back.',
 };
 
-/** The road off air. The service is asked first, so that an end which it refuses leaves everything running. */
+/** Ends a broadcast. The service is asked first, so if it refuses, the broadcast keeps running. */
 export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: Given) => {
   const { store, machine, host, notices, addLog } = access;
-  /** The broadcast whose end is still wanted, while the service has not answered. */
+  /** The broadcast that the operator wants to end, while the service has not answered. */
   let unanswered: Attempt | undefined;
 
   const isOfferShown = () => store.getState().noticeModal?.action?.kind === 'stop-sending';
   watch(store, isOfferShown, () => {
-    // Closed, it says that the broadcast is to go on. A newer notice in its place says nothing.
+    // By closing the notice, the operator decides to stay on air. A newer notice in its place decides nothing.
     if (store.getState().noticeModal === null) unanswered = undefined;
   });
 
@@ -52,8 +51,8 @@ export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: 
   };
 
   /**
-   * The service may have carried out an end whose answer never came. Until the operator has decided to stay on air, a
-   * broadcast that is lost has therefore ended, and must not be started again.
+   * The service may have ended the broadcast although its answer was lost. So if the connection breaks before the
+   * operator has decided to stay on air, the broadcast has ended as they wanted, and must not be restarted.
    */
   const isEndWanted = (): boolean => {
     const attempt = attempts.current();
@@ -62,14 +61,14 @@ export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: 
     );
   };
 
-  /** Gives the reason why it has not ended. */
+  /** Gives the reason if the broadcast was not ended. */
   const askService = async (attempt: Attempt): Promise<string | undefined> => {
     unanswered = attempt;
     try {
       const answer = await host.endOwnedStream?.({ ...signedBy(access), streamId: attempt.streamId });
       if (!answer?.ok) return answer?.message || 'The broadcast could not be ended. Please try again.';
       if (attempt.signal.aborted) return undefined;
-      // Not this request alone: an older one may fail while a newer is under way.
+      // Not only this request counts: an older one may fail while a newer one is pending.
       if (isEndWanted()) {
         finish({ isEndedAtService: true });
         onEnded();
@@ -92,7 +91,7 @@ export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: 
       onRefused();
       notices.showNoticeModal({
         title: 'Broadcast Still Vero',
-        text: `Studio could not confirm that this broadcast ended. It is still live. ${reason}\n\n${STOP_SENDING}`,
+        text: `VarNelo did not confirm the end, so viewers may still see you. ${reason}\n\n${STOP_SENDING}`,
         acceptText: 'Stop sending now',
         action: { kind: 'stop-sending' },
       });

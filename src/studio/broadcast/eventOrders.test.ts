@@ -17,7 +17,7 @@ const AT_FIRST: GoVeroState = {
   gate: { sessionCreated: false, firstFrame: false, ffmpegActive: false, serverVero: false },
 };
 
-test('the machine is on air only by four confirmations of one attempt, and deaf to older ones', () => {
+test('the machine is on air only after four confirmations of one attempt, and ignores those of older ones', () => {
   const step = fc.record({
     type: fc.oneof(
       { weight: 9, arbitrary: fc.constantFrom(...ROAD, ...CONFIRMATIONS) },
@@ -102,7 +102,7 @@ const goesOn = [
   ...Array<Step>(4).fill(named('answer', ({ world }) => world.waiting.shift()?.answer())),
   confirms,
 ];
-/** Chance finds this road in most runs, not in all. */
+/** Random orders reach this case in most runs, but not in all. */
 const THROUGH_A_RECOVERY = [...goesOn, connection('failed'), ...goesOn, ...goesOn, passes(2500), presses];
 
 const expectTheTruth = ({ state, machine, world }: TestBroadcast) => {
@@ -121,7 +121,7 @@ const expectTheTruth = ({ state, machine, world }: TestBroadcast) => {
   expect(world.opened.filter((id) => id !== veroStreamId && !world.ended.includes(id))).toEqual([]);
 };
 
-test('in whatever order things happen: one broadcast at most, shown as it is, and nothing left over', {
+test('in any order of events, there is one broadcast at most, its state is true, and nothing is left over', {
   timeout: 60_000,
 }, async () => {
   const reached = new Set<string>();

@@ -12,12 +12,12 @@ type VeroState =
   | 'failed'
   | 'stopping';
 
-/** What must be known of one attempt before the Studio says that it is on air. */
+/** All of these must be confirmed before Studio shows that it is on air. */
 type Gate = { sessionCreated: boolean; firstFrame: boolean; ffmpegActive: boolean; serverVero: boolean };
 
 export type GoVeroState = {
   state: VeroState;
-  /** Counts the starts. What names an older one is late, and changes nothing. */
+  /** Counts the starts. An action with an older number comes too late, and is ignored. */
   generation: number;
   gate: Gate;
   failure?: string | undefined;
@@ -37,7 +37,7 @@ const FLAGS = { FIRST_FRAME: 'firstFrame', FFMPEG_ACTIVE: 'ffmpegActive', SERVER
 
 export const isAtRest = (state: VeroState): boolean => state === 'idle' || state === 'failed';
 
-/** Confirmations come in any order; those that came early have been kept. */
+/** Confirmations may come in any order. The gate keeps those that came early. */
 const advanceVeroGate = (current: GoVeroState): GoVeroState => {
   const { state, gate } = current;
   if (state !== 'awaiting-first-frame' && state !== 'awaiting-server-vero') return current;
@@ -45,7 +45,7 @@ const advanceVeroGate = (current: GoVeroState): GoVeroState => {
   return { ...current, state: gate.firstFrame && gate.ffmpegActive ? 'awaiting-server-vero' : 'awaiting-first-frame' };
 };
 
-/** An action that does not fit gives back the same value. */
+/** Gives back the same object if the action does not fit the state. */
 export const reduceGoVeroState = (current: GoVeroState, action: GoVeroAction): GoVeroState => {
   const { state, generation, gate } = current;
   if ('generation' in action && (action.generation ?? generation) !== generation) return current;
@@ -98,7 +98,7 @@ export type GoVeroMachine = ReturnType<typeof createGoVeroStore>;
 
 export const goVeroButtonModel = (state: VeroState, canGoVero: boolean) => {
   if (state === 'vero') return { mode: 'end', disabled: false, label: 'END VERO' } as const;
-  if (state === 'stopping') return { mode: 'end', disabled: true, label: 'STOPPING...' } as const;
+  if (state === 'stopping') return { mode: 'end', disabled: true, label: 'STOPPING…' } as const;
   if (isAtRest(state)) return { mode: 'go-vero', disabled: !canGoVero, label: 'GO VERO' } as const;
-  return { mode: 'go-vero', disabled: true, label: 'STARTING...' } as const;
+  return { mode: 'go-vero', disabled: true, label: 'STARTING…' } as const;
 };

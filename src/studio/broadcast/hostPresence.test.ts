@@ -3,7 +3,7 @@ import { createStore, patch } from '../../store';
 import { createDefaultStudioState } from '../studioState';
 import { tellHostOfBroadcast } from './hostPresence';
 
-test('the host works before others while the broadcast or a guest gets the show', () => {
+test('the host has a higher priority while a broadcast or a guest gets the show', () => {
   const store = createStore(createDefaultStudioState(null));
   const told: boolean[] = [];
   const presence = tellHostOfBroadcast({

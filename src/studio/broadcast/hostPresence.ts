@@ -12,8 +12,8 @@ type Given = {
 };
 
 /**
- * While the page gives a broadcast or a stream its picture, the host hears that it is alive; while anything goes out, it
- * works before others.
+ * Sends the host a heartbeat while a broadcast or a stream depends on this page, and asks for a higher priority while
+ * anything goes out.
  */
 export const tellHostOfBroadcast = ({ store, app, hasReceivingGuests }: Given) => {
   let heartbeat: ReturnType<typeof setInterval> | undefined;
@@ -41,7 +41,7 @@ export const tellHostOfBroadcast = ({ store, app, hasReceivingGuests }: Given) =
   const stop = store.subscribe(follow);
 
   return {
-    /** FFmpeg sends what this page gives. */
+    /** Whether FFmpeg is sending this page's picture. */
     setStreaming: (isNow: boolean) => {
       isStreaming = isNow;
       follow();

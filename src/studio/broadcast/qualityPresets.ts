@@ -1,4 +1,4 @@
-/** The two sizes in which a program goes out, and what each may cost. */
+/** The two sizes in which a program goes out, with their bit rates. */
 
 import type { StreamQuality } from '../../../bridge/broadcast/broadcastSetup';
 
@@ -12,17 +12,18 @@ const STREAM_RESOLUTION_SIZES = {
   '1920x1080': { width: 1920, height: 1080 },
 };
 
-/** The same at 30 and at 60 frames a second. */
+/** These hold for both 30 and 60 frames a second. */
 const STREAM_BITRATE_TABLE = {
   '1280x720': { minVideoBitrateKbps: 4000, recommendedVideoBitrateKbps: 4000, maxVideoBitrateKbps: 4000 },
   '1920x1080': { minVideoBitrateKbps: 4500, recommendedVideoBitrateKbps: 8000, maxVideoBitrateKbps: 8000 },
 };
 const AUDIO_KBPS = { lowest: 64, usual: 128, highest: 320 };
 
+/** Everything but 720p is 1080p: larger sizes, and a limit that is not given. */
 const presetResolution = (label: unknown): Preset => (label === '1280x720' ? label : '1920x1080');
 const presetRank = (label: unknown): number => STREAM_RESOLUTIONS.indexOf(presetResolution(label));
 
-/** Stored records may hold numbers as texts. */
+/** Saved records may hold numbers as texts. */
 const toFiniteNumber = (value: unknown): number | undefined => {
   const number = Number(value ?? Number.NaN);
   return Number.isFinite(number) ? number : undefined;
@@ -50,7 +51,7 @@ export const clampVideoBitrate = (value: unknown, label: unknown): number => {
 
 const BITRATE_STEP_KBPS = 500;
 
-/** What can be chosen for a size, and the present one with it. */
+/** The bit rates to choose from for a size, including the current one. */
 export const videoBitrates = (current: number, label: unknown): number[] => {
   const { minVideoBitrateKbps: lowest, maxVideoBitrateKbps: highest } = STREAM_BITRATE_TABLE[presetResolution(label)];
   const count = Math.floor((highest - lowest) / BITRATE_STEP_KBPS) + 1;
@@ -64,6 +65,7 @@ export const clampAudioBitrate = (value: unknown, ceiling = AUDIO_KBPS.highest):
 type Limits = { maxResolution?: string; maxAudioBitrate?: number };
 type Stored = { [Field in keyof StreamQuality]?: unknown };
 
+/** An unknown size becomes 720p, which every computer and connection should manage. */
 export const normalizeStreamQuality = <Quality extends Stored>(
   quality: Quality,
   { maxResolution, maxAudioBitrate }: Limits = {},

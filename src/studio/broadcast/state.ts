@@ -1,19 +1,23 @@
 import type { StatePart } from '../runtime';
 import type { OutputQuality } from '../scenes';
 
-/** What a broadcast keeps from its beginning, through every recovery. What is chosen later counts from the next one on. */
+/**
+ * The settings that a broadcast keeps from its start through every recovery. Later changes apply to the next broadcast.
+ */
 export type VeroSetup = { quality: OutputQuality; streamTitle: string };
 
 export type BroadcastState = {
   veroStartedAt: number | null;
   veroSource: string | null;
   veroSetup: VeroSetup | null;
-  /** For how long a page that died on air has left the audience alone, until the operator has read it. */
+  /** How long viewers saw nothing after a page died on air, until the operator closes the notice. */
   veroGapSeconds: number | null;
-  /** Why the last stream has ended: a wish, or the code of what failed. Empty for a start that got nowhere. */
+  /**
+   * Why the last broadcast ended: the operator's wish, or the code of the failure. Empty if a start never got on air.
+   */
   veroEndReason: string;
-  broadcastSource: 'camera' | 'external';
-  /** Recording starts with the next broadcast. */
+
+  /** Whether a recording starts with the next broadcast. */
   recordLocally: boolean;
 };
 
@@ -28,7 +32,7 @@ export const broadcastPart: StatePart<BroadcastState> = {
     veroSetup: null,
     veroGapSeconds: null,
     veroEndReason: '',
-    broadcastSource: 'camera',
+
     recordLocally: false,
   }),
 };

@@ -5,7 +5,7 @@ import type { GoVeroMachine } from './goVeroMachine';
 
 export type StreamHost = NonNullable<VarNeloBridge['stream']>;
 
-/** What every piece of a broadcast works with. */
+/** What all parts of a broadcast need. */
 export type StudioAccess = {
   store: Store<StudioState>;
   machine: GoVeroMachine;
@@ -15,7 +15,4 @@ export type StudioAccess = {
   addLog: (line: string) => void;
 };
 
-export const signedBy = ({ session }: Pick<StudioAccess, 'session'>) => {
-  const { token } = session();
-  return { token, userToken: token };
-};
+export const signedBy = ({ session }: Pick<StudioAccess, 'session'>) => ({ token: session().token });

@@ -2,7 +2,7 @@ import { type DestinationVeroStatus, selectedDestinationIds } from '../destinati
 import type { StudioState } from '../runtime';
 import { normalizeStreamQuality } from './qualityPresets';
 
-/** A broadcast that comes back does so without those that were on their way out of it, and with those on their way in. */
+/** The destinations for a restart: without those that were being removed, and with those that were being added. */
 const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[] => {
   const idsWith = (wanted: DestinationVeroStatus) =>
     destinations.filter(({ veroStatus }) => veroStatus === wanted).map(({ id }) => id);
@@ -13,13 +13,13 @@ const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[]
 
 const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanner?.phase === 'recovering';
 
-/** A broadcast that has ended by somebody's will has no destinations that it could come back to. */
-export const NOWHERE: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
+/** For a broadcast that was ended on purpose: there is nothing left to restart. */
+export const NO_DESTINATIONS: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
 
 /** The operator has ended the broadcast. */
 export const USER_STOPPED = 'USER_STOPPED';
 
-/** What the state says once nothing goes out, however that came about. */
+/** The state when nothing goes out, whatever the reason. */
 export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   isVero: false,
   isStartingVero: false,
@@ -32,15 +32,15 @@ export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   chatSocketStatus: 'idle',
   streamMetrics: { fps: 0, bitrateKbps: 0, time: '00:00:00.00' },
   destinations: state.destinations.map(({ veroStatus: _status, veroError: _error, ...destination }) => {
-    // One that was lost is not ready because the others begin anew.
+    // A restart of the others does not make a lost destination ready.
     const isSettled = destination.status === 'VERO' || (destination.enabled && !isComingBack(state));
     return isSettled ? { ...destination, status: 'Ready' } : destination;
   }),
 });
 
 /**
- * The production as the broadcast that comes back has begun. What has been chosen since, for the next one, stays out of
- * it; a server that has been corrected counts, and so does one that was taken out after it was lost.
+ * The production as it was when the broadcast began, for a restart. Later choices are for the next broadcast. Two
+ * changes do count: a corrected server or key, and the removal of a lost destination.
  */
 export const asBegun = (state: StudioState): StudioState => ({
   ...state,
@@ -51,14 +51,14 @@ export const asBegun = (state: StudioState): StudioState => ({
   }),
 });
 
-/** `begun` is what goes out: the state itself, or how it was when the broadcast began. */
+/** `begun` is the production that goes out: the current state, or `asBegun` for a restart. */
 export const startingVeroState = (state: StudioState, begun: StudioState): Partial<StudioState> => ({
   isStartingVero: true,
   veroStartedAt: null,
   veroFailure: null,
   veroDestinationIds: selectedDestinationIds(begun.destinations),
   veroSetup: { quality: normalizeStreamQuality(begun.quality), streamTitle: begun.streamTitle },
-  // Lost or not, each is connected anew.
+  // All of them are connected again, including lost ones.
   destinations: state.destinations.map((one) =>
     begun.destinations.some(({ id, enabled }) => enabled && id === one.id) ? { ...one, status: 'Ready' } : one,
   ),
@@ -66,8 +66,8 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
 });
 
 /**
- * The service has the picture, which says nothing yet about anybody who receives it: until it says so, they are starting.
- * What it has reported as failed meanwhile stays so.
+ * The service has the picture, but has not confirmed any destination yet, so they all count as starting. Those that it
+ * has reported as failed stay failed.
  */
 export const confirmedVeroState = (state: StudioState): Partial<StudioState> => ({
   isStartingVero: false,

@@ -1,5 +1,5 @@
 import type { UnknownRecord } from '../composition';
-import { totalViewers, type ViewCount, type ViewerSample } from '../destinations';
+import { firstPresent, isTotal, totalViewers, type ViewCount, type ViewerSample } from '../destinations';
 import type { ChatItem } from '../program';
 import type { StudioState } from '../runtime';
 import { type ChatEvent, countOf } from './chatEvent';
@@ -8,7 +8,7 @@ const MOST_ITEMS = 500;
 const MOST_REACTIONS = 100;
 const MOST_SAMPLES = 1800;
 
-/** What the state knows of those who watch. */
+/** The part of the state that the audience fills. */
 export type Audience = Pick<
   StudioState,
   'chatData' | 'chatArrivals' | 'viewCount' | 'reactionCount' | 'sessionAnalytics'
@@ -22,21 +22,14 @@ export const noAudience = (): Audience => ({
   sessionAnalytics: { peakViewers: 0, chatMessagesTotal: 0, viewerSamples: [] },
 });
 
-const firstText = (...values: unknown[]): string => {
-  const given = values.find((value) => value !== undefined && value !== null && value !== '');
-  return given === undefined ? '' : String(given);
-};
-
 const reportedBy = (item: UnknownRecord): [string, ViewCount[string]] => {
-  const platform = firstText(item.platform, item.platformName, item.destinationPlatform) || 'unknown';
-  const destinationId = firstText(item.destinationId, item.destination, item.serviceId);
-  const count = firstText(item.count, item.viewers, item.viewerCount, item.totalViewers, item.total, item.value);
+  const platform = firstPresent(item.platform, item.platformName, item.destinationPlatform) || 'unknown';
+  const destinationId = firstPresent(item.destinationId, item.destination, item.serviceId);
+  const count = firstPresent(item.count, item.viewers, item.viewerCount, item.totalViewers, item.total, item.value);
   return [destinationId || platform, { count: Math.max(0, countOf(count)), platform, destinationId }];
 };
 
-const isTotal = (key: string): boolean => key.toLowerCase() === 'total';
-
-/** The newest report holds: a total until the next count of a single destination. */
+/** The newest report counts. A total is valid until the next count of a single destination. */
 const withReport = (viewCount: ViewCount, { viewerItems, explicitTotalViewers, hasTotalViewers }: ChatEvent) => {
   if (viewerItems.length > 0) {
     const single = Object.entries(viewCount).filter(([key]) => !isTotal(key));
@@ -48,7 +41,7 @@ const withReport = (viewCount: ViewCount, { viewerItems, explicitTotalViewers, h
 
 type Destinations = Pick<StudioState, 'destinations' | 'veroDestinationIds'>;
 
-/** Without those who watched at destinations that have left the broadcast. */
+/** Leaves out the viewers of destinations that have left the broadcast. */
 export const withoutDeparted = (
   viewCount: ViewCount,
   { destinations, veroDestinationIds }: Destinations,
@@ -64,7 +57,7 @@ export const withoutDeparted = (
   return staying.length === entries.length ? viewCount : Object.fromEntries(staying);
 };
 
-/** Half as many, which say the same of how long how many have watched. */
+/** Halves the number of samples. Their sum of viewers times duration stays the same. */
 const thinned = (samples: readonly ViewerSample[]): ViewerSample[] =>
   samples.flatMap((one, index) => {
     const [other, next] = samples.slice(index + 1);
@@ -74,7 +67,7 @@ const thinned = (samples: readonly ViewerSample[]): ViewerSample[] =>
     return [{ at: one.at, count: watched / (next.at - one.at) }];
   });
 
-/** A sample is kept only of what somebody has counted. */
+/** Takes over new viewer counts, and adds a sample of their total. */
 export const withViewers = (
   { sessionAnalytics }: Pick<Audience, 'sessionAnalytics'>,
   viewCount: ViewCount,
@@ -92,7 +85,7 @@ export const withViewers = (
   };
 };
 
-/** Whatever number of hearts comes, what people have said stays. */
+/** Keeps few reactions, so that a flood of hearts does not push out what people have written. */
 const newestOf = (items: readonly ChatItem[]): ChatItem[] => {
   let reactions = 0;
   const isKept = ({ type }: ChatItem) => {
@@ -102,7 +95,7 @@ const newestOf = (items: readonly ChatItem[]): ChatItem[] => {
   return items.filter(isKept).slice(0, MOST_ITEMS);
 };
 
-/** An event with its new items. Those that the operator has hidden count, and are not shown. */
+/** An event with its new items. Items that the operator has hidden are counted, but not shown. */
 export type Heard = { event: ChatEvent; items: readonly ChatItem[]; shown: readonly ChatItem[] };
 
 export const withHeard = (

@@ -89,7 +89,7 @@ test.each([
   expect(state().chatData).toEqual(item ? [expect.objectContaining(item)] : []);
 });
 
-test('whoever writes in the same second is heard, and nobody twice', () => {
+test('all messages of one second are shown, and none twice', () => {
   const { hear, texts } = openChat();
   const said = (author: string, value: string) => ({ author: { name: author }, value, timestamp: SECOND });
   const event = { chatData: [said('Ann', 'yes'), said('Bo', 'yes'), said('Ann', 'no'), said('Ann', 'no')] };
@@ -105,13 +105,13 @@ test('whoever writes in the same second is heard, and nobody twice', () => {
   expect(texts()).toEqual(['old', 'new', 'yes', 'yes', 'no', 'no']);
 });
 
-test('what comes without an id and a time is somebody else each time', () => {
+test('messages without id and time are never taken for the same one', () => {
   const { hear, texts, state } = openChat();
   hear(...Array.from({ length: 3 }, () => ({ chatData: [{ text: 'gg' }], reactions: [{ emoji: '🔥' }] })));
   expect([texts().filter((text) => text === 'gg').length, state().reactionCount]).toEqual([3, 3]);
 });
 
-test('however many hearts come, what somebody has said stays to be hidden', () => {
+test('a flood of hearts does not push out messages', () => {
   const { hear, texts } = openChat();
   hear({ chatData: [{ id: 'insult', value: 'an insult' }] });
   hear({ reactions: Array.from({ length: 700 }, (_, id) => ({ id: `heart-${id}`, emoji: '❤️' })) });
@@ -134,7 +134,7 @@ test('a busy chat changes the state ten times a second, and keeps its newest mes
   expect([texts().length, texts()[0], state().chatArrivals]).toEqual([500, '600', 600]);
 });
 
-test('the newest report of viewers holds, and a destination takes its own along', () => {
+test('the newest report of viewers counts, and a destination that leaves takes its viewers along', () => {
   const destinations = ['youtube', 'kick'].map(
     (platform): DestinationRecord => ({
       id: `${platform}-1`,
@@ -163,7 +163,7 @@ test('the newest report of viewers holds, and a destination takes its own along'
   expect([viewers(), state().sessionAnalytics.peakViewers]).toEqual([0, 50]);
 });
 
-test('a long show keeps all the time that was watched, up to its end', () => {
+test('a long show keeps its whole watch time, up to its end', () => {
   const { hear, store, state } = openChat({ isVero: true });
   for (let report = 0; report < 4000; report += 1) {
     hear({ viewerCount: 100 + (report % 2) * 20 });
@@ -180,7 +180,7 @@ test('a long show keeps all the time that was watched, up to its end', () => {
   expect(samples.length).toBeLessThan(1801);
 });
 
-test('reactions are counted by the service, or else by the Studio', () => {
+test('reactions are counted by the service, or else by Studio', () => {
   const { hear, state } = openChat();
   const heart = (id: number) => ({ id, reaction: '❤️' });
   hear({ reactions: [heart(1), heart(2)] }, { reactionCount: 9 }, { reactionCount: 7, reactions: [heart(3)] });
@@ -188,7 +188,7 @@ test('reactions are counted by the service, or else by the Studio', () => {
   expect([state().reactionCount, state().sessionAnalytics.chatMessagesTotal]).toEqual([10, 1]);
 });
 
-test('what is hidden is hidden everywhere until a block is taken back, but never the host', async () => {
+test("hidden messages are hidden everywhere until the sender is unblocked; the host's never are", async () => {
   const { hear, actions, begin, texts, forwarded, state } = openChat();
   const said = (id: number, name: string, more = {}) => ({ id, name, value: `${name} ${id}`, ...more });
   hear({
@@ -208,7 +208,7 @@ test('what is hidden is hidden everywhere until a block is taken back, but never
   expect(texts()).toEqual(['Tomas 7', 'Ann 6']);
 });
 
-test('the answer of the host stands in the chat once, whichever way it is heard first', async () => {
+test("the host's message is shown once, whether its answer or its echo comes first", async () => {
   const { actions, hear, texts, state } = openChat({}, async ({ comment }) => {
     if (comment.value !== 'slow') hear({ chatData: [comment] });
     if (comment.value === 'lost') return { ok: false, message: 'No answer.' };
@@ -224,7 +224,7 @@ test('the answer of the host stands in the chat once, whichever way it is heard 
 
 const lost = { ok: false as const, status: 0, message: 'The server did not answer in time.' };
 
-test('a message whose answer is lost counts as sent once it is heard, and is said again under its id', async () => {
+test('a message whose answer was lost counts as sent when its echo arrives, and keeps its id if it is repeated', async () => {
   const ids: string[] = [];
   const { actions, hear, texts } = openChat({}, async ({ comment }) => {
     ids.push(comment.id);
@@ -260,13 +260,13 @@ test.each([
   },
   { name: 'too much', text: 'a'.repeat(501), state: {}, message: 'Chat messages are limited to 500 characters.' },
   { name: 'nothing', text: '  ', state: {}, message: '' },
-])('$name is told to the one who writes', async ({ text, state, message }) => {
+])('$name is shown to the writer', async ({ text, state, message }) => {
   const { actions, texts } = openChat(state, async () => ({ ok: false, message: 'This broadcast has ended.' }));
   expect(await actions.sendChatMessage(text)).toEqual({ ok: false, message });
   expect(texts()).toEqual([]);
 });
 
-test('the room of the production hears each comment once, at most two hundred a second', async () => {
+test('a webinar gets each comment once, at most two hundred a second', async () => {
   const { hear, forwarded } = openChat();
   const chatData = Array.from({ length: 450 }, (_, id) => ({ id, value: `${id}` }));
   hear({ chatData }, { chatData }, { chatData: [{ id: 'vote', type: 'poll', value: 'yes' }] });

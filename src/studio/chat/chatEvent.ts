@@ -1,13 +1,13 @@
 import { fieldsOf } from '../../../bridge/reading';
 import { listOf, type UnknownRecord } from '../composition';
 
-/** What the media server tells of an audience, whichever of its versions and whichever platform says it. */
+/** An event of the media server about the audience, in one form for all server versions and platforms. */
 export type ChatEvent = {
   viewerItems: UnknownRecord[];
   chatItems: UnknownRecord[];
   explicitReactionCount: number;
   explicitTotalViewers: number;
-  /** Also when that total is 0. */
+  /** True even if that total is 0. */
   hasTotalViewers: boolean;
 };
 
@@ -15,7 +15,7 @@ const REACTION_COUNTS = ['reactionCount', 'reactionsCount', 'totalReactions', 'r
 const VIEWER_COUNTS = ['viewerCount', 'totalViewers', 'viewer_count', 'total_viewers'];
 const ALL_VIEWER_COUNTS = [...VIEWER_COUNTS, 'total', 'count'];
 
-/** 0 for whatever is no number, nor a text that reads as one. */
+/** Reads a number, or a text that holds one. Everything else is 0. */
 export const countOf = (value: unknown): number => {
   const count = typeof value === 'number' || typeof value === 'string' ? Number(value) : 0;
   return Number.isFinite(count) ? count : 0;
@@ -24,7 +24,7 @@ export const countOf = (value: unknown): number => {
 const largest = (record: UnknownRecord, names: readonly string[]): number =>
   Math.max(0, ...names.map((name) => countOf(record[name])));
 
-/** The first list that has entries. Others would hold the same ones under an older name. */
+/** The first list that has entries. Further lists hold the same entries under an older name. */
 const listNamed = (layers: readonly UnknownRecord[], ...names: string[]): UnknownRecord[] => {
   const lists = layers.flatMap((layer) => names.map((name) => listOf(layer[name]).map(fieldsOf)));
   return lists.find(({ length }) => length > 0) ?? [];

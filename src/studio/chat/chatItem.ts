@@ -11,26 +11,72 @@ const VALUES = ['value', 'message', 'text', 'comment', 'body', 'reaction', 'emoj
 const IDS = ['id', '_id', 'commentId', 'messageId'];
 
 const PLATFORMS = [
-  ...['platformName', 'platform', 'destinationPlatform', 'sourcePlatform', 'provider', 'service'],
-  ...['destination.platform', 'destination.platformName', 'author.platform', 'user.platform', 'sender.platform'],
+  'platformName',
+  'platform',
+  'destinationPlatform',
+  'sourcePlatform',
+  'provider',
+  'service',
+  'destination.platform',
+  'destination.platformName',
+  'author.platform',
+  'user.platform',
+  'sender.platform',
 ];
 const AUTHOR_NAMES = [
-  ...['profileDisplayName', 'displayName', 'userName', 'username', 'name'],
-  ...['author.displayName', 'author.name', 'author.username', 'user.displayName', 'user.name', 'user.username'],
-  ...['sender.displayName', 'sender.name', 'from.name'],
+  'profileDisplayName',
+  'displayName',
+  'userName',
+  'username',
+  'name',
+  'author.displayName',
+  'author.name',
+  'author.username',
+  'user.displayName',
+  'user.name',
+  'user.username',
+  'sender.displayName',
+  'sender.name',
+  'from.name',
 ];
 const AUTHOR_PICTURES = [
-  ...['profilePhotoUrl', 'profilePhotoURL', 'profilePictureUrl', 'profilePictureURL', 'profileImageUrl'],
-  ...['profileImageURL', 'pictureURL', 'pictureUrl', 'avatar', 'avatarUrl', 'avatarURL', 'thumbnailUrl', 'photoUrl'],
-  ...['senderPhotoUrl', 'userPictureURL'],
-  ...['author.profilePhotoUrl', 'author.profilePictureUrl', 'author.profileImageUrl', 'author.pictureURL'],
-  ...['author.pictureUrl', 'author.avatar', 'author.avatarUrl'],
-  ...['user.profilePhotoUrl', 'user.profilePictureUrl', 'user.profileImageUrl', 'user.pictureURL'],
-  ...['user.pictureUrl', 'user.avatar', 'user.avatarUrl'],
-  ...['sender.profilePhotoUrl', 'sender.pictureURL', 'sender.avatar', 'from.pictureURL', 'from.avatar'],
+  'profilePhotoUrl',
+  'profilePhotoURL',
+  'profilePictureUrl',
+  'profilePictureURL',
+  'profileImageUrl',
+  'profileImageURL',
+  'pictureURL',
+  'pictureUrl',
+  'avatar',
+  'avatarUrl',
+  'avatarURL',
+  'thumbnailUrl',
+  'photoUrl',
+  'senderPhotoUrl',
+  'userPictureURL',
+  'author.profilePhotoUrl',
+  'author.profilePictureUrl',
+  'author.profileImageUrl',
+  'author.pictureURL',
+  'author.pictureUrl',
+  'author.avatar',
+  'author.avatarUrl',
+  'user.profilePhotoUrl',
+  'user.profilePictureUrl',
+  'user.profileImageUrl',
+  'user.pictureURL',
+  'user.pictureUrl',
+  'user.avatar',
+  'user.avatarUrl',
+  'sender.profilePhotoUrl',
+  'sender.pictureURL',
+  'sender.avatar',
+  'from.pictureURL',
+  'from.avatar',
 ];
 
-/** The first path with a text that is not blank. "author.name" leads into a record. */
+/** The first text that is not blank. A path such as "author.name" leads into an inner record. */
 const pickChatField = (entry: UnknownRecord, paths: readonly string[]): string => {
   for (const path of paths) {
     const value = path.split('.').reduce<unknown>((inner, name) => fieldsOf(inner)[name], entry);
@@ -53,20 +99,20 @@ const platformOf = (entry: UnknownRecord): string => {
   return platform.toLowerCase() === 'telegram' ? 'telegram' : platform;
 };
 
-/** A number that no calendar holds cannot be shown. */
+/** Gives nothing for a number that is not a valid date. */
 const timeOf = (value: unknown): number | undefined => {
   const time = countOf(value);
   return time === 0 || Number.isNaN(new Date(time).getTime()) ? undefined : time;
 };
 
-/** What was said, by whom and where, whatever the platform calls these. */
+/** Reads a message with its author and platform, under any of the platforms' field names. */
 const normalizeChatItem = (entry: UnknownRecord, now: number): ChatItem => {
   const value = writtenIn(entry, VALUES);
   const platformName = platformOf(entry);
   const isCommentByStreamer = entry.isCommentByStreamer === true;
   const profileDisplayName = pickChatField(entry, AUTHOR_NAMES) || (isCommentByStreamer ? '' : 'Viewer');
   const time = timeOf(entry.timestamp);
-  // Two people may write in the same moment, and one may be told of twice. That shows only where the time is known.
+  // Without an id, time, author and text identify a message that arrives twice. Without a time, nothing can.
   const name = time ? `${time}-${fnv1aHash(`${profileDisplayName}\n${value}`)}` : crypto.randomUUID();
   return {
     ...entry,
@@ -82,14 +128,14 @@ const normalizeChatItem = (entry: UnknownRecord, now: number): ChatItem => {
   };
 };
 
-/** What an event has to show, the newest first. */
+/** The items of an event that can be shown, the newest first. */
 export const readChatItems = (entries: readonly UnknownRecord[], now: number): ChatItem[] => {
   const unnamed = new Map<string, number>();
   return entries
     .map((entry) => {
       const item = normalizeChatItem(entry, now);
       if (writtenIn(entry, IDS)) return item;
-      // Somebody who sends two hearts at once has sent two.
+      // Two equal hearts in one event are two hearts.
       const nth = (unnamed.get(item.id) ?? 0) + 1;
       unnamed.set(item.id, nth);
       return nth === 1 ? item : { ...item, id: `${item.id}-${nth}` };
@@ -98,5 +144,5 @@ export const readChatItems = (entries: readonly UnknownRecord[], now: number): C
     .sort((one, other) => other.timestamp - one.timestamp);
 };
 
-/** Each platform counts its messages by itself. */
+/** Ids are unique only within one platform. */
 export const chatItemKey = ({ platformName, id }: ChatItem): string => `${platformName.toLowerCase()} ${id}`;

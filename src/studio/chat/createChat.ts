@@ -8,12 +8,12 @@ import { parseChatPayload } from './chatEvent';
 import { chatItemKey, readChatItems } from './chatItem';
 import type { GuestRoom } from './guestRoom';
 import { type Hidden, isHidden } from './hidden';
-import { createSending, type OwnWords, type Given as Sending } from './sending';
+import { createSending, type OwnMessage, type Given as Sending } from './sending';
 import { createVeroCommentForwarder } from './veroComments';
 
-/** A hundred messages a second come one by one; the state changes ten times. */
+/** Messages may come one by one, a hundred a second. The state changes only ten times a second. */
 const GATHER_MS = 100;
-/** Of those that are known, so that none is shown twice. */
+/** How many messages are remembered, so that none is shown twice. */
 const MOST_KNOWN = 5000;
 
 type Given = Omit<Sending, 'expectOwn' | 'host'> & {
@@ -29,7 +29,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       bridge.production?.postVeroComments?.({ token: given.session().token, productionId, comments }),
     log: given.addLog,
   });
-  /** Of the running conversation: the next one has a set of its own. */
+  /** The messages of the current conversation. Each conversation has its own set. */
   let known = new Set<string>();
   const awaited = new Map<string, () => void>();
   let gathered: unknown[] = [];
@@ -66,7 +66,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       heard.reduce<Audience>((before, one) => withHeard(before, one, state, now), state),
     );
   };
-  const expectOwn = (item: ChatItem): OwnWords => {
+  const expectOwn = (item: ChatItem): OwnMessage => {
     const key = chatItemKey(item);
     const conversation = known;
     return {
@@ -97,7 +97,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
     if (viewCount !== state.viewCount) patch(store, withViewers(state, viewCount, Date.now()));
   });
 
-  // They have watched up to now, however long ago their number last changed.
+  // Add a last sample when the broadcast ends: the viewers watched until now, even if their number did not change.
   const stopAwaitingEnd = watch(
     store,
     ({ isVero }) => isVero,
@@ -111,7 +111,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
   return {
     canPost: given.canPost,
     backstage: guestRoom.backstage,
-    /** What the media server tells of the running broadcast. */
+    /** Takes an event of the media server about the running broadcast. */
     receive: (payload: unknown) => {
       if (!hasHeard) {
         hasHeard = true;
@@ -121,7 +121,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       gathered.push(payload);
       timer ??= setTimeout(flush, GATHER_MS);
     },
-    /** Another broadcast begins, which is not the one before coming back. */
+    /** Empties the chat for a new broadcast. A recovery does not call this. */
     begin: () => {
       gathered = [];
       known = new Set();
@@ -138,7 +138,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       }),
       hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
       blockSender: (name: string) => hide({ senders: [name] }),
-      /** For what is still to come: what was blocked has left the conversation. */
+      /** Shows the sender's future messages. The blocked ones are gone. */
       unblockSender: (name: string) =>
         store.update(({ chatHidden, ...state }) => ({
           ...state,

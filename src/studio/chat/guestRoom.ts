@@ -2,10 +2,10 @@ import type { Readable } from '../../store';
 import { hasEnded } from '../remote';
 import type { StudioState } from '../runtime';
 
-/** A message that only the production's own people read. */
+/** A message that only the host and their guests can read. */
 export type GuestMessage = { id: string; body: string; sender: { name: string; role: 'owner' | 'contributor' } };
 
-/** As much as the chat needs of the production and its guests. */
+/** What the chat needs from the production and its guests. */
 export type GuestRoom = {
   /** Empty while none is open. */
   productionId: () => string;
@@ -14,7 +14,7 @@ export type GuestRoom = {
   actions: { sendBackstageMessage: (text: string) => Promise<unknown> };
 };
 
-/** Whether somebody is there who could read it. */
+/** Whether there is a guest who could read a backstage message. */
 export const hasContributors = ({ relays }: Pick<StudioState, 'relays'>): boolean =>
   relays.some(
     (relay) =>

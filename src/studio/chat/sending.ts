@@ -8,16 +8,18 @@ import type { Notices, StudioState, StudioUser } from '../runtime';
 export const LONGEST_MESSAGE = 500;
 const FAILED = 'Unable to send your comment. Please try again later';
 
-/** The service tells everybody of a message, the Studio too, and its answer may be lost nevertheless. */
+/**
+ * The service also sends the host's message back as a chat event. If its answer is lost, Studio waits this long for that event.
+ */
 const HEARD_WITHIN_MS = 3000;
 
-/** `message` is the reason, for the one who has written. */
+/** `message` is the reason, which the writer reads below the field. */
 export type Sent = { ok: true } | { ok: false; message: string };
 
 type PostComment = NonNullable<NonNullable<VarNeloBridge['user']>['postComment']>;
 
-/** What the host says now, and the conversation in which it is said: another may have begun before the answer comes. */
-export type OwnWords = { heard: Promise<void>; isHeard: () => boolean; add: () => void };
+/** The host's own message, tied to its conversation: a new one may have begun before the answer comes. */
+export type OwnMessage = { heard: Promise<void>; isHeard: () => boolean; add: () => void };
 
 export type Given = {
   store: Store<StudioState>;
@@ -26,14 +28,16 @@ export type Given = {
   session: () => { token: string; user: StudioUser | null };
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
-  expectOwn: (item: ChatItem) => OwnWords;
+  expectOwn: (item: ChatItem) => OwnMessage;
 };
 
 const newId = (now: number): string => `desktop-${now}-${Math.random().toString(16).slice(2)}`;
 
-/** What the host says to everybody who watches, wherever they do. */
+/** Sends the host's messages to the viewers of all platforms. */
 export const createSending = ({ store, host, canPost, session, notices, addLog, expectOwn }: Given) => {
-  /** Nobody knows whether it is out. Said again it keeps its id, by which the service knows it. */
+  /**
+   * A message whose answer was lost. If the host sends it again it keeps its id, so the service does not post it twice.
+   */
   let uncertain: { streamId: string; comment: ChatItem } | undefined;
 
   const refuse = (title: string, text: string): Sent => {
@@ -56,7 +60,7 @@ export const createSending = ({ store, host, canPost, session, notices, addLog, 
     };
   };
 
-  /** Gives the reason why it is not out. */
+  /** Gives the reason if the message was not sent. */
   const say = async (post: PostComment, streamId: string, comment: ChatItem): Promise<string | undefined> => {
     uncertain = undefined;
     const own = expectOwn(comment);
@@ -79,7 +83,7 @@ export const createSending = ({ store, host, canPost, session, notices, addLog, 
     const value = given.trim();
     if (!value) return { ok: false, message: '' };
     if (!canPost || !host?.postComment)
-      return refuse('Chat posting unavailable', 'This host can receive chat but cannot post messages.');
+      return refuse('Chat posting unavailable', 'You can read chat here, but not write.');
     if (value.length > LONGEST_MESSAGE)
       return refuse('Message is too long', `Chat messages are limited to ${LONGEST_MESSAGE} characters.`);
     const { isVero, veroStreamId } = store.getState();

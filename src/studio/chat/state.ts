@@ -3,9 +3,9 @@ import type { Hidden } from './hidden';
 
 export type ChatState = {
   chatSocketStatus: 'idle' | 'connecting' | 'connected' | 'error';
-  /** How many messages have come during this broadcast: a list that is full no longer grows. */
+  /** The number of messages in this broadcast. `chatData` cannot tell: it keeps only the newest. */
   chatArrivals: number;
-  /** Until the Studio ends: no broadcast and no page that dies brings it back. */
+  /** Kept until Studio closes: neither a new broadcast nor a page that takes over shows hidden messages again. */
   chatHidden: Hidden;
 };
 

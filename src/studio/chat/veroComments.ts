@@ -6,11 +6,11 @@ const BATCH_MS = 1000;
 const MOST_AT_ONCE = 200;
 const MOST_REMEMBERED = 2000;
 
-/** What the room of a webinar shows of the audience. Nothing for what it has no place for. */
+/** A chat item in the form that a webinar shows. Gives nothing for a kind that webinars do not have. */
 const toWebinarComment = (item: ChatItem): VeroComment | undefined => {
   const id = item.id.trim();
   const type = TYPES.find((known) => known === (item.type.trim().toLowerCase() || 'comment'));
-  // A gift may come without a word.
+  // A gift may come without text.
   const text = item.value.trim() || (item.paidStars > 0 ? `⭐ ${item.paidStars} Stars` : '');
   if (!id || !type || !text) return undefined;
   const picture = item.profilePhotoUrl.trim();
@@ -31,7 +31,7 @@ type Given = {
   log: (line: string) => void;
 };
 
-/** Passes what the audience says on to a production, a batch a second, each comment once. */
+/** Forwards the viewers' comments to a webinar, one batch a second and each comment once. */
 export const createVeroCommentForwarder = ({ send, log }: Given) => {
   const remembered = new Set<string>();
   let batch = { productionId: '', comments: [] as VeroComment[] };

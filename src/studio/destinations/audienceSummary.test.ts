@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { summarizeAudience } from './audienceSummary';
+import { summarizeAudience, viewersOf } from './audienceSummary';
 import { platformDestination } from './records.fixture';
 
 const summarize = (given: Partial<Parameters<typeof summarizeAudience>[0]>) =>
@@ -15,7 +15,7 @@ const summarize = (given: Partial<Parameters<typeof summarizeAudience>[0]>) =>
     ...given,
   });
 
-test('viewers whom no destination counts are shown too', () => {
+test('viewers that belong to no destination are shown, too', () => {
   const { viewersNow, peak, byDestination } = summarize({
     viewCount: {
       Total: { count: 10 },
@@ -31,14 +31,14 @@ test('viewers whom no destination counts are shown too', () => {
   ]);
 });
 
-test('who watches on two platforms counts once, as everywhere else', () => {
+test('a viewer on two platforms counts once', () => {
   const { viewersNow, byDestination } = summarize({
     viewCount: { total: { count: 150 }, youtube: { count: 100 }, twitch: { count: 80 } },
   });
   expect([viewersNow, ...byDestination.map(({ share }) => share * 180)]).toEqual([150, 100, 80]);
 });
 
-test('the time that was watched, and its chart', () => {
+test('watch time, and its chart', () => {
   const samples = [
     { at: 60_000, count: 7 },
     { at: 0, count: 5 },
@@ -50,4 +50,15 @@ test('the time that was watched, and its chart', () => {
   expect(summarize({ samples, isVero: false }).watchMs).toBe(5 * 60_000);
   expect(summarize({ samples: [{ at: 0, count: 125 }], now: 60_000 }).watchLabel).toBe('2 h 05 min');
   expect(summarize({}).chart).toEqual({ bars: [], from: 90_000, to: 90_000, max: 0 });
+});
+
+test('the viewers of a platform belong to a destination only if it is the only one there', () => {
+  const one = platformDestination();
+  const other = platformDestination({ id: 'other', externalId: 'UC2' });
+  const counts = { total: { count: 9, platform: 'youtube' }, youtube: { count: 7, platform: 'youtube' } };
+  expect([viewersOf(one, [one], counts), viewersOf(one, [one, other], counts)]).toEqual([7, undefined]);
+  // Selected during the broadcast, but not applied yet.
+  expect(viewersOf(other, [one], counts)).toBeUndefined();
+  const exact = { ...counts, x: { count: -3, destinationId: 'UC2' } };
+  expect(viewersOf(other, [one, other], exact)).toBe(0);
 });

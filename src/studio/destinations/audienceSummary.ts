@@ -33,21 +33,38 @@ const MOST_BARS = 48;
 
 const OTHER_LABELS: Record<string, string> = { varnelo: 'VarNelo', vimeo: 'Vimeo', amazonVero: 'Amazon Live' };
 
-/** Also for platforms that only other devices of the account can send to. */
+/** Also names platforms to which only other devices of the account can send. */
 export const audiencePlatformLabel = (key: string): string =>
   PLATFORM_CATALOGUE.find((entry) => entry.key === key)?.label ??
   OTHER_LABELS[key] ??
   (key ? key.charAt(0).toUpperCase() + key.slice(1) : 'Other');
 
-const atLeastNone = (count: unknown): number => Math.max(0, Number(count) || 0);
+const nonNegative = (count: unknown): number => Math.max(0, Number(count) || 0);
 
-/** The service's own total where there is one, since people who watch on two platforms count once in it. */
+/** Whether a count is the service's own total, and not that of a destination. */
+export const isTotal = (key: string): boolean => key.toLowerCase() === 'total';
+
+/** Prefers the service's own total, which counts people only once if they watch on two platforms. */
 export const totalViewers = (viewCount: ViewCounts): number => {
-  const total = Object.entries(viewCount).find(
-    ([platform, entry]) => platform.toLowerCase() === 'total' && typeof entry?.count === 'number',
-  );
-  if (total) return atLeastNone(total[1]?.count);
-  return Object.values(viewCount).reduce((sum, entry) => sum + atLeastNone(entry?.count), 0);
+  const total = Object.entries(viewCount).find(([key, entry]) => isTotal(key) && typeof entry?.count === 'number');
+  if (total) return nonNegative(total[1]?.count);
+  return Object.values(viewCount).reduce((sum, entry) => sum + nonNegative(entry?.count), 0);
+};
+
+/** The viewers at one destination. Undefined if they were not reported, or only together with those of others. */
+export const viewersOf = (
+  destination: DestinationRecord,
+  active: readonly DestinationRecord[],
+  viewCount: ViewCounts,
+): number | undefined => {
+  const entries = Object.entries(viewCount).flatMap(([key, entry]) => (entry && !isTotal(key) ? [entry] : []));
+  const { id, externalId, platform } = destination;
+  const own = entries.find(({ destinationId }) => destinationId && [id, externalId].includes(destinationId));
+  if (own) return nonNegative(own.count);
+  const ofThisPlatform = active.filter((one) => one.platform === platform);
+  if (ofThisPlatform.length !== 1 || ofThisPlatform[0]?.id !== id) return undefined;
+  const ofPlatform = entries.find((entry) => entry.platform === platform);
+  return ofPlatform && nonNegative(ofPlatform.count);
 };
 
 const watchLabel = (watchMs: number): string => {
@@ -71,21 +88,21 @@ const chartOf = (samples: readonly ViewerSample[], endsAt: number): ViewerChart 
 export const summarizeAudience = (input: AudienceInput): AudienceSummary => {
   const { viewCount, destinations, isVero, now = Date.now() } = input;
   const rows = Object.entries(viewCount)
-    .filter(([key, entry]) => key.toLowerCase() !== 'total' && entry?.platform !== 'all')
+    .filter(([key, entry]) => !isTotal(key) && entry?.platform !== 'all')
     .map(([key, entry]) => {
       const platform = entry?.platform || 'other';
       const id = entry?.destinationId || key;
       const destination = destinations.find((candidate) => candidate.id === id || candidate.externalId === id);
       const label = firstPresent(destination?.destinationName, destination?.accountName, destination?.name);
       const name = [audiencePlatformLabel(platform), label].filter(Boolean).join(' · ');
-      return { key, name, platform, count: atLeastNone(entry?.count) };
+      return { key, name, platform, count: nonNegative(entry?.count) };
     });
   const sum = rows.reduce((total, { count }) => total + count, 0);
   const viewersNow = totalViewers(viewCount);
   if (viewersNow > sum) rows.push({ key: 'other', name: 'Other', platform: 'other', count: viewersNow - sum });
 
   const samples = input.samples
-    .map(({ at, count }) => ({ at, count: atLeastNone(count) }))
+    .map(({ at, count }) => ({ at, count: nonNegative(count) }))
     .sort((one, other) => one.at - other.at);
   const endsAt = isVero ? now : (samples.at(-1)?.at ?? now);
   const watchMs = samples.reduce(
@@ -95,11 +112,11 @@ export const summarizeAudience = (input: AudienceInput): AudienceSummary => {
 
   return {
     viewersNow,
-    peak: Math.max(atLeastNone(input.peakViewers), viewersNow),
+    peak: Math.max(nonNegative(input.peakViewers), viewersNow),
     watchMs,
     watchLabel: watchLabel(watchMs),
-    messages: atLeastNone(input.chatMessagesTotal),
-    reactions: atLeastNone(input.reactionCount),
+    messages: nonNegative(input.chatMessagesTotal),
+    reactions: nonNegative(input.reactionCount),
     byDestination: rows
       .map((row) => ({ ...row, share: row.count / Math.max(1, sum, viewersNow) }))
       .sort((one, other) => other.count - one.count),

@@ -5,7 +5,7 @@ import { EMPTY_DRAFT } from './rtmpEditor';
 
 type Given = { store: Store<StudioState>; isOwner: OwnerGuard };
 
-/** Opening, closing and finding the way in the dialog where the operator chooses where a broadcast goes. */
+/** Opens and closes the Destinations dialog, and selects its platform. */
 export const createBroadcastHub = ({ store, isOwner }: Given) => ({
   openBroadcastHub: (platform?: string) => {
     if (!isOwner('Leave contributor mode before managing broadcast destinations.')) return;
@@ -17,7 +17,7 @@ export const createBroadcastHub = ({ store, isOwner }: Given) => ({
     });
   },
 
-  /** For a broadcast that was asked for while nothing is selected. */
+  /** Called when the operator presses GO VERO without a selected destination. */
   askForDestination: () =>
     patch(store, {
       broadcastHubOpen: true,

@@ -61,7 +61,7 @@ const launch = (
   };
 };
 
-test('a server and a chosen channel are there after a restart, the key is not', async () => {
+test('a server and a selected channel are kept after a restart, but not the key', async () => {
   const first = launch();
   await first.refreshPlatformAccounts();
   first.actions.updateDestinationDraft(draft);
@@ -85,10 +85,10 @@ test('a server and a chosen channel are there after a restart, the key is not', 
   ]);
 });
 
-test('the servers of the last launch are selected again with their kept keys; one without a key is named', async () => {
+test('the servers of the last launch are selected again with their saved keys; one without a key is named', async () => {
   const server = (name: string, streamKey: string) => rtmpDestination({ id: streamKey, name, streamKey });
   const first = launch();
-  // Two channels of one platform that the operator gave one name.
+  // The operator gave two channels of one platform the same name.
   first.set({ destinations: [server('Tube', 'key-1'), server('Tube', 'key-2'), server('Church', 'unkept')] });
   first.dispose();
 
@@ -108,7 +108,7 @@ test('the servers of the last launch are selected again with their kept keys; on
   expect(saved()).not.toMatch(/"streamKey/);
 });
 
-test('what the operator chooses here outlives the list of the service, until that says something new', async () => {
+test("the operator's choice is stronger than the service's list, until that changes", async () => {
   const listed = (isSelected: boolean): PlatformAccountsAnswer => ({
     ok: true,
     accounts: [connectedAccount({ destinations: [accountEntry({ isSelected })] })],
@@ -132,7 +132,7 @@ test('what the operator chooses here outlives the list of the service, until tha
   expect(second.state().destinations).toMatchObject([{ enabled: true }]);
 });
 
-test('a list that was asked for before an account was connected takes nothing away from it', async () => {
+test('an older list does not remove an account that was connected since', async () => {
   const { refreshPlatformAccounts, getAccounts, set, state } = launch();
   let answerOld = (_: PlatformAccountsAnswer) => {};
   getAccounts.mockImplementationOnce(
@@ -148,7 +148,7 @@ test('a list that was asked for before an account was connected takes nothing aw
   expect(state().destinations).toMatchObject([{ enabled: true, status: 'Ready' }]);
 });
 
-test('a platform that has ended the connection is named before the show, and selected again once it is connected', async () => {
+test('a platform that ended the connection is named before the show, and selected again when it is connected', async () => {
   const studio = launch();
   await studio.refreshPlatformAccounts();
   studio.actions.addPlatformDestination('youtube', { externalId: 'UC1', accountId: 'y1', name: 'Harbour Nights' });
@@ -187,7 +187,7 @@ test.each([
   expect(log.join()).not.toContain('hall-key');
 });
 
-test('a server without a name gets a number; one of Instagram needs its account', () => {
+test('a server without a name gets a number; one for Instagram needs its account', () => {
   const { actions, state } = launch({
     state: { destinations: [rtmpDestination(), rtmpDestination({ id: '2', streamKey: 'b' })] },
   });
@@ -203,7 +203,7 @@ test('a server without a name gets a number; one of Instagram needs its account'
   expect(state().destinations).toHaveLength(3);
 });
 
-test('an edit keeps place and selection, and cannot touch what is on air', () => {
+test('an edit keeps place and selection, and is refused on air', () => {
   const hall = rtmpDestination({ enabled: false });
   const { actions, state, set, log } = launch({ state: { destinations: [hall, platformDestination()] } });
   actions.beginEditRtmpDestination(hall.id);
@@ -218,7 +218,7 @@ test('an edit keeps place and selection, and cannot touch what is on air', () =>
   expect(state()).toMatchObject({ editingDestinationId: null, noticeModal: { title: 'Destination is live' } });
 });
 
-test('whoever works for another production changes nothing of their own', () => {
+test('a guest in another production cannot change their own destinations', () => {
   const { actions, state, set } = launch({ state: { destinations: [platformDestination()] } });
   set({ contributorSession: { ...state().contributorSession, phase: 'vero' } });
   const before = state().destinations;
@@ -231,7 +231,7 @@ test('whoever works for another production changes nothing of their own', () => 
   expect(state()).toMatchObject({ broadcastHubOpen: false, noticeModal: { title: 'Owner controls unavailable' } });
 });
 
-test('a destination that the platform would refuse is not switched on', () => {
+test('a destination that the platform would refuse is not selected', () => {
   const entry = accountEntry({ isAllowedStream: false });
   const { actions, state } = launch({
     state: {
@@ -254,7 +254,7 @@ test.each([
   expect(state().destinations).toMatchObject([{ enabled: true, status }]);
 });
 
-test('choosing the same twice is choosing once, also for an account that lists nothing', async () => {
+test('adding a destination twice adds it once, also for an account without a list', async () => {
   const { actions, state, getAccounts, answerWith } = launch();
   answerWith({ ok: true, accounts: [connectedAccount({ destinations: [] })] });
   const item = { externalId: 'y1', accountId: 'y1', name: 'Harbour Radio' };
@@ -265,7 +265,7 @@ test('choosing the same twice is choosing once, also for an account that lists n
   expect(state().destinations).toMatchObject([{ name: 'YouTube - Harbour Radio', enabled: true }]);
 });
 
-test('an outage takes nothing away, a lost account its own destinations', async () => {
+test('an outage removes nothing; a lost account removes only its own destinations', async () => {
   const { state, refreshPlatformAccounts, answerWith, getAccounts } = launch({
     state: { destinations: [platformDestination(), rtmpDestination()] },
   });
@@ -287,7 +287,7 @@ test('an outage takes nothing away, a lost account its own destinations', async 
   expect(state()).toMatchObject({ platformError: null, platformConnections: { youtube: false } });
 });
 
-test('on air a list of accounts takes nothing from the broadcast, and counts afterwards', async () => {
+test('a list of accounts does not change a running broadcast, and is applied afterwards', async () => {
   const { state, set, refreshPlatformAccounts, answerWith } = launch({
     state: {
       isVero: true,
@@ -308,7 +308,7 @@ test('on air a list of accounts takes nothing from the broadcast, and counts aft
   expect(shown()).toEqual(['Offline -', 'Offline -', 'Offline -']);
 });
 
-test('a refused token is told, unless the Studio has ended meanwhile', async () => {
+test('a refused token is reported, unless Studio has closed in the meantime', async () => {
   const { refreshPlatformAccounts, answerWith, onTokenRefused, dispose } = launch();
   answerWith({ ...outage, authInvalid: true });
   await refreshPlatformAccounts();
@@ -319,7 +319,7 @@ test('a refused token is told, unless the Studio has ended meanwhile', async () 
   expect(onTokenRefused).toHaveBeenCalledTimes(1);
 });
 
-test('an account on air is not disconnected; another takes its destinations along', async () => {
+test('an account on air cannot be disconnected; disconnecting another removes its destinations', async () => {
   const logout = vi.fn(async () => ({ ok: true as const }));
   const { actions, state, set } = launch({
     platforms: { logout } as unknown as VarNeloBridge['platforms'],
@@ -402,7 +402,7 @@ describe('a saved destination', () => {
     expect(setupOfSaved([{ ...first, name: 'Choir - Town hall' }], item)).toBeUndefined();
   });
 
-  test('whose key cannot be read is edited with an empty one; a refused save is told', async () => {
+  test('whose key cannot be read opens with an empty key; a refused save is reported', async () => {
     const refused = async () => ({ ok: false as const, code: 'FULL' as const, message: 'Too many.' });
     const { actions, state } = launch({
       savedRtmp: { reveal: refused, save: refused } as unknown as VarNeloBridge['savedRtmp'],

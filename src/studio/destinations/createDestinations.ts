@@ -5,12 +5,12 @@ import { createArea, type Notices, type StudioState, type StudioUser } from '../
 import { loadSavedDestinations, saveDestinations } from './accounts/savedDestinations';
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
-import { reportRtmpOutcomes } from './panel/rtmpOutcomes';
 import { createPlatformAccounts } from './platformAccounts';
 import { createPlatformConnection } from './platformConnection';
 import { createPlatformDestinations } from './platformDestinations';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
+import { reportRtmpOutcomes } from './rtmpOutcomes';
 import { createSavedRtmp } from './savedRtmp';
 import { createTelegramLogin } from './telegram/telegramLogin';
 
@@ -26,11 +26,11 @@ type Given = {
   storage: Storage;
 };
 
-/** Where the program goes: the list of destinations, the accounts that offer them, and the dialog for both. */
+/** The list of destinations, the accounts that offer them, and the dialog for both. */
 export const createDestinations = (given: Given) => {
   const { store, bridge, capabilities, userId, session, notices, addLog, storage } = given;
   const saved = loadSavedDestinations(storage, userId);
-  // A page that takes over a broadcast has them already, with their keys.
+  // A page that takes over a broadcast already has its destinations, with their keys.
   const isTakenOver = store.getState().destinations.length > 0;
   if (!isTakenOver && saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
 
@@ -76,7 +76,7 @@ export const createDestinations = (given: Given) => {
   const editor = createRtmpEditor({ store, notices, isOwner, addLog });
 
   let selectedServerIds = isTakenOver ? [] : saved.selectedServerIds;
-  // At once: whoever closes the Studio right after a choice finds it again.
+  // Save at once, in case the operator closes Studio right after a choice.
   const stopSaving = watch(
     store,
     (state) => state.destinations,
@@ -107,7 +107,7 @@ export const createDestinations = (given: Given) => {
       logoutPlatformAccount: accounts.logoutPlatformAccount,
     },
     telegramLogin,
-    /** Whether the service has answered. */
+    /** Resolves to whether the service has answered. */
     refreshPlatformAccounts,
     askForDestination,
     dispose: () => {

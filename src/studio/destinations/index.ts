@@ -17,6 +17,7 @@ export * from './records/liveChanges';
 export * from './records/reference';
 export { withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';
+export { firstPresent } from './records/texts';
 export { destinationsPart, type ViewCount, type ViewerSample } from './state';
 export { Statistics } from './surfaces/Statistics';
 export { TelegramConnectDialog } from './telegram/TelegramConnectDialog';

@@ -1,7 +1,7 @@
 import type { Store } from '../../store';
 import { isContributing, type Notices, type StudioState } from '../runtime';
 
-/** Whether the production is the operator's own; otherwise they are told that it is not. */
+/** Whether the production is the operator's own. If it is not, a notice says so. */
 export const createOwnerGuard =
   ({ store, notices }: { store: Store<StudioState>; notices: Notices }) =>
   (refusal: string): boolean => {

@@ -34,17 +34,17 @@ const outcomeOf = (answer: PlatformAccountsAnswer | undefined): Outcome => {
   return { outcome: 'transient', message: answer?.message || 'Unable to load connected platform accounts.' };
 };
 
-/** The connected accounts as the service last listed them, and what follows from them for the destinations. */
+/** Reads the connected accounts from the service, and updates the destinations accordingly. */
 export const createPlatformAccounts = (given: Given) => {
   const { store, bridge, session, notices, addLog } = given;
-  /** What was selected when the Studio last ended, until a list of accounts has arrived. */
+  /** The selection of the last launch, until a list of accounts has arrived. */
   let waitingSelection = given.saved.selectedStableDestinationIds;
   let { serverFlags } = given.saved;
-  /** Of ended connections: what the operator has been told is left out. */
+  /** Destinations with an ended connection, of which the operator has been told. */
   let toldEnded = new Set<string>();
   let running: Promise<boolean> | undefined;
   let isDisposed = false;
-  /** The list has been read on air: what it says of the destinations that were carried is still to follow. */
+  /** The list was read on air, so it has not been applied to the destinations of the broadcast yet. */
   let isOutstanding = false;
 
   const ask = async (token: string, refreshCredentials: boolean): Promise<Outcome> => {
@@ -57,7 +57,7 @@ export const createPlatformAccounts = (given: Given) => {
     }
   };
 
-  /** Works on the state as it is now: the operator may have chosen something while the service was asked. */
+  /** Takes the current state: the operator may have changed the selection while the service was asked. */
   const adopt = (
     state: StudioState,
     given: Exclude<Outcome, { outcome: 'auth-invalid' }>,
@@ -93,7 +93,7 @@ export const createPlatformAccounts = (given: Given) => {
             destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
         )
       : destinations;
-    // What goes out is judged by the service that sends it, not by a list of accounts.
+    // During a broadcast its destinations stay as they are: the service that sends to them reports their state.
     const carried = isBroadcasting(state)
       ? state.destinations.filter(({ id }) => state.veroDestinationIds.includes(id))
       : [];
@@ -110,8 +110,8 @@ export const createPlatformAccounts = (given: Given) => {
   };
 
   /**
-   * A platform may end a sign-in between two shows. What was selected there stays chosen for when it is connected again,
-   * and the operator learns before the show that it is left out.
+   * A platform may end a connection between two shows. Its destinations stay selected for when the account is connected
+   * again, and a notice tells the operator before the show that they are left out.
    */
   const keepEndedSelection = (given: Outcome, selection: readonly string[]): void => {
     const state = store.getState();
@@ -139,10 +139,10 @@ export const createPlatformAccounts = (given: Given) => {
     const before = store.getState().platformAccounts;
     const answered = await ask(token, refreshCredentials);
     if (isDisposed) return false;
-    // An account was connected or disconnected meanwhile, and the answer may be older.
+    // Ask again if an account was connected or disconnected in the meantime: this answer may be older.
     if (before !== store.getState().platformAccounts) return refresh(session().token, false);
     if (answered.outcome === 'auth-invalid') {
-      // On air the Studio stays for a while.
+      // During a broadcast, Studio stays open for a while.
       patch(store, { platformLoading: false });
       given.onTokenRefused();
       return false;
@@ -167,7 +167,7 @@ export const createPlatformAccounts = (given: Given) => {
     return true;
   };
 
-  /** Whether the service has answered. Everybody who asks meanwhile gets the same answer. */
+  /** Resolves to whether the service has answered. Calls during a request share its answer. */
   const refreshPlatformAccounts = async (
     token = session().token,
     { refreshCredentials = false } = {},

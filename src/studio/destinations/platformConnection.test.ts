@@ -48,7 +48,7 @@ const connected: PlatformConnectResult = {
   accounts: [connectedAccount({ platform: 'twitch' })],
 };
 
-test('one connection at a time: it shows where it stands, and ends with its account', async () => {
+test('one connection runs at a time, shows its progress, and ends with its account', async () => {
   const { connectHubPlatform, connect, state, hear, answer, opened } = start();
   connectHubPlatform('twitch');
   connectHubPlatform('youtube');
@@ -67,7 +67,7 @@ test('one connection at a time: it shows where it stands, and ends with its acco
   expect(opened.size).toBe(0);
 });
 
-test('a cancelled connection has no say any more; the next one has', async () => {
+test('a late answer to a cancelled connection does not affect the next one', async () => {
   const { connectHubPlatform, cancelHubPlatformConnection, state, answer } = start();
   connectHubPlatform('twitch');
   cancelHubPlatformConnection();
@@ -81,7 +81,7 @@ test('a cancelled connection has no say any more; the next one has', async () =>
   });
 });
 
-test('an account that is not listed yet takes away none that is', async () => {
+test('while a new account is not listed yet, the others stay', async () => {
   const { connectHubPlatform, state, answer } = start();
   connectHubPlatform('twitch');
   await answer({ ok: true, status: 'pending', message: 'Refresh.' });

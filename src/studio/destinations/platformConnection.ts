@@ -15,7 +15,7 @@ import { isCataloguePlatform, LOGIN_PLATFORMS, platformLabel } from './platforms
 const WENT_WRONG = 'Connection went wrong, Please try again';
 const NOT_LISTED = 'The connection completed. Press Refresh destinations if the account is not visible yet.';
 
-/** Says why an account cannot be connected or disconnected here. */
+/** The notice for a browser, where accounts cannot be connected or disconnected. */
 export const connectionNotice = (feature: string) => ({
   title: 'Desktop connection required',
   text: desktopOnlyReason(feature),
@@ -32,7 +32,7 @@ type Given = {
   openTelegramLogin: () => void;
 };
 
-/** Connecting an account: one at a time, in the operator's own browser. Only the newest attempt has a say. */
+/** Connects accounts in the operator's own browser, one at a time. Answers to older attempts are ignored. */
 export const createPlatformConnection = (given: Given) => {
   const { store, bridge, session, notices, addLog } = given;
   let latest = 0;
@@ -43,7 +43,7 @@ export const createPlatformConnection = (given: Given) => {
     platformConnections: { ...state.platformConnections, [platform]: true },
     platformStatuses: { ...state.platformStatuses, [platform]: 'connected' },
   });
-  /** Ends the attempt, and says what has come of it if it was still the one that waits. */
+  /** Ends the attempt for this platform. `then` is applied only if the attempt was still pending. */
   const settle = (platform: string, then: (state: StudioState) => StudioState) =>
     store.update((state) => {
       const cleared = clearPendingConnection(state, platform);
@@ -100,7 +100,7 @@ export const createPlatformConnection = (given: Given) => {
       if (answer?.ok === false && answer.status === 'cancelled') {
         settle(platform, (state) => state);
         addLog(`[platform] ${label} connection cancelled by the user`);
-        // LinkedIn asks on two pages, and the first one has connected the account already.
+        // LinkedIn asks for consent on two pages, and the first one may have connected the account already.
         if (platform === 'linkedin') await given.refreshPlatformAccounts();
         return;
       }
@@ -155,7 +155,7 @@ export const createPlatformConnection = (given: Given) => {
       addLog('[platform] browser connection cancelled');
     },
 
-    /** For an account that was connected without the browser. */
+    /** Called when an account was connected without the browser, as with Telegram. */
     completeHubPlatformConnection: async (platform: string, accounts?: ConnectedPlatformAccount[]) => {
       const isConnected = accounts?.some((account) => account.platform === platform) ?? false;
       store.update((state) => ({

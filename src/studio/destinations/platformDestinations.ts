@@ -9,7 +9,7 @@ import { getPlatformDisclaimerProps } from './platforms/disclaimer';
 import { sameDestinationTarget } from './records/accounts';
 import { firstPresent } from './records/texts';
 
-/** What the operator has picked from a connected account. */
+/** A destination that the operator has picked from a connected account. */
 export type ChosenDestination = Partial<
   Pick<
     DestinationRecord,
@@ -31,7 +31,7 @@ type Given = {
   notices: Notices;
   isOwner: OwnerGuard;
   addLog: (line: string) => void;
-  /** Starts once the change is in the state: the accounts are read again to check what was chosen. */
+  /** Reads the accounts again, to check the choice. It must start after the state has changed. */
   checkAccounts: () => void;
   now?: () => number;
 };
@@ -58,11 +58,11 @@ const recordOf = (platform: string, item: ChosenDestination, now: number): Desti
   };
 };
 
-/** Choosing destinations, and leaving them out again. */
+/** The operator's actions to add, select, deselect and remove destinations. */
 export const createPlatformDestinations = (given: Given) => {
   const { store, notices, isOwner, addLog, checkAccounts, now = Date.now } = given;
 
-  /** Why the platform would refuse a broadcast there. */
+  /** The notice to show if the platform does not allow broadcasts there. */
   const disclaimerOf = (destination: DestinationRecord) => {
     const entry = store
       .getState()
@@ -101,7 +101,7 @@ export const createPlatformDestinations = (given: Given) => {
         destinations: state.destinations.map((candidate) => {
           if (candidate.id !== id) return candidate;
           const enabled = !disclaimer && !candidate.enabled;
-          // How it left a broadcast says nothing about the next one.
+          // Forget that it was offline in the last broadcast.
           const isNew = enabled && !state.veroDestinationIds.includes(id);
           return { ...candidate, enabled, ...(isNew && candidate.status === 'Offline' && { status: 'Ready' }) };
         }),

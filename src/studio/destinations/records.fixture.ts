@@ -4,7 +4,7 @@ import type {
   PlatformDestination,
 } from '../../../bridge/broadcast/platforms';
 
-/** Records for tests and samples, as the Studio holds them. */
+/** Destinations and accounts for tests and for the gallery. */
 
 export const rtmpDestination = (given: Partial<DestinationRecord> = {}): DestinationRecord => ({
   id: 'rtmp-rtmp-1',

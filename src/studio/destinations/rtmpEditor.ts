@@ -25,13 +25,13 @@ const NOT_EDITING = { editingDestinationId: null, destinationDraft: EMPTY_DRAFT 
 const DUPLICATE = '[rtmp] The Stream Key that you entered already exists. Please try again.';
 const LIVE = '[rtmp] cannot edit a live destination; stop or remove it first.';
 
-/** These platforms take a stream key, and an account that the key belongs to. */
+/** These platforms need a stream key and the account to which it belongs. */
 const needsAccount = (platform: string) => platform === 'instagram' || platform === 'tiktok';
 
 const accountNameOf = ({ accountName, email, accountId }: ConnectedPlatformAccount) =>
   accountName || email || accountId;
 
-/** The form in which the operator gives a server and a stream key. It is kept in the state, where closing cannot lose it. */
+/** The actions of the RTMP form. Its fields are kept in the state, so closing the dialog does not lose them. */
 export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.now }: Given) => {
   const { getState } = store;
 
@@ -49,13 +49,13 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
     });
   };
 
-  /** The service has the old address then, or is just being given it. */
+  /** A broadcast uses the old address, or is about to, so it cannot be edited now. */
   const isInUse = (destination: DestinationRecord) => {
     const { isStartingVero, veroDestinationIds } = getState();
     return isVeroRtmpDestination(destination) || (isStartingVero && veroDestinationIds.includes(destination.id));
   };
 
-  /** False when the form holds nothing usable; the reason is in the log. */
+  /** Whether the form can be saved. If not, the reason is in the log. */
   const isUsable = (draft: typeof EMPTY_DRAFT, ownId: string | null) => {
     const checked = validateRtmpDestination(draft);
     if (!checked.ok) addLog(`[rtmp] ${checked.error}`);
@@ -104,7 +104,7 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
       }));
     },
 
-    /** Whether the form is open for it. */
+    /** Returns whether the form now holds the destination. */
     beginEditRtmpDestination: (id: string): boolean => {
       const destination = getState().destinations.find((candidate) => candidate.id === id);
       if (destination?.type !== 'rtmp') return false;

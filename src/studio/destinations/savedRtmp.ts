@@ -10,15 +10,15 @@ import type { RtmpEditor } from './rtmpEditor';
 const NEEDS_ACCOUNT = 'Choose the account that it belongs to, then save it.';
 const UNREADABLE = 'This saved stream key could not be read on this computer.';
 
-/** Those of Instagram and TikTok have the platform in front of the name that the operator gave. */
+/** Destinations on Instagram and TikTok have the platform in front of the operator's name. */
 const isNamed = ({ name, platform }: DestinationRecord, given: string) =>
   name === given || (platform !== 'rtmp' && name === `${platformLabel(platform)} - ${given}`);
 
-/** Two channels of one platform have the same server, and often the same name: then the key tells them apart. */
+/** Two channels of one platform share a server, and often a name, so only the key tells them apart. */
 const mayHaveKey = ({ streamKey }: DestinationRecord, keyHint: string) =>
   !streamKey || !keyHint || streamKey.endsWith(keyHint.replaceAll('•', ''));
 
-/** The destination that the operator knows as this saved one, with or without its key. */
+/** Finds the destination that was made from a saved one. It may lack its key. */
 export const setupOfSaved = (
   destinations: readonly DestinationRecord[],
   { name, rtmpUrl, platform, keyHint }: Pick<SavedRtmpItem, 'name' | 'rtmpUrl' | 'platform' | 'keyHint'>,
@@ -35,7 +35,7 @@ type Given = Pick<VarNeloBridge, 'savedRtmp'> & {
   toggleDestination: (id: string) => void;
 };
 
-/** Servers and keys that the host keeps for the next launches. A key gets here only when it is needed. */
+/** The saved destinations, which the host stores. The page asks for a stream key only when it is needed. */
 export const createSavedRtmp = ({ store, notices, editor, toggleDestination, savedRtmp }: Given) => {
   const { getState } = store;
   const reveal = async (id: string) => {
@@ -46,7 +46,7 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
   const hasKey = (streamKey: string) => getState().destinations.some((one) => one.streamKey === streamKey);
 
   return {
-    /** Gives the reason when it is not among the destinations afterwards. */
+    /** Gives the reason if the destination was not added, else an empty text. */
     addSavedRtmpDestination: async (item: SavedRtmpItem): Promise<string> => {
       const revealed = await reveal(item.id);
       if (!revealed) return `${UNREADABLE} Edit it and save it again.`;
@@ -58,7 +58,7 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
         toggleDestination(known.id);
         return '';
       }
-      // Since the last launch it has been there without its key.
+      // The destination may already be in the list, without its key since the last launch.
       const waiting = setupOfSaved(destinations, item);
       if (waiting && !waiting.streamKey) {
         if (!editor.beginEditRtmpDestination(waiting.id)) return '';
@@ -73,7 +73,7 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
       return hasKey(streamKey) ? '' : NEEDS_ACCOUNT;
     },
 
-    /** Selects the servers of the last launch again, with the keys that this computer keeps. */
+    /** Selects the servers of the last launch again, using the keys that are saved on this computer. */
     selectAgain: async (ids: readonly string[]): Promise<void> => {
       const { items = [] } = (await savedRtmp?.list?.().catch(() => undefined)) ?? {};
       const left = [...items];
@@ -89,7 +89,7 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
           missing.push(destination.name);
           continue;
         }
-        // The operator may have given the key, or removed the server, meanwhile.
+        // In the meantime, the operator may have entered the key or removed the server.
         store.update((state) => ({
           ...state,
           destinations: state.destinations.map((one) => (isWaiting(one) ? { ...one, streamKey, enabled: true } : one)),
@@ -103,7 +103,10 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
       });
     },
 
-    /** Fills the form with it. Gives the reason when the key has to be typed again; nothing when it cannot be edited now. */
+    /**
+     * Opens a saved destination in the form. Gives the reason if the key must be entered again, else an empty text, and
+     * nothing if the destination cannot be edited now.
+     */
     editSavedRtmpDestination: async (item: SavedRtmpItem): Promise<string | undefined> => {
       const revealed = await reveal(item.id);
       const setup = setupOfSaved(getState().destinations, item);
@@ -114,17 +117,17 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
       return revealed ? '' : `${UNREADABLE} Type it again and save.`;
     },
 
-    /** The destination is there in any case; the operator hears when its key will not be. */
+    /** Saves the stream key. The destination is already in the list, so a failure only leads to a notice. */
     keepRtmpDestination: async (platform: SavedRtmpPlatform, draft: StudioState['destinationDraft'], id: string) => {
       const name = trimmed(draft.name);
       const rtmpUrl = trimmed(draft.rtmpUrl);
       const streamKey = trimmed(draft.streamKey);
       const answer = await savedRtmp?.save?.({ name, rtmpUrl, streamKey, platform }, id).catch(() => undefined);
       if (answer?.ok) return;
-      const reason = answer?.message ?? 'The Studio could not reach its list of saved destinations.';
+      const reason = answer?.message ?? 'Please try again.';
       notices.showNoticeModal({
         title: 'Stream key not saved',
-        text: `"${name}" can be used until you close the Studio, but its stream key was not saved. ${reason}`,
+        text: `You can use "${name}" until you close Studio, but its stream key was not saved. ${reason}`,
       });
     },
   };

@@ -3,7 +3,7 @@ import type { StatePart } from '../runtime';
 
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
 export type PlatformError = { message: string; platform?: string };
-/** By destination, else by platform; "total" is the service's own sum. */
+/** The viewers by destination, or by platform if the destination is unknown. "total" is the service's own sum. */
 export type ViewCount = Record<string, { count: number; platform?: string; destinationId?: string }>;
 export type ViewerSample = { at: number; count: number };
 export type SessionAnalytics = { peakViewers: number; chatMessagesTotal: number; viewerSamples: ViewerSample[] };
@@ -21,16 +21,16 @@ export type DestinationsState = {
   platformLoading: boolean;
   platformLoadingKey: string | null;
   platformConnectionPendingKey: string | null;
-  /** A connection that the browser has completed is being finished. */
+  /** The operator is done in the browser, and the service completes the connection. */
   platformConnectionFinishing?: boolean;
   platformError: PlatformError | null;
 
   veroStreamId: string;
-  /** Where the running broadcast goes, also while it comes back by itself; after a failure, where it went. */
+  /** The destinations of the running broadcast, also during a recovery. After a failure, those of the last one. */
   veroDestinationIds: string[];
-  /** Those that have received the running broadcast at some time. */
+  /** The destinations that have received the running broadcast at any time. */
   receivedDestinationIds: string[];
-  /** Lost, or never reached, and tried again. */
+  /** The destinations that Studio is trying to reconnect, or to reach for the first time. */
   reconnectingDestinationIds: string[];
   veroDestinationUpdating: boolean;
 
@@ -44,13 +44,24 @@ declare module '../runtime/state' {
 }
 
 const PLATFORMS = [
-  ...['facebook', 'youtube', 'linkedin', 'twitch', 'rtmp', 'instagram', 'tiktok', 'kick', 'telegram'],
-  ...['amazonVero', 'vimeo', 'snapstream', 'varnelo'],
+  'facebook',
+  'youtube',
+  'linkedin',
+  'twitch',
+  'rtmp',
+  'instagram',
+  'tiktok',
+  'kick',
+  'telegram',
+  'amazonVero',
+  'vimeo',
+  'snapstream',
+  'varnelo',
 ];
 const forEachPlatform = <Value>(value: Value): Record<string, Value> =>
   Object.fromEntries(PLATFORMS.map((platform) => [platform, value]));
 
-/** Destinations are kept in a record of their own, not with the production. */
+/** Destinations are not saved with the production. See `accounts/savedDestinations.ts`. */
 export const destinationsPart: StatePart<DestinationsState> = {
   initial: () => ({
     destinations: [],

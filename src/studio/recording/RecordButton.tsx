@@ -15,7 +15,7 @@ const LABELS = {
 
 const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED', saving: 'SAVING' };
 
-/** REC in the top bar: starts, stops, or cancels a recording that waits for the broadcast. While the last one is saved, it says so. */
+/** REC in the top bar: starts or stops a recording, or cancels one that waits for the broadcast. */
 export const RecordButton = () => {
   const phase = useStudio((state) => {
     if (state.isRecordingLocal) return state.recordingStartedAt === null ? 'starting' : 'recording';

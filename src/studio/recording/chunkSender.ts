@@ -2,11 +2,13 @@ import type { Result } from '../../../bridge/declaration';
 
 type Listeners = {
   onWritten: (bytes: number) => void;
-  /** Once: the file cannot go on. */
+  /** Called once, when nothing more can be written to the file. */
   onProblem: (text: string) => void;
 };
 
-/** Brings the chunks of one recording to the host. Behind one that got lost nothing could be read, so none follows it. */
+/**
+ * Sends the chunks of one recording to the host. After a lost chunk it stops: the rest of the file would be unreadable.
+ */
 export const createChunkSender = (
   append: (chunk: Uint8Array) => Promise<Result>,
   { onWritten, onProblem }: Listeners,
@@ -25,7 +27,7 @@ export const createChunkSender = (
         (answer) => (answer.ok ? onWritten(chunk.length) : fail(answer.message)),
         () => {
           isCut = true;
-          fail('A piece of the recording got lost on its way to the disk.');
+          fail('Part of the recording was lost before it reached the disk.');
         },
       );
     },

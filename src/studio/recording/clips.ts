@@ -14,7 +14,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** What the operator does with the replay buffer. Each action tells its own outcome, and none fails. */
+/** The operator's actions on the replay buffer. Each shows its own result or error, and none throws. */
 export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
     if (!save) return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
@@ -29,7 +29,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     }
   },
 
-  /** Whether there is a new clip. */
+  /** Returns whether a clip was saved. */
   saveReplayClip: async (): Promise<boolean> => {
     const refuse = (title: string, text: string) => {
       showNoticeModal({ title, text });
@@ -40,11 +40,10 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     const what = store.getState().isReplayRunning
       ? `the last ${seconds} seconds of Vero`
       : 'the end of your last broadcast';
-    // It takes seconds, and whoever sees nothing presses again.
+    // Saving takes seconds. Without a notice, the operator would press again.
     showNoticeModal({
       title: 'Saving clip',
       text: `Studio saves ${what}.`,
-      acceptText: 'OK',
     });
     const { mimeType, fragments } = await buffer.mediaUntilNow();
     const earlier = selectClipRuns(fragments, seconds, performance.now());
@@ -63,12 +62,12 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved ${what} to ${clip.filePath} (${formatBytes(clip.bytes)})`);
-      showNoticeModal({ title: 'Clip saved', text: savedTo(clip), acceptText: 'OK', isDone: true });
+      showNoticeModal({ title: 'Clip saved', text: savedTo(clip), isDone: true });
       return true;
     } catch (error) {
       const text = messageOf(error, 'Unable to save the replay clip.');
       addLog(`[clip] ${text}`);
-      showNoticeModal({ title: 'Clip failed', text, acceptText: 'OK' });
+      showNoticeModal({ title: 'Clip failed', text });
       return false;
     }
   },

@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
 const number = (value: number) => String.fromCharCode(0, 0, 0, value);
 const box = (type: string, content = '....') => number(8 + content.length) + type + content;
-/** One track, whose time is counted in seconds. */
+/** One track with a time scale of one second. */
 const head = (name: string) =>
   box('moov', box('trak', box('mdia', box('mdhd', number(0).repeat(3) + number(1)))) + box('free', name));
 const fragment = (second: number, name: string) =>
@@ -23,7 +23,7 @@ const pass = (ms = 100) => vi.advanceTimersByTimeAsync(ms);
 
 const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0, soundMs = 0 } = {}) => {
   const recorders: Recorder[] = [];
-  /** As the browser's: the last chunk comes some time after the order to stop, and reading a chunk takes time too. */
+  /** Like the browser's recorder: the last chunk comes some time after `stop`, and reading a chunk also takes time. */
   class Recorder extends EventTarget {
     static isTypeSupported = (type: string) => types.test(type);
     state = 'inactive';
@@ -142,7 +142,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
   };
 };
 
-test('every chunk reaches the host in order before the stop, also when the next recording is asked for at once', async () => {
+test('every chunk reaches the host in order before the stop, even if the next recording starts at once', async () => {
   const { toggleLocalRecording, recorders, seen, notice } = setUp();
   toggleLocalRecording();
   await toggleLocalRecording();
@@ -171,7 +171,7 @@ test.each([{ pictureMs: 700 }, { soundMs: 700 }])(
   },
 );
 
-test('a recorder that gives up saves what it has, and says so', async () => {
+test('if a recorder fails, Studio saves what it has and tells the operator', async () => {
   const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
@@ -194,10 +194,10 @@ test.each([
     disk: () => {
       throw new Error('The connection was lost.');
     },
-    told: 'A piece of the recording got lost on its way to the disk.',
+    told: 'Part of the recording was lost before it reached the disk.',
     host: ['start', 'one!', 'two!', 'stop'],
   },
-])('a chunk that $name is told at once, and nothing follows a gap', async ({ disk, told, host }) => {
+])('a chunk that $name is reported at once, and nothing follows a gap', async ({ disk, told, host }) => {
   const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
@@ -212,7 +212,7 @@ test.each([
   expect([seen.host, store.getState().recordingBytes]).toEqual([host, 4]);
 });
 
-test('an answer that got lost is asked for again', async () => {
+test('Studio asks again for a lost answer', async () => {
   const { toggleLocalRecording, seen, notice } = setUp();
   const { end } = seen;
   seen.end = () => {
@@ -226,7 +226,7 @@ test('an answer that got lost is asked for again', async () => {
   expect([notice()?.title, seen.host.slice(-2)]).toEqual(['Recording saved', ['stop', 'stop']]);
 });
 
-test('a recording that takes long to finish counts as being saved until then, and names each of its files', async () => {
+test('a recording counts as being saved until it is finished, and the notice names all its files', async () => {
   const { toggleLocalRecording, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
@@ -238,12 +238,12 @@ test('a recording that takes long to finish counts as being saved until then, an
   expect([notice(), store.getState().recordingsToSave]).toEqual([undefined, 1]);
   await pass(60_000);
   expect(notice()?.text).toBe(
-    'The disk takes no larger file, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
+    'This disk does not accept larger files, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
   );
   expect(store.getState().recordingsToSave).toBe(0);
 });
 
-test('what would spoil the file is locked before the first picture', async () => {
+test('the canvas orientation is locked before the first picture', async () => {
   const { toggleLocalRecording, store } = setUp({ pictureMs: 700 });
   toggleLocalRecording();
   expect(store.getState()).toMatchObject({ isRecordingLocal: true, recordingStartedAt: null });
@@ -254,7 +254,7 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   [{ soundMs: 60_000 }, 'The sound of Vero did not start.'],
   [{ starts: [{ ok: false, message: 'No room.' }] }, 'No room.'],
   [{ starts: [{ ok: false, message: '', needsFolder: true }] }, 'Recording folder selection was cancelled.'],
-])('a start that fails holds nothing and says why: %j', async (given, expected) => {
+])('a failed start releases everything and gives the reason: %j', async (given, expected) => {
   const { setRecordLocally, goVero, store, seen, notice } = setUp(given);
   setRecordLocally(true);
   goVero();
@@ -264,7 +264,7 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   expect([seen.held, store.getState().isRecordingLocal]).toEqual([0, false]);
 });
 
-test('REC cancels an armed recording; arming on air starts one, and leaving the Studio ends it', async () => {
+test('REC cancels an armed recording; arming on air starts one, and closing Studio ends it', async () => {
   const { setRecordLocally, toggleLocalRecording, goVero, dispose, seen } = setUp();
   setRecordLocally(true);
   await toggleLocalRecording();
@@ -279,7 +279,7 @@ test('REC cancels an armed recording; arming on air starts one, and leaving the 
 });
 
 test.each([true, false])(
-  'a page that takes over records as before (%s) once the program is whole, whatever is chosen',
+  'a page that takes over records as before (%s) once the program is complete, whatever is chosen',
   async (was) => {
     const { setRecordLocally, goOn, store, goVero, seen } = setUp();
     setRecordLocally(!was);
@@ -297,7 +297,7 @@ test.each([true, false])(
   },
 );
 
-test('a clip reaches up to the moment that is asked for, and to the very end of a broadcast', async () => {
+test('a clip ends at the press of the button, or at the very end of the broadcast', async () => {
   const { startReplayBuffer, saveReplayClip, goVero, store, recorders, seen } = setUp();
   goVero();
   await pass();
@@ -313,7 +313,7 @@ test('a clip reaches up to the moment that is asked for, and to the very end of 
   expect(seen.clips.map(String)).toEqual(['head,past,goal', 'head,past,goal,last']);
   expect([store.getState().replayAvailable, seen.held]).toEqual([true, 0]);
 
-  // A talk that is only recorded has moments of its own.
+  // Without a broadcast, a recording can have clips, too.
   startReplayBuffer();
   await pass();
   recorders[1]?.give(box('moov', 'talk') + box('mdat', 'idea'));
@@ -323,7 +323,7 @@ test('a clip reaches up to the moment that is asked for, and to the very end of 
   expect(String(seen.clips.at(-1))).toMatch(/^talk,idea/);
 });
 
-test('the next broadcast gets nothing of an earlier buffer, not even its late last chunk', async () => {
+test('the buffer of the next broadcast contains nothing of an earlier one, not even its late last chunk', async () => {
   const { startReplayBuffer, saveReplayClip, goVero, store, recorders, notice } = setUp();
   startReplayBuffer();
   await pass();
@@ -335,7 +335,7 @@ test('the next broadcast gets nothing of an earlier buffer, not even its late la
   expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
 });
 
-test('a buffer that was started by hand takes the shape that the program gets', async () => {
+test('a buffer that was started by hand follows a new program size', async () => {
   const { startReplayBuffer, store, running, recorders } = setUp();
   startReplayBuffer();
   await pass();
@@ -346,7 +346,7 @@ test('a buffer that was started by hand takes the shape that the program gets', 
   expect(running()).toEqual([1]);
 });
 
-test('a buffer whose recorder gives up says so, and its old media are never saved as the last seconds', async () => {
+test("if the buffer's recorder fails, its old content is never saved as the last seconds", async () => {
   const { startReplayBuffer, saveReplayClip, goVero, store, recorders, seen, notice } = setUp();
   goVero();
   await pass();
@@ -354,7 +354,7 @@ test('a buffer whose recorder gives up says so, and its old media are never save
   await pass();
   recorders[0]?.stop();
   await pass();
-  // It begins again by itself, once.
+  // It restarts by itself, once.
   expect([store.getState().isReplayRunning, recorders.length]).toEqual([true, 2]);
   recorders[1]?.stop();
   await pass(60_000);
@@ -368,7 +368,7 @@ test('a buffer whose recorder gives up says so, and its old media are never save
   expect([notice()?.title, seen.held]).toEqual(['Replay buffer could not start', 0]);
 });
 
-test('a buffer that stays empty is stopped; one of WebM fills, but gives no clip', async () => {
+test('a buffer that stays empty is stopped; one in WebM fills, but cannot be saved', async () => {
   const { startReplayBuffer, saveReplayClip, recorders, seen, notice } = setUp({ types: /webm/ });
   startReplayBuffer();
   await pass(10_100);
@@ -431,7 +431,7 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
   expect([studio.running(), studio.seen.held]).toEqual([[], 0]);
 });
 
-test('a clip goes from recorder to recorder, each cut where the next begins; the file gets only its own', async () => {
+test('a clip joins the output of several recorders, each cut where the next begins; a recording has only its own', async () => {
   const { toggleLocalRecording, saveReplayClip, goVero, recorders, seen } = setUp();
   goVero();
   await pass(1000);
@@ -451,7 +451,7 @@ test('a clip goes from recorder to recorder, each cut where the next begins; the
   expect(seen.host).toEqual(['start', 'song', 'last', 'stop']);
 });
 
-test('of a recording that is longer than the broadcast, a clip has only what was on air', async () => {
+test('a clip contains only what was on air, even if a recording runs longer', async () => {
   const { toggleLocalRecording, saveReplayClip, goVero, store, recorders, seen } = setUp();
   const give = (chunk: string) => recorders[0]?.give(chunk);
   toggleLocalRecording();

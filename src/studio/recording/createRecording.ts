@@ -30,7 +30,7 @@ const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
   };
 };
 
-/** The three local copies of the program. They follow the broadcast; it knows nothing of them, and never waits. */
+/** Recordings, clips and snapshots of the program. They follow the broadcast, which knows nothing of them. */
 export const createRecording = ({ bridge, capabilities, page, ...given }: Given) => {
   const { store, addLog } = given;
   const openStream: OpenStream = (quality, reason) => openProgramStream(given.output, quality, reason);
@@ -47,12 +47,12 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       .start()
       .catch((error) => addLog(`[clip] local replay buffer unavailable: ${messageOf(error, 'unknown error')}`));
 
-  // A recovery goes on with the same broadcast: a recording that was stopped in it stays stopped.
+  // A recovery continues the same broadcast, so a recording that the operator has stopped stays stopped.
   let startsWithBroadcast = () => false;
   const stopAwaitingBroadcast = watch(store, isBroadcasting, (isOn) => {
     startsWithBroadcast = () => isOn && store.getState().recordLocally;
   });
-  // Every broadcast gets a fresh buffer. A recording has its own life: no end or recovery of a broadcast stops it.
+  // Every broadcast gets a fresh buffer. A recording is independent: no end or recovery of a broadcast stops it.
   const stopFollowingBroadcast = watch(
     store,
     ({ isVero, isStartingVero }) => (isVero ? 'vero' : isStartingVero && 'starting'),
@@ -65,7 +65,7 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       startBuffer();
     },
   );
-  /** Off air the shape of the program can change, and a clip has one shape. */
+  /** Off air the program can change its size. A clip cannot, so the buffer starts again. */
   const stopFollowingShape = watch(
     store,
     ({ quality }) => JSON.stringify(outputSize(quality)),
@@ -87,7 +87,9 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       ...createClipActions({ ...given, save: saveClip, buffer, storage: page.localStorage }),
       ...createSnapshotActions({ ...given, save: saveSnapshot }),
     },
-    /** The page before this one has died, and its recording with it. A file needs no broadcast, only a whole program. */
+    /**
+     * The last page has died, and its recording has ended with it. Starts a new one as soon as the program is complete.
+     */
     goOn: async (wasRecording: boolean, isWhole: Promise<unknown>) => {
       startsWithBroadcast = () => false;
       await isWhole;

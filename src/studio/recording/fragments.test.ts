@@ -7,7 +7,7 @@ const HEAD = box('ftyp') + box('moov');
 const FRAGMENT = box('moof') + box('mdat');
 const LONG_FRAGMENT = `${box('moof')}\0\0\0\x01mdat\0\0\0\0\0\0\0\x14data`;
 
-test.each([1, 12, 31, 1000])('chunks of %i bytes give the head and whole fragments', (size) => {
+test.each([1, 12, 31, 1000])('chunks of %i bytes are split into the head and whole fragments', (size) => {
   const bytes = new TextEncoder().encode(HEAD + FRAGMENT + LONG_FRAGMENT + box('moof'));
   const { split } = createMp4Splitter();
   const pieces: Uint8Array[] = [];
@@ -58,7 +58,7 @@ test('the buffer is bounded by time and by memory', () => {
   expect(secondsOf(withFragment(large, fragmentAt(3, 90e6)))).toEqual([3]);
 });
 
-test('only an offered length is read', () => {
+test('a saved length counts only if it is offered', () => {
   const read = ['15', '20', 'long', null].map((stored) => readReplaySeconds({ getItem: () => stored }));
   expect(read).toEqual([15, 30, 30, 30]);
 });

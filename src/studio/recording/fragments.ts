@@ -7,15 +7,17 @@ const USUAL_LENGTH: ReplayLength = 30;
 const LENGTH_KEY = 'varnelo.studio.replay-seconds.v1';
 
 const REPLAY_WINDOW_MS = (Math.max(...REPLAY_LENGTHS) + 2) * 1000;
-/** A fragment's sound can begin before its picture: less than this of it may hold no picture at all. */
+/** A fragment's sound can begin before its picture, so a shorter piece of it may have no picture at all. */
 const SHORTEST_OPENING_MS = 200;
 const REPLAY_MEMORY_BYTES = 80 * 1024 * 1024;
 
-/** `at` is when it was buffered: the end of what it shows. All times are the page's, which no one can set. */
+/**
+ * `at` is when the fragment was buffered, which is the end of what it shows. All times are on the page's steady clock.
+ */
 type ReplayFragment = { at: number; bytes: Uint8Array };
-/** What the fragments of one recorder share. */
+/** The start of one recorder's output, which all its fragments need. */
 export type Head = { init: Uint8Array; startedAt: number };
-/** `cutAt` is the end of the broadcast, where the recorder has gone on beyond it. */
+/** `cutAt` is the end of the broadcast, if the recorder ran longer. */
 export type FedFragment = ReplayFragment & { head: Head; beginsAt: number; cutAt?: number };
 
 export const readReplaySeconds = (storage: Pick<Storage, 'getItem'>): ReplayLength => {
@@ -37,7 +39,7 @@ export const writeReplaySeconds = (storage: Pick<Storage, 'setItem'>, seconds: n
 const bytesOf = (fragments: readonly ReplayFragment[]): number =>
   fragments.reduce((sum, { bytes }) => sum + bytes.length, 0);
 
-/** Counted back from the newest fragment, so that the end of a broadcast can be saved long after it. */
+/** Counts back from the newest fragment, so that the end of a broadcast can be saved long afterwards. */
 export const selectClipFragments = <Fragment extends ReplayFragment>(
   fragments: readonly Fragment[],
   seconds: number,
@@ -47,7 +49,7 @@ export const selectClipFragments = <Fragment extends ReplayFragment>(
   return fragments.slice(fragments.findIndex(({ at }) => at > cutoff));
 };
 
-/** Recorders overlap where one relieves another: each run is cut where the next begins, with its key frame. */
+/** Recorders overlap when one replaces another. Each run is cut where the next one begins, at its key frame. */
 export const selectClipRuns = (held: readonly FedFragment[], seconds: number, now: number): ReplayRun[] => {
   const heads = [...new Set(held.map(({ head }) => head))].sort((a, b) => a.startedAt - b.startedAt);
   const inOrder = heads.flatMap((head, index) => {
@@ -69,7 +71,7 @@ export const selectClipRuns = (held: readonly FedFragment[], seconds: number, no
   });
 };
 
-/** The newest one always stays. */
+/** Adds a fragment and drops old ones. The newest always stays. */
 export const withFragment = <Fragment extends ReplayFragment>(fragments: readonly Fragment[], newest: Fragment) => {
   const kept = [...fragments.filter(({ at }) => at >= newest.at - REPLAY_WINDOW_MS), newest];
   while (kept.length > 1 && bytesOf(kept) > REPLAY_MEMORY_BYTES) kept.shift();

@@ -2,10 +2,10 @@ import { createMp4Splitter } from '../../../bridge/media/mp4Pieces';
 import { createStore } from '../runtime';
 import { type FedFragment, fragmentSeconds, type Head } from './fragments';
 
-/** The buffer's own recorder needs a picture or two to start: without this wait, clips would have a hole there. */
+/** The buffer's own recorder needs a picture or two to start. Without this wait, clips would have a gap there. */
 const RECALL_MS = 60;
 
-/** One recorder's media. It is made as the recorder starts: `startedAt` is the 0 of their time, on the page's clock. */
+/** One recorder's output. Create it when the recorder starts: `startedAt` is its time 0 on the page's clock. */
 export const createFeed = (mimeType: string) => {
   const isMp4 = mimeType.startsWith('video/mp4');
   const split = isMp4 ? createMp4Splitter().split : (chunk: Uint8Array) => [chunk];
@@ -28,7 +28,7 @@ export const createFeed = (mimeType: string) => {
 };
 export type Feed = ReturnType<typeof createFeed>;
 
-/** The recording's recorder, lent to the replay buffer. Nothing that the borrower does comes back to the lender. */
+/** Lends the recording's encoder to the replay buffer. An error in the buffer cannot harm the recording. */
 export const createLending = (addLog: (line: string) => void) => {
   const lent = createStore<{ format: string; feed: Feed } | undefined>(undefined);
   const lend = (mimeType: string, format: string) => {

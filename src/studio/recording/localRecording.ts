@@ -48,19 +48,21 @@ const requestFor = (quality: OutputQuality): RecordingRequest => {
   };
 };
 
-/** A recording waits for the next broadcast. During one, REC starts at once whatever the choice for the next. */
+/** Whether a recording waits for the next broadcast. During a broadcast nothing waits: REC starts at once. */
 export const isRecordingArmed = (state: StudioState): boolean =>
   state.recordLocally && !state.isRecordingLocal && !isBroadcasting(state);
 
 /**
- * The program as a file: encoded here, written by the host chunk by chunk. `recordLocally` is the operator's choice for
- * the broadcasts to come, and changes with nothing but that choice.
+ * Records the program to a file. The page encodes it, and the host writes it chunk by chunk. `recordLocally` is the
+ * operator's choice for future broadcasts, and nothing else changes it.
  */
 export const createLocalRecording = ({ store, host, hostLog, openStream, Recorder, lend, notices, addLog }: Given) => {
   let session: RecordingSession | undefined;
   let isStarting = false;
   let isDisposed = false;
-  /** The host takes the next recording only after it has been told the end of this one. */
+  /**
+   * Resolves when the recorder has stopped. The host accepts the next recording only after it has been told of the end.
+   */
   let handedOver: Promise<unknown> = Promise.resolve();
 
   const ensureRecordingFolder = async (): Promise<boolean> => {
@@ -87,14 +89,14 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     return answer.filePath;
   };
 
-  /** `reason` is why it ends when nobody has asked for that. */
+  /** `reason` says why the recording ends if the operator did not stop it. */
   const finalizeLocalRecording = async (reason = ''): Promise<void> => {
     if (!session) return;
     const { startedAt, file, stopRecorder, release } = session;
     session = undefined;
     patch(store, AT_REST);
     const sent = stopRecorder().finally(release);
-    // The answer can get lost with the connection; the host gives it once more.
+    // If the connection loses the answer, ask again: the host repeats it.
     const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
     handedOver = sent.catch(() => {});
     const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
@@ -108,14 +110,13 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
 
   /** The file has each chunk before the replay buffer sees it. */
   const run = (recorder: MediaRecorder, mimeType: string, quality: OutputQuality) => {
-    /** Told at once, since saving what there is may take a while. */
+    /** Tells the operator at once: saving the file may take a while. */
     const breakOff = (reason: string) => {
       if (session?.file !== file) return;
       addLog(`[record] stopped: ${reason}`);
       notices.showNoticeModal({
         title: 'Recording stopped',
         text: `${reason} Studio saves what it has.`,
-        acceptText: 'OK',
       });
       void finalizeLocalRecording(reason);
     };
@@ -146,10 +147,10 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       hasAsked = true;
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();
-      if (isDisposed) throw new Error('The Studio was left.');
+      if (isDisposed) throw new Error('Studio was closed.');
       session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release };
     } catch (error) {
-      // Also when the answer got lost: a file that stays open would refuse the next recording.
+      // Stop even if the answer was lost: while a file is open, the host refuses the next recording.
       if (hasAsked) await host.stop({}).catch(() => {});
       release();
       throw error;
@@ -162,7 +163,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
   const beginIndependentRecording = async (): Promise<void> => {
     if (session || isStarting) return addLog('[record] a recording is already in progress.');
     isStarting = true;
-    // From here on the file has its shape: what would spoil it is locked before the first picture.
+    // Set the state now, because it locks the canvas orientation, which must not change in a file.
     patch(store, { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 });
     try {
       await handedOver;
@@ -170,7 +171,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     } catch (error) {
       const text = messageOf(error, 'Studio could not start recording.');
       addLog(`[record] could not start: ${text}`);
-      notices.showNoticeModal({ title: 'Recording could not start', text, acceptText: 'OK' });
+      notices.showNoticeModal({ title: 'Recording could not start', text });
     }
     isStarting = false;
     if (!session) patch(store, AT_REST);
@@ -203,7 +204,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
         addLog(`[record] "Record with Go Vero" is ${recordLocally ? 'armed' : 'off'}.`);
       },
     },
-    /** The page outlives a sign-out, so the last chunk still reaches the host, which finishes the file. */
+    /** The page stays open after a sign-out, so the last chunk still reaches the host, which finishes the file. */
     dispose: () => {
       isDisposed = true;
       stopListening();

@@ -4,9 +4,9 @@ import type { MenuEntry } from '../../ui';
 import { useStudio } from '../runtime';
 import { useRecording } from './createRecording';
 
-/** For the scene menu: what is saved at once. */
+/** The entries of the scene menu that save a clip or a snapshot. */
 export const useRecordingMenuEntries = (): MenuEntry[] => {
-  // The best moment of a show is often its last one.
+  // After the broadcast, its last seconds can still be saved.
   const hasReplay = useStudio((state) => state.isVero || state.replayAvailable);
   const { saveReplayClip, captureSnapshot } = useRecording().actions;
   const { replayClipExport, snapshotExport } = readStudioCapabilities();

@@ -5,7 +5,7 @@ import type { Sound } from '../sound';
 const SOUND_WITHIN_MS = 5000;
 const PICTURE_WITHIN_MS = 5000;
 
-/** What every local copy is made of. None draws or mixes for itself. */
+/** The program's own picture and sound, which all recordings, clips and snapshots use. */
 export type ProgramOutput = Pick<Program, 'createProgramRenderer' | 'captureStill'> & Pick<Sound, 'tapMaster'>;
 
 export const outputSize = ({ resolution, orientation, fps }: OutputQuality) => {
@@ -25,7 +25,7 @@ const tapIfReady = (output: ProgramOutput, reason: string) => {
   }
 };
 
-/** Whether the track delivers something new in this time. */
+/** Whether the track delivers anything within this time. */
 const delivers = async (track: MediaStreamTrack, withinMs: number): Promise<boolean> => {
   const reader = new MediaStreamTrackProcessor<VideoFrame | AudioData>({ track }).readable.getReader();
   const limit = setTimeout(() => reader.cancel(), withinMs);
@@ -42,7 +42,8 @@ export const openProgramStream = (output: ProgramOutput, quality: OutputQuality,
   const renderer = output.createProgramRenderer(shape);
   const tap = tapIfReady(output, reason);
   const stream = new MediaStream(tap ? [renderer.track, tap.track] : [renderer.track]);
-  // A recorder cannot go on with another track. It stops with what it has, where it would record a still picture.
+  // A recorder cannot switch to another track. Changing the stream makes it stop; it would otherwise record a still
+  // picture.
   renderer.onTrackReplaced((track) => {
     for (const lost of stream.getVideoTracks()) stream.removeTrack(lost);
     stream.addTrack(track);
@@ -50,11 +51,13 @@ export const openProgramStream = (output: ProgramOutput, quality: OutputQuality,
   return {
     stream,
     hasSound: tap !== undefined,
-    /** A tap wakes the mix. A recorder whose sound track stays empty writes nothing at all, not even the picture. */
+    /**
+     * The tap starts the mix. Wait for its sound: while it delivers none, a recorder does not even write the picture.
+     */
     soundFlows: async () => tap !== undefined && delivers(tap.track, SOUND_WITHIN_MS),
     /**
-     * The recorder puts the first picture and the first sound both at 0, whenever they came: a picture that is 700 ms late
-     * at the start is 700 ms ahead of its sound to the end. So it starts between two pictures that already flow.
+     * Waits until pictures flow, and then until halfway to the next one. The recorder puts the first picture and the
+     * first sound both at time 0. If the first picture came 700 ms late, the whole file would be 700 ms out of sync.
      */
     untilPictureIsDue: async () => {
       await delivers(renderer.track, PICTURE_WITHIN_MS);

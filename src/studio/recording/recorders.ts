@@ -2,13 +2,13 @@ import { messageOf } from '../../../bridge/reading';
 import type { OutputQuality } from '../scenes';
 import { outputSize } from './programStream';
 
-/** Where the browser has no AAC encoder, the host converts the sound when it finishes the file. */
+/** If the browser has no AAC encoder, the host converts the sound when it finishes the file. */
 const MP4_TYPES = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4;codecs=avc1.42E01E,opus'];
 const RECORDER_MIME_TYPES = [...MP4_TYPES, 'video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm'];
 
-/** A fragment ends at each key frame: this is what a crash can cost, and how exactly a clip begins. */
+/** A fragment ends at each key frame. So a crash costs this much at most, and a clip begins this exactly. */
 const KEY_FRAME_EVERY_MS = 1000;
-/** Shorter than a fragment. With the same length, every fragment that is ready a little early waits for the next. */
+/** Half a fragment. With the full length, a fragment that is ready slightly early would wait for the next one. */
 const CHUNK_EVERY_MS = 500;
 
 export type RecorderClass = typeof MediaRecorder;
@@ -22,7 +22,7 @@ const optionsOf = (mimeType: string, { videoBitrate, audioBitrate }: Bitrates) =
   videoKeyFrameIntervalDuration: KEY_FRAME_EVERY_MS,
 });
 
-/** The same for two recorders when one's media can stand in for the other's. */
+/** Two recorders with the same format can replace each other. */
 export const formatOf = (mimeType: string, quality: OutputQuality): string =>
   JSON.stringify([outputSize(quality), optionsOf(mimeType, quality)]);
 
@@ -56,11 +56,13 @@ export const createMediaRecorderWithFallback = (
 
 type Listeners = {
   onChunk: (chunk: Uint8Array) => void;
-  /** It has stopped by itself, or a chunk is lost: nothing behind a gap could be read. */
+  /** The recorder has stopped by itself, or a chunk was lost, after which the rest would be unreadable. */
   onBroken: () => void;
 };
 
-/** Starts a recorder and hands on its bytes in their order. Gives the stop, which resolves after the last of them. */
+/**
+ * Starts a recorder and passes on its chunks in order. Returns the function that stops it and waits for the last chunk.
+ */
 export const runRecorder = (recorder: MediaRecorder, { onChunk, onBroken }: Listeners): (() => Promise<void>) => {
   let queue = Promise.resolve();
   let isOver = false;
@@ -74,7 +76,7 @@ export const runRecorder = (recorder: MediaRecorder, { onChunk, onBroken }: List
     queue = queue.then(async () => onChunk(new Uint8Array(await data.arrayBuffer())));
     queue.catch(breakOff);
   });
-  // The last chunk comes between the order to stop and this event, also after an error.
+  // The recorder sends its last chunk before this event, even after an error.
   const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
   stopped.then(breakOff);
   recorder.start(CHUNK_EVERY_MS);

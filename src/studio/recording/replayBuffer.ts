@@ -9,10 +9,10 @@ import { openReplaySource } from './replaySource';
 const STARTS_WITHIN_MS = 10_000;
 /** A fragment lasts a second. */
 const NEXT_FRAGMENT_WITHIN_MS = 1500;
-/** A recorder that ends sooner would end again and again. */
+/** A recorder that fails again within this time is not restarted: it would fail again and again. */
 const AGAIN_AFTER_MS = 60_000;
 
-/** It stays after the buffer has stopped, until the next one starts. */
+/** Kept after the buffer has stopped, until the next one starts. */
 type HeldMedia = { mimeType: string; fragments: FedFragment[] };
 
 type Given = {
@@ -33,7 +33,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   const wake = () => {
     for (const waiter of waiting) waiter();
   };
-  /** Also ends when the buffer stops. */
+  /** Resolves early if the buffer stops. */
   const nextFragment = (withinMs: number) =>
     new Promise<void>((resolve) => {
       const done = () => {
@@ -60,7 +60,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   };
 
   let gaveUpAt = -Infinity;
-  /** On air it begins again, unless it has just done so. */
+  /** On air the buffer starts again, unless it has just done so. */
   const giveUp = () => {
     addLog('[clip] the replay recorder stopped unexpectedly.');
     // Drop what was buffered: it would be saved as "the last seconds", however old.
@@ -73,7 +73,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
       start().catch((error) => addLog(`[clip] the replay buffer did not start again: ${messageOf(error)}`));
   };
 
-  /** Resolves with the first fragment, or when it is stopped before. */
+  /** Resolves when the first fragment has arrived, or when the buffer is stopped. */
   const start = async (): Promise<void> => {
     if (stopRunning) return;
     const { quality } = store.getState();
@@ -110,7 +110,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   return {
     start,
     stop,
-    /** Up to this moment, which is what the operator wants to keep: the recorder still has the last second of it. */
+    /** Waits for the next fragment, which holds the last second before the operator's press. */
     mediaUntilNow: async (): Promise<HeldMedia> => {
       const media = held;
       if (stopRunning) await nextFragment(NEXT_FRAGMENT_WITHIN_MS);

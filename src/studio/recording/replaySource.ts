@@ -4,9 +4,9 @@ import { createFeed, type Feed, type Lending } from './lending';
 import type { ProgramStream } from './programStream';
 import { createMediaRecorderWithFallback, formatOf, type RecorderClass, runRecorder } from './recorders';
 
-/** For this long two encoders run, so that the buffer's own has surely got as far as the recording's first picture. */
+/** Both encoders run for this long, so that the buffer's own has reached the recording's first picture. */
 const OVERLAP_MS = 300;
-/** The fragment that is under way, and the one after it. */
+/** Long enough for the current fragment and the next one. */
 const PAST_THE_END_WITHIN_MS = 3000;
 
 type Given = {
@@ -18,8 +18,8 @@ type Given = {
   onBroken: () => void;
 };
 
-/** Listens until a fragment begins after this moment: the one before it holds the end. */
-const hearOut = (feed: Feed, onFragment: Given['onFragment']) =>
+/** Listens until a fragment begins after this moment: the fragment before it holds the end of the broadcast. */
+const listenToTheEnd = (feed: Feed, onFragment: Given['onFragment']) =>
   new Promise<void>((resolve) => {
     const endedAt = performance.now();
     const done = () => {
@@ -33,17 +33,17 @@ const hearOut = (feed: Feed, onFragment: Given['onFragment']) =>
     feed.listeners.add(listener);
   });
 
-/** The program from now on, encoded: by the recording while one of the same format runs, else by a recorder of its own. */
+/** Encodes the program from now on. Uses the recording's encoder while one of the same format runs, else its own. */
 export const openReplaySource = ({ program, quality, Recorder, lent, ...given }: Given) => {
   const openedAt = performance.now();
   const createRecorder = () => createMediaRecorderWithFallback(program.stream, quality, Recorder);
   const { mimeType } = createRecorder();
   const format = program.hasSound && formatOf(mimeType, quality);
-  /** Who serves now. A recorder of its own has no `stop` while it waits for picture and sound. */
+  /** The current encoder. Its own one has no `stop` while it still waits for picture and sound. */
   let serving: { borrowed?: Feed; stop?: () => Promise<void> } | undefined;
   let relieved: Promise<unknown> = Promise.resolve();
 
-  /** A recording that ran before has a fragment under way, with media that were never on air. */
+  /** Drops the first fragment of a recording that was already running: part of it was never on air. */
   const onFragment = (fragment: FedFragment) => {
     if (fragment.beginsAt >= openedAt) given.onFragment(fragment);
   };
@@ -79,7 +79,7 @@ export const openReplaySource = ({ program, quality, Recorder, lent, ...given }:
       serving = undefined;
       stopFollowing();
       borrowed?.listeners.delete(onFragment);
-      await Promise.all([relieved, borrowed ? hearOut(borrowed, onFragment) : stop?.()]);
+      await Promise.all([relieved, borrowed ? listenToTheEnd(borrowed, onFragment) : stop?.()]);
     },
   };
 };

@@ -20,15 +20,15 @@ const dataAddressOf = (picture: Blob): Promise<string> =>
     reader.readAsDataURL(picture);
   });
 
-/** One picture of what is on air, in the size in which it goes out. */
+/** Saves a picture of Vero, in the size of the broadcast. */
 export const createSnapshotActions = ({ store, save, output, notices: { showNoticeModal }, addLog }: Given) => {
   const fail = (line: string, text: string) => {
     addLog(`[snapshot] ${line}`);
-    showNoticeModal({ title: 'Snapshot failed', text, acceptText: 'OK' });
+    showNoticeModal({ title: 'Snapshot failed', text });
     return false;
   };
   return {
-    /** Whether there is a new picture. */
+    /** Returns whether a picture was saved. */
     captureSnapshot: async (): Promise<boolean> => {
       if (!save) {
         showNoticeModal({ title: 'Snapshot unavailable', text: 'This Studio cannot save snapshots.' });
@@ -44,11 +44,14 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
           );
         const { filePath } = saved;
         addLog(`[snapshot] saved to ${filePath}`);
-        const notice = { title: 'Snapshot saved', text: savedTo(saved), isDone: true };
-        const action = { kind: 'reveal-snapshot', filePath } as const;
         showNoticeModal({
-          ...notice,
-          ...(saved.isDownload ? { acceptText: 'OK' } : { acceptText: 'Open folder', action }),
+          title: 'Snapshot saved',
+          text: savedTo(saved),
+          isDone: true,
+          ...(!saved.isDownload && {
+            acceptText: 'Open folder',
+            action: { kind: 'reveal-snapshot', filePath } as const,
+          }),
         });
         return true;
       } catch (error) {

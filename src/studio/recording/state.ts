@@ -3,9 +3,9 @@ import type { StatePart } from '../runtime';
 export type RecordingState = {
   recordingBytes: number;
   recordingStartedAt: number | null;
-  /** Stopped, and not finished yet: a long one takes minutes. */
+  /** The number of stopped recordings whose files are not finished yet. A long one takes minutes. */
   recordingsToSave: number;
-  /** There is something to save: the last seconds, or once the buffer has stopped, what it held then. */
+  /** Whether a clip can be saved: of the last seconds, or of the end of the last broadcast. */
   replayAvailable: boolean;
   isReplayRunning: boolean;
 };

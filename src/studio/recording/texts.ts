@@ -2,7 +2,7 @@ import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/med
 import type { StudioNotice } from '../runtime';
 
 const KILOBYTE = 1024;
-export const MEGABYTE = 1024 * KILOBYTE;
+const MEGABYTE = 1024 * KILOBYTE;
 export const GIGABYTE = 1024 * MEGABYTE;
 
 export const formatBytes = (count: number): string => {
@@ -26,7 +26,7 @@ const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
     return {
       title: 'Recording saved',
       text: [reason, savedTo(end)].filter(Boolean).join('\n\n'),
-      acceptText: 'OPEN',
+      acceptText: 'Open',
       action: revealing(end.filePath),
       isDone: true,
     };
@@ -36,23 +36,23 @@ const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
   };
   return end.recoverablePath
     ? { ...failure, acceptText: 'Open recovery file', action: revealing(end.recoverablePath) }
-    : { ...failure, acceptText: 'OK' };
+    : failure;
 };
 
-/** The first that needs a look: the button leads there. */
+/** The first failure, else the first file. The notice's button opens it. */
 const mostUrgent = (ends: readonly RecordingEnd[]) => ends.find(({ ok }) => !ok) ?? ends[0];
 
-/** `reason` is why the recording has ended by itself. A failure tells its own. */
+/** `reason` says why the recording ended by itself. A failure has its own message. */
 export const endNotice = ({ earlier = [], ...end }: RecordingEnds, reason = ''): StudioNotice => {
   const ends = [...earlier, end];
   const first = mostUrgent(ends) ?? end;
   if (earlier.length === 0) return noticeOfOne(end, reason);
   const told = ends.map((one) => (one.ok ? savedTo(one) : one.message));
-  const why = `The disk takes no larger file, so the recording is in ${ends.length} files.`;
+  const why = `This disk does not accept larger files, so the recording is in ${ends.length} files.`;
   return { ...noticeOfOne(first, ''), text: [reason, why, ...told].filter(Boolean).join('\n\n') };
 };
 
-/** One notice for all that a quit or a crash had left. */
+/** One notice for all recordings that a quit or a crash had interrupted. */
 export const interruptedNotice = (ends: readonly RecordingEnd[]): StudioNotice | undefined => {
   const first = mostUrgent(ends);
   if (!first) return undefined;

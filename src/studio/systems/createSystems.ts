@@ -6,7 +6,7 @@ import { withSystem } from './exchange';
 
 const NAMES = { studio: 'VarNelo', varbinar: 'Webinar' };
 
-/** What goes out or is recorded would change its picture, its sound and its shape. */
+/** Why the system cannot be switched now: a broadcast or a recording would change its picture, sound and format. */
 export const switchBlockerOf = (state: StudioState): string | undefined => {
   if (isBroadcasting(state)) return 'End the live broadcast before switching.';
   return state.isRecordingLocal ? 'Stop the recording before switching.' : undefined;
@@ -21,10 +21,13 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** One window, two productions: the Studio's own and the webinar. One is on the canvas, the other waits as it was left. */
+/**
+ * Switches between two productions in one window: the Studio's own and the webinar. One is on the canvas. The other is
+ * set aside, and comes back as it was.
+ */
 export const createSystems = ({ store, program, addLog }: Given) => ({
   actions: {
-    /** Whether the wanted one is on the canvas now. */
+    /** Returns whether the wanted production is now on the canvas. */
     switchSystem: (system: StudioSystem): boolean => {
       const before = store.getState();
       if (before.system === system) return true;

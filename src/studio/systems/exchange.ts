@@ -12,8 +12,16 @@ import {
 
 const EXCHANGED = [
   ...COMPOSITION_FIELDS,
-  ...(['aspectLayouts', 'scenes', 'activeScene', 'sourceOrder', 'sourceCustomNames', 'stagePlan'] as const),
-  ...(['studioScreenMode', 'veroSync', 'veroSyncTransition', 'channels'] as const),
+  'aspectLayouts',
+  'scenes',
+  'activeScene',
+  'sourceOrder',
+  'sourceCustomNames',
+  'stagePlan',
+  'studioScreenMode',
+  'veroSync',
+  'veroSyncTransition',
+  'channels',
 ] as const satisfies (keyof SetAside)[];
 
 const pick = (production: Omit<SetAside, 'onAir'>): Omit<SetAside, 'onAir'> =>
@@ -22,7 +30,7 @@ const pick = (production: Omit<SetAside, 'onAir'>): Omit<SetAside, 'onAir'> =>
 const channelsWhere = (channels: ChannelMap, isWanted: (name: string) => boolean): ChannelMap =>
   Object.fromEntries(Object.entries(channels).filter(([name]) => isWanted(name)));
 
-/** An empty canvas, the host's voice and nothing else of the Studio. */
+/** The first webinar begins with an empty canvas and the host's microphone. */
 const firstWebinar = (state: StudioState): SetAside => ({
   ...pick(state),
   ...emptyComposition(state),
@@ -37,19 +45,19 @@ const firstWebinar = (state: StudioState): SetAside => ({
   channels: channelsWhere(state.channels, (name) => name === MICROPHONE_CHANNEL || name === MASTER_CHANNEL),
 });
 
-/** Guests are in the room, whichever production is on the canvas: nobody falls silent, and whoever is muted stays so. */
+/** Guests stay when the production changes, so their channels stay, too: they remain audible or muted as they were. */
 const withGuestsOf = (now: ChannelMap, channels: ChannelMap): ChannelMap => ({
   ...channelsWhere(channels, (name) => channels[name]?.type !== 'guest'),
   ...channelsWhere(now, (name) => now[name]?.type === 'guest'),
 });
 
-/** Somebody who has muted themselves, or everything, is still in the same room. */
+/** Microphones or a master that the operator has muted stay muted: they are still in the same room. */
 const withMutesOf = (now: ChannelMap, channels: ChannelMap): ChannelMap =>
   Object.entries(now)
     .filter(([name, channel]) => wantedMute(channel) && (name === MASTER_CHANNEL || isMicLikeChannel(name, channel)))
     .reduce((settled, [name]) => withChannelFields(settled, name, { muted: true }), channels);
 
-/** The other production on the canvas, and this one set aside with what Vero shows of it. */
+/** Puts the other production on the canvas, and sets this one aside together with its picture on Vero. */
 export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetAside['onAir'] = null): StudioState => {
   if (state.system === system) return state;
   const { onAir: _before, ...next } = state.setAside ?? firstWebinar(state);

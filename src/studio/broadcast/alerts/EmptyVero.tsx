@@ -4,14 +4,14 @@ import { isCompositionEmpty } from '../../composition';
 import { useProgram } from '../../program';
 import { useStore, useStudio } from '../../runtime';
 
-/** With two screens nothing goes to Vero by itself. */
+/** With two screens, Vero stays empty until the operator presses TAKE. */
 export const useIsVeroEmpty = (): boolean => {
   const isEmpty = useStore(useProgram().onAir, ({ composition }) => isCompositionEmpty(composition));
   const takesByHand = useStudio(({ studioScreenMode, veroSync }) => studioScreenMode === 'studio' && !veroSync);
   return isEmpty && takesByHand;
 };
 
-/** Whoever looks at Preview sees themselves, and may never have pressed TAKE. */
+/** For an operator who sees a picture on Preview and has not noticed that Vero is empty. */
 export const EmptyVeroAlert = () => {
   const isEmpty = useIsVeroEmpty();
   const isPreviewEmpty = useStudio(isCompositionEmpty);

@@ -5,7 +5,7 @@ import { useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useBroadcast } from '../createBroadcast';
 
-/** A browser takes up no share without a press. */
+/** Without a click, a browser does not resume a screen share. */
 const useLostShare = () => {
   const shares = useStudio((state) => state.screenShares);
   const { getScreenShareStream } = useCanvas().actions;
@@ -16,7 +16,7 @@ const GapText = ({ seconds }: { seconds: number }) => {
   const { dismissVeroGap } = useBroadcast().actions;
   const { beginRelink, openScreenSourcePicker } = useCapture().actions;
   const lost = useLostShare();
-  const gap = `Nothing went out for ${seconds} seconds.`;
+  const gap = `Viewers saw nothing for ${seconds} seconds.`;
   return (
     <Notice
       icon={TriangleAlert}
@@ -24,8 +24,8 @@ const GapText = ({ seconds }: { seconds: number }) => {
       title="Studio stopped while you were on air"
       text={
         lost
-          ? `${gap} Your broadcast has resumed, but “${lost.name}” is missing until you share it again.`
-          : `${gap} Your broadcast has resumed with the same picture, sound and destinations.`
+          ? `${gap} Your broadcast is back, but “${lost.name}” is missing until you share it again.`
+          : `${gap} Your broadcast is back, with the same picture, sound and destinations.`
       }
       onDismiss={dismissVeroGap}
     >
@@ -43,7 +43,7 @@ const GapText = ({ seconds }: { seconds: number }) => {
   );
 };
 
-/** A page has died on air and another has gone on. Whoever was away must learn of it, so it stays until it is closed. */
+/** The page died on air, and its successor resumed. The notice stays until it is closed, for an operator who was away. */
 export const GapNotice = () => {
   const seconds = useStudio((state) => state.veroGapSeconds);
   return seconds !== null && <GapText seconds={seconds} />;

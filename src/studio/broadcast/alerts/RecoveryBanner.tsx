@@ -8,7 +8,7 @@ export const RecoveryBanner = () => {
   const banner = useStudio((state) => state.recoveryBanner);
   if (!banner) return null;
   const { phase, message, attempt, maxAttempts } = banner;
-  // What has happened is read at a glance, the rest by whoever has the time.
+  // The first sentence says what happened, and becomes the title.
   const [headline, ...more] = message.split(/(?<=\.) /);
   const count = attempt ? ` (attempt ${attempt}/${maxAttempts})` : '';
   return (

@@ -11,7 +11,7 @@ const troubleOf = ({ isVero, veroFailure, networkHealth, outputMonitoring }: Stu
   return outputMonitoring.message || 'Audio monitoring reported an error.';
 };
 
-/** Something is wrong while the audience watches. Other words for it are news again. */
+/** Warns of trouble on air. Once closed, it appears again when its text changes. */
 export const StreamWarning = () => {
   const trouble = useStudio(troubleOf);
   const [closed, setClosed] = useState('');

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Button, Notice } from '../../../ui';
 import { MICROPHONE_CHANNEL, type UnheardBecause, type UnheardVoice, useSound } from '../../sound';
 
-/** Without a key, only the mixer can help. */
+/** `key` is the button that solves it. Without one, the notice leads to the mixer. */
 type Words = { title: string; text: string; key?: string };
 
 const WORDS: Record<UnheardBecause, Words> = {
@@ -20,7 +20,7 @@ const wordsFor = ({ channel, because }: UnheardVoice): Words =>
     ? { title: `"${channel}" is muted`, text: 'Somebody is speaking there. Click to unmute.', key: 'Unmute' }
     : WORDS[because];
 
-/** Once closed it stays so while the operator speaks on; it is made anew for the next time. */
+/** Stays closed while the operator keeps speaking. The next time, it is a new notice. */
 export const UnheardHint = ({ voice, onOpenMixer }: { voice: UnheardVoice; onOpenMixer: () => void }) => {
   const { letBeHeard } = useSound().actions;
   const [isClosed, setClosed] = useState(false);

@@ -7,7 +7,7 @@ import { useBroadcast } from '../createBroadcast';
 const RESTART_MEANS =
   'Restart Broadcast starts a new stream to the same destinations. The previous broadcast has ended and cannot be resumed.';
 
-/** After a tab was closed on air. */
+/** Shown after the browser's tab was closed on air. */
 const WITHOUT_KEYS =
   'The previous broadcast has ended and cannot be resumed. Your browser does not keep stream keys: enter yours under Destinations, then go live again.';
 
@@ -25,7 +25,7 @@ const CopyReport = ({ report }: { report: string }) => {
   );
 };
 
-/** The broadcast is over, and the Studio will not bring it back by itself. */
+/** The broadcast has failed, and Studio will not restart it by itself. */
 export const VeroFailureModal = () => {
   const failure = useStudio((state) => state.veroFailure);
   const hasDestination = useStudio((state) => state.destinations.some(({ enabled }) => enabled));

@@ -3,7 +3,7 @@ import { secondsSent } from '../../../../bridge/broadcast/ffmpegStream';
 const WARN_SPEED = 0.993;
 const CRITICAL_SPEED = 0.975;
 const RECOVER_SPEED = 0.998;
-/** A moment of it is the computer's own unevenness. */
+/** Shorter changes are normal on any computer. */
 const SUSTAIN_MS = 20_000;
 
 const MEASURED_OVER_MS = 10_000;
@@ -11,7 +11,7 @@ const MEASURED_OVER_MS = 10_000;
 type Level = 'healthy' | 'debt' | 'warning' | 'critical';
 type Sample = { now: number; time: string; isConnectionSlow: boolean };
 
-/** Follows how fast FFmpeg works, and speaks only when that has changed for good. Real time is a speed of 1. */
+/** Follows how fast FFmpeg works, and gives a log line when a change lasts. A speed of 1 is real time. */
 export const createSpeedMonitor = () => {
   let level: Level = 'healthy';
   let debtSeconds = 0;

@@ -5,7 +5,7 @@ import { watchFfmpeg } from './watchFfmpeg';
 
 const asTime = (seconds: number) => `00:${Math.floor(seconds / 60)}:${(seconds % 60).toFixed(2)}`;
 
-test('a speed is told when it has changed for good, also late in a long show', () => {
+test('a lasting change of speed is logged, even late in a long show', () => {
   const judge = createSpeedMonitor();
   const heard: string[] = [];
   let sent = 0;
@@ -28,7 +28,7 @@ test('a speed is told when it has changed for good, also late in a long show', (
   expect(heard).toEqual(['debt-warning', 'debt-critical', 'debt-recovered']);
 });
 
-test('a stream that was lost is told in a notice, and one that has never begun only in the log', () => {
+test('a lost stream is shown in a notice, and one that never began is only logged', () => {
   let tell = (_state: StreamStateEvent) => {};
   const running: boolean[] = [];
   const addLog = vi.fn();

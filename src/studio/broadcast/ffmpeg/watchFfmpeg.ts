@@ -2,7 +2,7 @@ import { createGraceTimers } from '../health/graceTimers';
 import type { StudioAccess } from '../studioAccess';
 import { createSpeedMonitor } from './speedMonitor';
 
-/** Pictures wait for FFmpeg when the connection takes less than the page gives. */
+/** Pictures queue up before FFmpeg when the connection is too slow for them. */
 const SLOW_CONNECTION_MS = 1000;
 const GRACE_MS = { backpressure: 10_000 };
 const TITLE = 'Vero Stream Failed';
@@ -13,13 +13,13 @@ const TOO_SLOW =
 type Given = Pick<StudioAccess, 'host' | 'addLog' | 'notices'> & { onRunning: (isRunning: boolean) => void };
 
 /**
- * Watches the stream that FFmpeg sends. It is nobody's broadcast, so nothing starts it again: what has gone wrong is
- * told, and the operator decides.
+ * Watches the stream that FFmpeg sends. It is separate from the broadcast and is not restarted: the operator learns
+ * what went wrong, and decides.
  */
 export const watchFfmpeg = ({ host, addLog, notices, onRunning }: Given): (() => void) => {
   let judgeSpeed = createSpeedMonitor();
   let timers = createGraceTimers(GRACE_MS);
-  /** Whoever has started it was told that it runs. */
+  /** The operator knows that it was running, so they must learn that it failed. */
   let wasTold = false;
 
   const stops = [

@@ -9,14 +9,13 @@ const UNANSWERED = 'Destination Update Not Confirmed';
 const STILL_RUNNING = 'The current live stream is still running with the destinations that were already active.';
 const UNAFFECTED =
   'Your existing live destinations are unaffected and are still streaming. These destinations are still selected, so you can press Apply again to retry.';
-const NO_ANSWER =
-  'The VarNelo server has not answered, so Studio does not know yet whether it has made this change. Destinations that stay are not affected.';
+const NO_ANSWER = 'VarNelo has not confirmed this change yet. Your other destinations are not affected.';
 
 const paragraphs = (...parts: (string | false)[]): string => parts.filter(Boolean).join('\n\n');
 
 type Given = { access: Pick<StudioAccess, 'store' | 'notices'>; signal: AbortSignal };
 
-/** What the operator is told of a change. It goes when nothing waits to be applied any more, and with the broadcast. */
+/** Tells the operator what came of a change. The notice closes when no change is waiting, and with the broadcast. */
 export const createChangeNotices = ({ access: { store, notices }, signal }: Given) => {
   const takeAway = () => {
     const { noticeModal } = store.getState();
@@ -52,7 +51,7 @@ export const createChangeNotices = ({ access: { store, notices }, signal }: Give
         title: UNANSWERED,
         text: paragraphs(
           NO_ANSWER,
-          removed.length > 0 && `Taken out as soon as the server answers: ${removed.join(', ')}.`,
+          removed.length > 0 && `Will be removed once the server answers: ${removed.join(', ')}.`,
           added.length > 0 && `Press Apply again to add: ${added.join(', ')}.`,
         ),
       }),

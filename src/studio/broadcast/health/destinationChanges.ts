@@ -32,8 +32,8 @@ const platformOf = ({ platform, type }: Partial<DestinationRecord> = {}) => plat
 type Given = { access: StudioAccess; signal: AbortSignal; sync: DestinationSync; askWhoReceives: () => void };
 
 /**
- * Brings a changed selection into the running broadcast. What stays is not touched, and what is added is on air only
- * once the service says that it receives. All of it belongs to one broadcast: no answer reaches the next one.
+ * Applies a changed selection to the running broadcast. Destinations that stay are not interrupted. An added one counts
+ * as on air once the service confirms that it receives. A late answer never reaches the next broadcast.
  */
 export const createDestinationChanges = ({ access, signal, sync, askWhoReceives: askUntilSettled }: Given) => {
   const { store, addLog } = access;
@@ -61,7 +61,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     );
   };
 
-  /** The service needs a moment to connect, and not every answer says who receives. */
+  /** Asks again and again: the service needs a moment to connect, and not every answer names the destinations. */
   const confirm = async ({ added, removed }: VeroDestinationDelta, taken: DestinationSyncResult) => {
     const isDone = ({ veroIds, hasData }: VeroIdReport) =>
       hasData && added.every((id) => veroIds.includes(id)) && !removed.some((id) => veroIds.includes(id));
@@ -94,11 +94,11 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     const { added, removed } = delta;
     const statuses = resolveVeroDestinationStatuses(delta, report);
     const { veroDestinationIds } = getState();
-    // The service may have said so by itself before it was asked.
+    // The service may have reported them on air before it was asked.
     for (const id of added) if (veroDestinationIds.includes(id)) statuses[id] = 'vero';
     const isStarting = (id: string) => statuses[id] === 'starting';
     for (const id of added) if (statuses[id] === 'vero' || isStarting(id)) sync.expected.delete(id);
-    // What has been taken out of the broadcast meanwhile does not come back with this.
+    // Leave out destinations that the operator has removed in the meantime.
     const next = nextVeroDestinationIds(delta, statuses);
     patch(store, {
       veroDestinationUpdating: false,
@@ -138,7 +138,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     addLog(`[destination] live destination update failed: ${message}; existing destinations remain live.`);
   };
 
-  /** Whoever has been taken out counts as lost: that is told again until the service answers. */
+  /** Removed destinations count as lost, so `destinationWatch.ts` repeats the removal until the service answers. */
   const leaveOpen = ({ added, removed }: VeroDestinationDelta) => {
     patch(store, {
       veroDestinationUpdating: false,
@@ -151,7 +151,10 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     addLog('[destination] no answer to the change, and nobody says who receives.');
   };
 
-  /** The service may have made a change although its answer was lost. Only who receives tells. */
+  /**
+   * The service may have made the change although its answer was lost. The destinations that receive show whether it
+   * did.
+   */
   const settleUnanswered = (delta: VeroDestinationDelta, report: VeroIdReport, message: string) => {
     const isReceiving = (id: string) => report.veroIds.includes(id);
     if (!report.hasData) leaveOpen(delta);
@@ -172,7 +175,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
       const answer = await sync.inTurn(async () => {
         signal.throwIfAborted();
         delta = waitingVeroChanges(getState());
-        // Without any the broadcast would go nowhere; ending it is another button.
+        // Never remove the last destination: END VERO is the way to end a broadcast.
         if (!hasVeroDestinationChanges(delta) || delta.added.length + delta.unchanged.length === 0) return undefined;
         announce(delta);
         const taken = await sync.send(delta);

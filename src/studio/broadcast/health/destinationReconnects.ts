@@ -1,10 +1,10 @@
 export const MAX_RECONNECTS = 4;
 const RECONNECT_AFTER_MS = [1000, 2000, 4000, 8000];
 
-/** Nothing is due while an attempt runs, nor after the last one. */
+/** `dueAt` is missing while an attempt runs, and after the last one. */
 type Entry = { attempt: number; dueAt?: number; isExhausted?: true };
 
-/** When each lost destination is tried again. Only the service's word that it is back ends that early. */
+/** Says when to try each lost destination again. This ends early only if the service reports that it is back. */
 export const createDestinationReconnectScheduler = () => {
   const entries = new Map<string, Entry>();
   const schedule = (id: string, attempt: number, now: number) =>
@@ -28,7 +28,7 @@ export const createDestinationReconnectScheduler = () => {
         }),
     settleFailure: (id: string, now: number) => {
       const entry = entries.get(id);
-      // It has come back, and may have been lost again, while the attempt ran.
+      // The destination came back while the attempt ran, and may have been lost again.
       if (!entry || entry.dueAt !== undefined) return;
       if (entry.attempt < MAX_RECONNECTS) schedule(id, entry.attempt, now);
       else entry.isExhausted = true;

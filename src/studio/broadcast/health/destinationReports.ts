@@ -13,9 +13,9 @@ import { pause } from '../waiting';
 
 const ASK_EVERY_MS = 1000;
 const ASK_LATER_MS = 5000;
-/** A destination that has just been connected takes its first picture within seconds. */
+/** How many times Studio asks about a destination that does not report back. Connecting takes a few seconds. */
 const PATIENCE = 12;
-/** Not every media server says where a broadcast goes. */
+/** How many times Studio asks a media server that does not name its destinations. Not every one does. */
 const PATIENCE_WITHOUT_NAMES = 3;
 
 export const fieldOf = (payload: unknown, name: string): string => String(Object(payload)[name] ?? '');
@@ -26,11 +26,11 @@ type Given = {
   onStatus: (ids: string[], status: DestinationStatus) => void;
 };
 
-/** What the service says about the destinations of one broadcast, by itself or when it is asked. */
+/** Follows what the service reports of one broadcast's destinations, both unasked and when asked. */
 export const createDestinationReports = ({ access, attempt, onStatus }: Given) => {
   const { store, notices, addLog } = access;
   let heard = 0;
-  /** Since somebody last wanted to know. */
+  /** Counts the questions since the last call of `ask`. */
   let asked = 0;
   let asking: Promise<void> | undefined;
 
@@ -51,7 +51,7 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       status,
     );
   };
-  /** An answer that only repeats what is known must not look like another loss. */
+  /** Leaves out what is known already, or a repeated answer would look like another loss. */
   const settle = (ids: readonly string[], status: DestinationStatus) => {
     const { destinations, veroDestinationIds } = store.getState();
     const isNews = (id: string) =>
@@ -75,7 +75,10 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       .destinations.filter((one) => ids.includes(one.id) && one.status === status)
       .map(({ id }) => id);
 
-  /** One that has received this session is lost when it stays away. Another may need a minute to let the program in. */
+  /**
+   * A destination that has received this session counts as lost if it stays away. One that has not may need a minute to
+   * accept the program.
+   */
   const askUntilSettled = async () => {
     let unsettled: string[] | undefined;
     let unnamed = 0;
@@ -84,7 +87,7 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const answer = await askWhoReceives(access);
       if (attempt.signal.aborted) return;
       asked += 1;
-      // It may be older than a report that has overtaken it.
+      // Ignore the answer if a newer report has arrived in the meantime.
       if (answer && answer !== 'unnamed' && heard === heardBefore) {
         const { veroIds, failedIds } = answer;
         settle(veroIds, 'VERO');
@@ -125,7 +128,7 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
           message,
         );
     },
-    /** What became of the destinations while nobody listened is not reported again. */
+    /** For changes that the socket has missed: the service does not report them again. */
     ask: (): Promise<void> => {
       asked = 0;
       asking ??= askUntilSettled().finally(() => {

@@ -9,29 +9,27 @@ type Change = { added?: string[]; removed?: string[] };
 type Given = { access: Pick<StudioAccess, 'store' | 'host' | 'session' | 'addLog'>; signal: AbortSignal };
 
 /**
- * Tells the service where the running broadcast goes. One change follows the other, and each makes its list when its
- * turn comes: of two lists that cross on their way, the older would undo the newer.
+ * Tells the service where the running broadcast goes. Changes are sent one after the other, and each makes its list of
+ * destinations when its turn comes. Otherwise an older list could arrive last and undo the newer one.
  */
 export const createDestinationSync = ({ access, signal }: Given) => {
   const { store, host, addLog } = access;
   let last: Promise<unknown> = Promise.resolve();
-  /** The service sends to them or tries to, but nobody has heard yet that they receive. */
+  /** Destinations that the service should reach by now, but has not confirmed yet. */
   const expected = new Set<string>();
 
-  /** Fails when the service cannot be told. */
+  /** Throws if the service cannot be reached. */
   const send = async ({ added = [], removed = [] }: Change): Promise<DestinationSyncResult | undefined> => {
     signal.throwIfAborted();
     const begun = asBegun(store.getState());
     const { veroStreamId, quality, destinations } = begun;
-    const title = sentTitle(begun);
     const sent = destinations
       .filter(({ id, enabled }) => (enabled || expected.has(id) || added.includes(id)) && !removed.includes(id))
       .map((destination) => ({ ...destination, enabled: true }));
     const answer = await host.updateDestinations?.({
       ...signedBy(access),
       streamId: veroStreamId,
-      streamTitle: title,
-      title,
+      title: sentTitle(begun),
       quality,
       destinations: sent,
       addedDestinations: sent.filter(({ id }) => added.includes(id)),
@@ -51,9 +49,9 @@ export const createDestinationSync = ({ access, signal }: Given) => {
   return {
     expected,
     send,
-    /** Whatever is sent meanwhile by others waits until the work is done. */
+    /** Other changes wait until this work is done. */
     inTurn,
-    /** Whether the service has taken the change. What it is, if anything, is asked when its turn comes. */
+    /** Whether the service has accepted the change. `currentChange` is called when its turn comes. */
     change: (currentChange: () => Change | undefined): Promise<boolean> =>
       inTurn(async () => {
         const change = currentChange();

@@ -5,7 +5,7 @@ import { createDestinationChanges } from './destinationChanges';
 import { createDestinationReconnectScheduler, MAX_RECONNECTS } from './destinationReconnects';
 import { createDestinationSync } from './destinationSync';
 
-/** The service sends again to whatever it has not been told to leave alone. */
+/** Until the service hears of a removal, it keeps sending to that destination. */
 const TELL_AGAIN_MS = 5000;
 
 export type DestinationWatchGiven = {
@@ -16,7 +16,7 @@ export type DestinationWatchGiven = {
 
 const addressOf = ({ rtmpUrl, streamKey }: DestinationRecord) => `${rtmpUrl} ${streamKey}`;
 
-/** Where one broadcast goes: what the operator changes on air, and adding again what it has lost. */
+/** Follows the destinations of one broadcast: applies the operator's changes, and reconnects lost destinations. */
 export const createDestinationWatch = ({ access, signal, askWhoReceives }: DestinationWatchGiven) => {
   const { store, addLog } = access;
   const scheduler = createDestinationReconnectScheduler();
@@ -60,7 +60,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     if (isAccepted) askWhoReceives();
   };
 
-  /** Lost, and then taken out by the operator: it must not come back against their will. */
+  /** Lost destinations that the operator has removed. The service must hear of it, or they could come back on air. */
   const untold = new Set<string>();
   let tellAt = 0;
   const tellOfWithdrawn = async (now: number) => {
@@ -68,7 +68,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     tellAt = now + TELL_AGAIN_MS;
     let removed: string[] = [];
     const isTold = await sync.change(() => {
-      // Chosen and applied again meanwhile, it is wanted.
+      // Keep a destination that the operator has added again in the meantime.
       for (const id of untold) if (ownIds().includes(id) || sync.expected.has(id)) untold.delete(id);
       removed = [...untold];
       return removed.length > 0 ? { removed } : undefined;
@@ -94,13 +94,13 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     if (ownIds().length === 0 && !veroDestinationUpdating)
       access.notices.showNoticeModal({
         title: 'Nobody receives this broadcast',
-        text: 'You have taken out its last destination. Select another one and press "Apply live changes", or end the broadcast.',
+        text: 'You have removed its last destination. Select another one and press "Apply live changes", or end the broadcast.',
       });
     showReconnecting();
     tellOfWithdrawn(performance.now());
   };
 
-  /** A corrected server or key deserves attempts of its own. */
+  /** After the operator has corrected a server or key, count its attempts from the start. */
   const tryCorrected = (before: readonly DestinationRecord[]) => {
     for (const one of own()) {
       const known = before.find(({ id }) => id === one.id);
@@ -126,7 +126,10 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
   return {
     report,
     applyChanges: createDestinationChanges({ access, signal, sync, askWhoReceives }),
-    /** A new session would help. It would not where the operator has taken out the last one, or is adding another. */
+    /**
+     * Whether a new session could help. It could not if the operator has removed the last destination, or is adding
+     * one.
+     */
     areAllOffline: () =>
       ownIds().length > 0 &&
       offlineIds().length === ownIds().length &&

@@ -1,8 +1,8 @@
-/** Tells once when something has been wrong for longer than it may be. */
+/** Reports a problem once, when it has lasted longer than its grace time. */
 export const createGraceTimers = <Key extends string>(graceMs: Record<Key, number>) => {
   const bad = new Map<Key, { since: number; hasFired: boolean }>();
   return {
-    /** The time runs from the first report that something is wrong, however often that is repeated. */
+    /** The time starts with the first report of a problem. Repeated reports do not restart it. */
     set: (key: Key, isBad: boolean, now: number) => {
       if (!isBad) bad.delete(key);
       else if (!bad.has(key)) bad.set(key, { since: now, hasFired: false });

@@ -10,7 +10,10 @@ export type StreamHistory = {
   dropPercent: readonly number[];
 };
 
-/** The curve of dropped frames shows each stretch by itself: in the share of a whole evening no trouble would show. */
+/**
+ * Each sample of dropped frames covers only the time since the last one: an average of the whole show would hide
+ * trouble.
+ */
 export const extendHistory = (
   history: StreamHistory | undefined,
   { before, now, latencyMs }: { before: StreamMetrics; now: StreamMetrics; latencyMs: number | null },

@@ -1,19 +1,19 @@
 const VERO_MULTI_STALL_MS = 6000;
 export const VERO_STALL_TICK_MS = 1000;
 const GRACE_MS = 4000;
-/** A check that comes this much too late shows that the page has stood still, and with it whoever reports. */
+/** If a check comes this late, the whole page was blocked, and the reports with it. */
 const TIMER_JANK_MS = 1500;
 
 export type StallVerdict = {
   decision: 'healthy' | 'grace' | 'stall';
-  /** Since the count last rose. */
+  /** The time since the count last rose. */
   ageMs: number;
   timerDelayMs: number;
 };
 
-/** Follows the count of the frames that have left. A count that is reported and does not rise grows old. */
+/** Follows the number of sent frames, and reports a stall if it stops rising. */
 export const createPipelineStallDetector = (armedAt: number) => {
-  // It is armed when the service has confirmed that pictures arrive.
+  // It starts when the service has confirmed that pictures arrive.
   let progress = { count: 0, at: armedAt };
   let lastCheckAt = armedAt;
   let graceFrom = armedAt;

@@ -7,7 +7,7 @@ import { createPipelineStallDetector, type StallVerdict, VERO_STALL_TICK_MS } fr
 const WATCHDOG_PERF_LOG_MS = 60_000;
 const MEDIA_FLOWED_WITHIN_MS = 5000;
 const GRACE_MS = {
-  // A service that ends a broadcast on purpose closes the connection too; its reason must get here first.
+  // A service that ends a broadcast on purpose also closes the connection. This leaves time for its reason to arrive.
   connection: 1000,
   socket: 8000,
   destinations: 12_000,
@@ -35,14 +35,13 @@ const describeHeap = (): string => {
 const describeVerdict = ({ ageMs, timerDelayMs }: StallVerdict): string =>
   `lastProgramFrameAgeMs=${Math.round(ageMs)} watchdogTimerDelayMs=${Math.round(timerDelayMs)}`;
 
-/** The signal ends the watch. */
 type Given = DestinationWatchGiven & {
   onFailure: (failure: BroadcastFailure) => void;
 };
 
 /**
- * Watches one broadcast while it is on air, and judges by what has left this computer. It reads the steady clock: a
- * computer that sets its time must not look like one that has stalled.
+ * Watches one broadcast until the signal ends it, and judges it by the frames that have left this computer. It uses the
+ * steady clock, so that a corrected system time does not look like a stall.
  */
 export const runVeroWatchdog = ({ onFailure, ...given }: Given) => {
   const { store, addLog } = given.access;

@@ -5,7 +5,7 @@ import type { StreamHost } from '../studioAccess';
 const WITHOUT_BODY = [204, 205, 304];
 const BAD_GATEWAY = 502;
 
-/** On the desktop an offer leaves through the host, which lets it go to the media server only. */
+/** On the desktop, offers go through the host, which sends them to the media server only. */
 export const hostSignaling = (host: StreamHost, authorization: IngestAuthorization): SignalingTransport => {
   const { postPublisherOffer, deletePublisherResource } = host;
   if (!postPublisherOffer || !deletePublisherResource) return {};

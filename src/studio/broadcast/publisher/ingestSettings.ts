@@ -11,7 +11,7 @@ import {
 const named = (value: number | undefined): number | undefined => (Number.isFinite(value) ? value : undefined);
 const capped = (value: number, limit: number | undefined): number => Math.round(Math.min(value, named(limit) ?? value));
 
-/** What is sent: what the operator has chosen, as far as the ingest takes it. */
+/** The operator's settings, reduced to what the ingest accepts. */
 export const applyIngestCapabilities = (
   quality: OutputQuality,
   { video, audio }: Pick<WhipIngest, 'video' | 'audio'>,
@@ -41,7 +41,7 @@ export const applyIngestCapabilities = (
     ].filter((line) => line !== false),
   };
 };
-/** The size and the rates of what is sent. */
+/** The size and the rates at which the program is sent. */
 export type SentSettings = Omit<ReturnType<typeof applyIngestCapabilities>, 'resolution'>;
 
 export const limitedIngest = (ingest: WhipIngest, settings: SentSettings): WhipIngest => {

@@ -10,7 +10,7 @@ const ownKind = (entry: StatsEntry | undefined) =>
     KINDS.includes(kind),
   );
 
-/** Not every browser says what an outgoing stream is; its codec, its source or its counters do. */
+/** Not every browser names the kind of an outgoing stream. If not, its codec, source or counters show it. */
 const kindOf = (entry: StatsEntry, entries: readonly StatsEntry[]): string | undefined => {
   const kindNamed = (id: string | undefined) => (id ? ownKind(entries.find((other) => other.id === id)) : undefined);
   const told = ownKind(entry) ?? kindNamed(entry.codecId) ?? kindNamed(entry.mediaSourceId);
@@ -31,7 +31,7 @@ export const summarizeOutboundStats = (entries: readonly StatsEntry[]) => {
     bytesSent: videoBytesSent + audioBytesSent,
     videoBytesSent,
     audioBytesSent,
-    /** Grows as long as the other end says anything at all. */
+    /** Grows while anything arrives from the other end. */
     signsOfLife: sum(
       entries
         .filter(({ type }) => type === 'candidate-pair')
@@ -58,7 +58,7 @@ export const ratesBetween = (before: OutboundStatsSummary, now: OutboundStatsSum
   };
 };
 
-/** How the picture has left between two readings, for the log. */
+/** Describes for the log how the picture was sent between two readings. */
 export const describeSentPicture = (before: StatsEntry, now: StatsEntry): string | undefined => {
   const grown = (field: 'timestamp' | 'framesEncoded' | 'bytesSent' | 'keyFramesEncoded') =>
     count(now[field]) - count(before[field]);

@@ -15,7 +15,7 @@ export type PublisherRequest = {
 const describeQuality = ({ resolution, fps, videoBitrate, audioBitrate }: StreamQuality) =>
   `${resolution}/${fps}fps/${videoBitrate}kbps video/${audioBitrate}kbps audio`;
 
-/** Sends the program in the operator's quality, as far as the media server takes it. */
+/** Sends the program in the operator's quality, or in the best that the media server accepts. */
 export const startOwnerWebrtcProgramPublisher = (
   given: Parameters<typeof startProgramPublisher>[0],
   { quality, ...request }: PublisherRequest,

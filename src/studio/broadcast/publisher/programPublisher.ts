@@ -7,27 +7,27 @@ import { hostSignaling } from './hostSignaling';
 import { limitedIngest, type SentSettings } from './ingestSettings';
 import { type PublisherSample, startPublisherMeter } from './publisherMeter';
 
-/** Where picture and sound come from. Each call makes a view of its own, which its caller ends. */
+/** Where picture and sound come from. Each call creates a new output, which the caller must stop. */
 export type ProgramOutput = Pick<Program, 'createBroadcastRenderer'> & Pick<Sound, 'tapMaster' | 'carriesSound'>;
 
 type ProgramRequest = {
   ingest: WhipIngest;
-  /** What is sent, as far as the ingest takes it. */
+  /** What the ingest accepts. */
   settings: SentSettings;
   onSample: (sample: PublisherSample) => void;
   onConnectionState: (state: RTCPeerConnectionState) => void;
 };
 
 export type ProgramPublisher = {
-  /** The media server has taken the offer. */
+  /** Resolves when the media server has accepted the offer. */
   started: Promise<void>;
-  /** Nothing leaves from the moment of the call; the promise is the server's hearing of it. Never fails. */
+  /** Stops sending at once. Resolves when the server has been told, and never rejects. */
   stop: () => Promise<void>;
 };
 
 type Given = { output: ProgramOutput; host: StreamHost; addLog: (line: string) => void };
 
-/** Carries the program and the master mix to a media server. It can be stopped at any point of its start. */
+/** Sends the program and the master mix to a media server. It can be stopped at any time, even while it starts. */
 export const startProgramPublisher = (
   { output, host, addLog }: Given,
   { ingest, settings, onSample, onConnectionState }: ProgramRequest,
@@ -61,7 +61,7 @@ export const startProgramPublisher = (
         stream: new MediaStream([renderer.track, tap.track]),
         tuneAnswerOpus: true,
         preferHardwareH264: true,
-        // A picture that changes its size breaks most RTMP receivers.
+        // Most RTMP receivers break when the picture changes its size.
         degradationPreference: ingest.video?.degradationPreference ?? 'maintain-resolution',
         signal: running.signal,
         onEncodingWarning: (warning) => addLog(`[publisher] ${warning}`),
@@ -74,7 +74,7 @@ export const startProgramPublisher = (
     );
     if (running.signal.aborted) return published.stop();
     publication = published;
-    // Asked only now: the tap has woken the engine, which takes a moment.
+    // Check this last: the tap has started the audio engine, which takes a moment.
     if (!tap.isRunning() && output.carriesSound()) throw new Error('Studio could not start the audio engine.');
     const onPictureSent = (entry: StatsEntry) => renderer.recordSent(entry, videoBitrate);
     atStop(startPublisherMeter({ publication, settings, onPictureSent, onSample, addLog }));

@@ -44,7 +44,7 @@ test.each<[Partial<OutputQuality>, Parameters<typeof applyIngestCapabilities>[1]
   expect(applyIngestCapabilities({ ...defaultQuality, ...quality }, ingest)).toMatchObject(expected);
 });
 
-test('streams that do not say what they are, are known by their codec or their counters', () => {
+test('the kind of an unnamed stream is found by its codec or its counters', () => {
   const entries = [
     { id: 'opus', type: 'codec', mimeType: 'Audio/opus' },
     { type: 'outbound-rtp', codecId: 'opus', bytesSent: 10 },
@@ -54,7 +54,7 @@ test('streams that do not say what they are, are known by their codec or their c
   expect(summarizeOutboundStats(entries)).toMatchObject({ audioBytesSent: 10, videoBytesSent: 200, bytesSent: 210 });
 });
 
-test('only what a connected server takes has left; the rest of the program is dropped', async () => {
+test('only frames for a connected server count as sent; the rest count as dropped', async () => {
   vi.useFakeTimers();
   const peer = { connectionState: 'connected' };
   const counts = { frames: 12, framesEncoded: 0 };
@@ -103,7 +103,7 @@ test.each([
   expect((await fetch?.('/webrtc/whip', { method: 'DELETE', headers: {} }))?.status).toBe(status);
 });
 
-test('the encoder probe goes on past a candidate that fails', async () => {
+test('the encoder probe skips a candidate that fails', async () => {
   const format = { width: 1280, height: 720, bitrate: 4_000_000, framerate: 30 };
   const isConfigSupported = async ({ hardwareAcceleration }: VideoEncoderConfig) =>
     hardwareAcceleration === 'no-preference' ? { supported: true } : Promise.reject(new Error('No hardware.'));

@@ -15,16 +15,19 @@ import { describeSentPicture, outboundEntries, ratesBetween, summarizeOutboundSt
 const READ_EVERY_MS = 1000;
 const READS_PER_SAMPLE = 2;
 const READS_PER_LOG_LINE = 60;
-/** What holds the picture back may change from one second to the next. */
+/** A new limit of the quality is logged after ten reads: it may change every second. */
 const READS_PER_LOOK = 10;
 
 export type PublisherSample = {
   metrics: StreamMetrics;
-  /** Everything that the connection says of itself. */
+  /** All statistics of the connection. */
   entries: readonly StatsEntry[];
-  /** Grows only while pictures really leave this computer. */
+  /** Grows only while frames really leave this computer. */
   framesOut: number;
-  /** The server was heard since the last sample. A connection needs six seconds or more to notice that it is gone. */
+  /**
+   * Whether the server has answered since the last sample. The connection itself notices a lost server after six
+   * seconds or more.
+   */
   isAnswered: boolean;
   isFlowing: boolean;
 };
@@ -37,13 +40,13 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** Reads what leaves on a publication. Gives the function that ends it. */
+/** Measures what a publication sends. Returns the function that stops it. */
 export const startPublisherMeter = ({ publication, settings, onPictureSent, onSample, addLog }: Given) => {
   const { peer } = publication;
   const startedAt = performance.now();
   let previous = { at: startedAt, summary: summarizeOutboundStats([]) };
   let loggedPicture: StatsEntry | undefined;
-  /** What the program has drawn while the connection was being made is not lost to anybody. */
+  /** Frames from before the connection was ready do not count as dropped. */
   let unsentAtStart: number | undefined;
   let framesOut = 0;
   let drop = 0;
@@ -54,7 +57,7 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
     const now = performance.now();
     const summary = summarizeOutboundStats(entries);
     const rates = ratesBetween(previous.summary, summary, now - previous.at);
-    // A browser goes on counting what it throws at a server that no longer answers.
+    // A browser also counts frames for a server that no longer answers.
     const isConnected = peer.connectionState === 'connected';
     const pictureLeft = isConnected && summary.videoBytesSent > previous.summary.videoBytesSent;
     if (pictureLeft) framesOut += summary.framesEncoded - previous.summary.framesEncoded;
@@ -63,7 +66,7 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
 
     const unsent = summary.framesOffered - framesOut;
     if (pictureLeft) unsentAtStart ??= unsent;
-    // One frame is usually inside the encoder at the moment of reading.
+    // Usually one frame is inside the encoder at this moment, and is not dropped.
     drop = Math.max(drop, unsent - (unsentAtStart ?? unsent) - 1);
     const metrics: StreamMetrics = {
       ...(isConnected ? rates : { fps: 0, bitrateKbps: 0, audioBitrateKbps: 0 }),

@@ -13,7 +13,7 @@ type Given = {
   events: readonly string[];
 };
 
-/** What an operator sends to support. Destinations stand in it by their names only. */
+/** The report that an operator sends to support. It contains only the names of the destinations, never their keys. */
 export const formatBroadcastDiagnosticReport = ({ failure, quality, generation, ...given }: Given): string => {
   const { mode, resolution, fps, videoBitrate } = quality;
   const previous = generation > 1 ? `${generation - 1}->` : '';

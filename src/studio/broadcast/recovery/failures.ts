@@ -12,7 +12,7 @@ const TERMINAL_REASONS = {
 export type BroadcastFailure = {
   kind: keyof typeof TERMINAL_REASONS;
   stage: 'media-server' | 'rtmp' | 'renderer' | 'recovery';
-  /** For the log and the report, not for the operator. */
+  /** For the log and the report. The operator reads `TERMINAL_REASONS`. */
   message: string;
 };
 

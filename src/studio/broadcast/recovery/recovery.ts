@@ -17,19 +17,18 @@ const RESTORED_SHOWN_MS = 5000;
 const KEPT_EVENTS = 200;
 const SERVICE_WITHIN_MS = 120_000;
 const ASK_AGAIN_MS = 2000;
-/** A router that restarts takes one to three. */
+/** A router takes one to three minutes to restart. */
 const DESTINATIONS_WITHIN_MS = 10 * 60_000;
 
 const RECOVERING =
   'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
 const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
 const UNREACHABLE =
-  'The VarNelo server cannot be reached. Studio waits for it, for two minutes at most, and goes on as soon as it answers. Sources, mixer, layout, and destination selection stay ready; nothing goes out meanwhile.';
-const AWAITING_RECEIVERS = 'The broadcast runs again - Studio is waiting for its destinations to receive it.';
+  'You are off air: VarNelo cannot be reached. Studio keeps trying for two minutes and goes back on air by itself.';
+const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
 const DESTINATIONS_UNREACHABLE =
-  'None of your destinations can be reached, so nobody sees the show. Check your internet connection. The broadcast goes on by itself as soon as they answer, within ten minutes.';
-const PAGE_LOST =
-  'The Studio stopped while you were on air, and has opened again. Your broadcast goes on in a moment, with the same picture, sound and destinations.';
+  'None of your destinations can be reached, so nobody sees the show. Check your internet connection. Your broadcast resumes by itself if they answer within ten minutes.';
+const PAGE_LOST = 'Studio restarted while you were on air. Your broadcast resumes in a moment.';
 
 const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
   destinations.some(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id));
@@ -38,23 +37,23 @@ type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<
 type Takeover = {
   veroStartedAt: number | null;
   silentForMs: number;
-  /** What the audience saw and heard can be shown again. */
+  /** Resolves when the sources that were on air are back. */
   isReady: Promise<unknown>;
 };
 
-/** Replaces a broadcast that has failed by a fresh one, with the scene, the mix and the destinations as they are. */
+/** Replaces a failed broadcast with a fresh one. Scene, mix and destinations stay as they are. */
 export const createRecovery = ({ access, attempts, restart }: Given) => {
   const { store, machine, notices, addLog } = access;
   const supervisor = createBroadcastRecoverySupervisor();
   let events: string[] = [];
-  /** When the show went on air, on the steady clock; each session of it has a start of its own. */
+  /** When the show went on air, on the steady clock. `veroStartedAt` changes with each session. */
   let onAirSince: number | undefined;
   let uptimeSeconds = 0;
-  /** Counts the banners. What was begun under one of them has no say once another is shown, or none. */
+  /** Counts the changes of the banner. Work that began under an older banner is out of date, and must stop. */
   let round = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let stopAwaitingReceivers = () => {};
-  /** When a page has died, and the operator may not have been there to see it. */
+  /** When the last page died, until the operator is told how long the broadcast was off. */
   let pageLostAt: number | undefined;
 
   const logRecoveryEvent = (line: string) => {
@@ -67,15 +66,15 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     stopAwaitingReceivers();
     patch(store, { recoveryBanner });
   };
-  /** The broadcast does not come back: whoever it has lost on the way is ready for the next one. */
-  const leaveOff = () => {
+  /** The broadcast will not be restarted. Its destinations become ready for the next one. */
+  const endRecovery = () => {
     show(null);
     patch(store, initialVeroState(store.getState()));
   };
   const showRecovering = (attempt: number, message: string) =>
     show({ phase: 'recovering', message, attempt, maxAttempts: MAX_ATTEMPTS });
 
-  /** While a recovery runs its banner speaks, and a dialog would only stand in the way. */
+  /** During a recovery the banner informs the operator, and no dialog appears. */
   const failCurrentSession = (reason: string, message: string) => {
     if (!attempts.current()) return;
     const isSilent = store.getState().recoveryBanner?.phase === 'recovering' || reason === 'recovery-exhausted';
@@ -87,8 +86,8 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   };
 
   /**
-   * Restarts once the service can be reached: an attempt on a server that is away would only be used up. Nothing when
-   * somebody else has decided meanwhile.
+   * Restarts once the service can be reached, so that no attempt is wasted on a server that is down. Gives nothing if
+   * another decision has been made in the meantime.
    */
   const restartWhenReachable = async (
     attempt: number,
@@ -100,7 +99,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       if (store.getState().recoveryBanner?.message !== message) showRecovering(attempt, message);
       ownRound = round;
     };
-    /** The service answers for a media server that does not: what is shown and logged stays until that has changed. */
+    /** The service answers, but its media server does not. The banner then stays as it is until that changes. */
     let isMediaAway = false;
     while (performance.now() < until) {
       const isThere = await isServiceThere(access);
@@ -124,7 +123,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     return 'service-lost';
   };
 
-  /** The service runs the broadcast, which says nothing yet about anybody who watches it. */
+  /** Waits for a destination: the service has the broadcast, but perhaps nobody receives it yet. */
   const awaitReceivers = (message: string) => {
     const onReceived = () => perform(supervisor.restored(performance.now()));
     if (isReceived(store.getState())) return onReceived();
@@ -145,7 +144,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
     supervisor.reset();
-    leaveOff();
+    endRecovery();
     if (outcome.notice) notices.showNoticeModal(outcome.notice);
   };
 
@@ -178,7 +177,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       `TERMINAL after ${used}/${MAX_ATTEMPTS} attempts: ${failure.technicalReason} (stage=${failure.stage}). Modal shown.`,
     );
     failCurrentSession('recovery-exhausted', failure.technicalReason);
-    leaveOff();
+    endRecovery();
     patch(store, { veroFailure: { message: failure.userReason, terminal: failure, report } });
   };
 
@@ -215,14 +214,17 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       onAirSince ??= performance.now();
       supervisor.goVero();
     },
-    /** The operator starts a broadcast: it has all its attempts, and what is told of a show belongs to it alone. */
+    /**
+     * The operator starts a broadcast, which gets all its attempts. A new show also gets a report and an uptime of its
+     * own.
+     */
     beginFresh: ({ isNewShow }: { isNewShow: boolean }) => {
       supervisor.reset();
       if (!isNewShow) return;
       events = [];
       onAirSince = undefined;
     },
-    /** The broadcast is over by somebody's will: nothing of it comes back. */
+    /** The operator or another device has ended the broadcast, so it is not restarted. */
     userStopRequested: () => {
       supervisor.userStopRequested();
       pageLostAt = undefined;
@@ -241,7 +243,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     },
     reportDegraded: (message: string) => perform(supervisor.reportDegraded(message)),
     reportHealthy: () => perform(supervisor.reportHealthy()),
-    /** What was on air is started again; what fails before it got there has simply failed. */
+    /** Restarts a broadcast that was on air. A start that fails earlier is not repeated. */
     routeBroadcastFailure: (failure: BroadcastFailure) => {
       const { veroStartedAt, receivedDestinationIds } = store.getState();
       patch(store, { veroEndReason: reasonCodeOf(failure.kind) });

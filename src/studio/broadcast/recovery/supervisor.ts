@@ -2,7 +2,9 @@ import type { BroadcastFailure } from './failures';
 
 export const MAX_ATTEMPTS = 3;
 const RESTART_AFTER_MS = [1000, 3000, 6000];
-/** A broadcast that fails again this soon after a restart has not really come back. */
+/**
+ * If a broadcast fails again within this time, its restart did not solve the problem, and the attempts are not reset.
+ */
 const STABILITY_WINDOW_MS = 90_000;
 
 export type RecoveryDecision =
@@ -14,11 +16,11 @@ export type RecoveryDecision =
 
 const ignore = (reason: string): RecoveryDecision => ({ type: 'ignore', reason });
 
-/** Decides whether a failed broadcast is started again, when, and when to give up. It does nothing itself. */
+/** Decides whether and when to restart a failed broadcast, and when to give up. It only decides: `recovery.ts` acts. */
 export const createBroadcastRecoverySupervisor = () => {
   let phase: 'idle' | 'live' | 'degraded' | 'recovering' | 'waiting' | 'terminal' = 'idle';
   let attempts = 0;
-  /** Nothing while the audience has not got the show back. */
+  /** Undefined until the audience has the show back. */
   let restoredAtMs: number | undefined;
   let lastFailure: BroadcastFailure | undefined;
 
@@ -40,7 +42,7 @@ export const createBroadcastRecoverySupervisor = () => {
   };
 
   return {
-    /** One that comes back is not there before somebody receives it. */
+    /** After a restart, the broadcast is restored only when a destination receives it. */
     goVero: () => {
       phase = phase === 'recovering' ? 'waiting' : 'live';
     },
@@ -61,7 +63,7 @@ export const createBroadcastRecoverySupervisor = () => {
       phase = 'live';
       return { type: 'restored', message: 'Broadcast back to realtime.' };
     },
-    /** `wasReceived`: the destinations have taken this show before. */
+    /** `wasReceived` says whether any destination has received this show. */
     onFailure: (failure: BroadcastFailure, now: number, wasReceived: boolean): RecoveryDecision => {
       if (phase === 'idle' || phase === 'terminal') return ignore(`not live (phase=${phase})`);
       if (phase === 'recovering') return ignore('recovery already in progress (single-flight)');
@@ -85,7 +87,7 @@ export const createBroadcastRecoverySupervisor = () => {
           'Broadcast restored in a fresh session. Sources, mixer, layout, and destination selection were preserved.',
       };
     },
-    /** The service could not be reached in all that time, so this was no attempt. */
+    /** The service could not be reached at all, so this does not count as an attempt. */
     serviceLost: (message: string): RecoveryDecision => {
       if (phase !== 'recovering') return ignore('user stopped during recovery');
       phase = 'terminal';

@@ -18,7 +18,7 @@ type Given = {
   onFailure: (failure: BroadcastFailure) => void;
 };
 
-/** What each report of the media server means for the Studio. */
+/** Handles the events of the media server. */
 export const createMediaSocketHandlers = ({ access, attempt, reports, ...tell }: Given): VeroStreamSocketHandlers => {
   const { store, machine, addLog } = access;
 

@@ -15,11 +15,11 @@ export type VeroStreamSocketHandlers = {
 
 export type VeroStreamAddress = {
   streamId: string;
-  /** Asked at every connection: a broadcast outlives the token that it began with. */
+  /** Read for every connection: a broadcast may last longer than the token that it began with. */
   token: () => string;
 };
 
-/** Hears what the media server says about one broadcast. Gives the function after which nothing more is heard. */
+/** Listens to the media server's events of one broadcast. Returns the function that stops listening. */
 export const connectVeroStreamSocket = (
   url: string,
   { streamId, token }: VeroStreamAddress,
@@ -33,7 +33,7 @@ export const connectVeroStreamSocket = (
     auth: (give) => give({ token: token() }),
   });
   let retry: ReturnType<typeof setTimeout> | undefined;
-  /** The client comes back by itself after a broken network, but not when the server has turned it away. */
+  /** The client reconnects by itself after a network failure, but not after the server has refused it. */
   const comeBack = () => {
     clearTimeout(retry);
     if (!socket.active) retry = setTimeout(() => socket.connect(), RECONNECTION.reconnectionDelay * 3);

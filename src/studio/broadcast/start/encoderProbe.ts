@@ -19,7 +19,7 @@ const h264EncoderConfigLadder = (format: EncoderFormat): VideoEncoderConfig[] =>
 
 type Encoder = Pick<typeof VideoEncoder, 'isConfigSupported'>;
 
-/** Whether the page could encode this picture itself. The broadcast does not depend on it; support staff ask. */
+/** Whether the page could encode this picture itself. The broadcast does not need it; the log has it for support. */
 export const probeWebCodecsH264 = async (
   format: EncoderFormat,
   encoder: Encoder | undefined = globalThis.VideoEncoder,
@@ -34,8 +34,3 @@ export const probeWebCodecsH264 = async (
   const reason = `no supported H.264 config among ${ladder.length} candidates (codec/bitrate-mode/hw variants)`;
   return { supported: false, reason };
 };
-
-export const encoderLabels = ({ supported }: EncoderSupport) =>
-  supported
-    ? { encoderPath: 'webcodecs-h264', inputMode: 'webcodecs-h264', audioInputMode: 'muxed-fmp4' }
-    : { encoderPath: 'ffmpeg-mjpeg-h264', inputMode: 'preview-mjpeg', audioInputMode: 'pcm-pipe' };

@@ -17,14 +17,14 @@ import { type IngestCapabilities, missingTransportReason } from './transport';
 export const VERO_OPEN_ON_ANOTHER_DEVICE = 'VERO_OPEN_ON_ANOTHER_DEVICE';
 const FAILED = 'Vero Stream Failed';
 
-/** `restart`: the operator brings back a broadcast that has failed, and `recovery-restart` the Studio by itself. */
+/** `restart` is the operator's press after a failure. `recovery-restart` comes from Studio itself. */
 type StartReason = 'go-live' | 'restart' | 'recovery-restart';
-/** `unanswered`: the service, or its media server, has said nothing at all. */
+/** `unanswered` means that the service or its media server gave no answer at all. */
 type FailureKind = 'failed' | 'unanswered' | 'open-elsewhere';
-/** A notice is the caller's to show; without one there is nothing to say, or it has been said. */
+/** The caller shows the notice, if there is one. */
 export type StartOutcome = { kind: 'vero' } | { kind: FailureKind; message: string; notice?: StudioNotice };
 
-/** A start that ends with words of its own. */
+/** A failed start with its own notice and log line. */
 class StartFailure extends Error {
   readonly notice: StudioNotice;
   readonly logLine: string;
@@ -62,15 +62,15 @@ type Given = {
   attempts: Attempts;
   capabilities: IngestCapabilities;
   askForDestination: () => void;
-  /** A start has been accepted, and has somewhere to go. */
+  /** A start was accepted, and there is a destination. */
   onBegin: (generation: number, reason: StartReason) => void;
-  /** The service has a session for it: from now on it has something to report. */
+  /** The service has created a session, and reports on it from now on. */
   onSession: (attempt: Attempt) => void;
   startPublisher: (session: Pick<PublisherRequest, 'ingest' | 'quality'>) => ProgramPublisher;
   onVero: (attempt: Attempt) => void;
 };
 
-/** The road from the press of the button to the service's word that the program is on air. */
+/** Starts a broadcast: from the press of GO VERO until the service confirms that the program is on air. */
 export const createGoVero = ({ access, attempts, capabilities, askForDestination, startPublisher, ...tell }: Given) => {
   const { store, machine, host, addLog } = access;
 
@@ -78,7 +78,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     const quality = veroQuality(pressed.quality);
     const support = await attempt.during(probeWebCodecsH264(encoderFormat(quality)));
     addLog(describeEncoder(quality, support));
-    const request = buildOwnerIngestRequest(pressed, access.session().token, support);
+    const request = buildOwnerIngestRequest(pressed, access.session().token);
     if (request.title) addLog(`[stream] title set by user: ${request.title}`);
     const reason = missingTransportReason(capabilities);
     if (reason) throw new StartFailure({ title: FAILED, text: reason }, `[stream] REFUSED: ${reason}`);
@@ -148,7 +148,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       await run(attempt, pressed);
       return { kind: 'vero' };
     } catch (failure) {
-      // Whoever has ended it has also said why.
+      // The code that ended the attempt has already given the reason.
       if (attempt.signal.aborted) return { kind: 'failed', message: messageOf(attempt.signal.reason) };
       const message = messageOf(failure, 'Something went wrong.');
       const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(failure, message);

@@ -15,10 +15,10 @@ export const detectIngestCapabilities = (
   ),
 });
 
-/** There is one way out, WHIP. This is what the operator reads where it is missing. */
+/** The program leaves by WHIP only. Tells the operator why they cannot go live where WHIP is missing. */
 export const missingTransportReason = ({ runtime, whip }: IngestCapabilities): string | undefined => {
   if (whip) return undefined;
   return runtime === 'desktop'
-    ? 'Going live is not available in this version of the Studio.'
-    : 'This browser cannot go live. Use a current version of Chrome or Edge, or the desktop Studio.';
+    ? 'Going live is not available in this version of Studio.'
+    : 'This browser cannot go live. Use a current version of Chrome or Edge, or VarNelo Studio for desktop.';
 };

@@ -12,13 +12,13 @@ import {
   platformMark,
   totalViewers,
   useDestinations,
+  viewersOf,
 } from '../../destinations';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
-import { viewersOf } from './audienceOf';
 
 const TALLIES: Record<string, Tally> = { vero: 'air', failed: 'alert', offline: 'alert' };
 
-/** Those of the running broadcast, and those that join or leave it. */
+/** The destinations of the running broadcast, and those that are joining or leaving it. */
 export const activeDestinations = (state: StudioState): DestinationRecord[] => {
   if (!isBroadcasting(state)) return [];
   return state.destinations.filter(
@@ -35,14 +35,14 @@ type DestinationsMonitorProps = {
   onEndAllStreams: () => void;
 };
 
-/** Where the broadcast arrives, and who watches there. */
+/** Shows each destination of the broadcast with its state and viewers. */
 export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: DestinationsMonitorProps) => {
   const state = useStudio((whole) => whole);
   const { openBroadcastHub } = useDestinations().actions;
   const { viewCount, streamMetrics, reconnectingDestinationIds } = state;
   const active = activeDestinations(state);
   const isRunning = isBroadcasting(state);
-  // One that was chosen and does not receive needs a person most of all.
+  // Also show selected destinations that do not receive: they need the operator's attention most.
   const shown = state.destinations.filter((one) => active.includes(one) || (isRunning && one.enabled));
   const viewers =
     Object.keys(viewCount).length > 0 ? `${shownCount(totalViewers(viewCount))} viewers` : 'Viewers unknown';

@@ -9,7 +9,7 @@ import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './re
 
 type Actions = { onBack: () => void; onGoVero: () => void };
 
-/** Everything that is looked at before a broadcast. Warnings stop nobody. */
+/** The checklist before a broadcast. A warning does not prevent going live. */
 export const ReadyCheckPage = ({ onBack, onGoVero, ...signals }: Signals & Actions) => {
   const state = useStudio((whole) => whole);
   const given = { ...state, ...signals };
@@ -50,7 +50,7 @@ export const ReadyCheckPage = ({ onBack, onGoVero, ...signals }: Signals & Actio
   );
 };
 
-/** Judges what the audience would get: the picture of Vero, not that of Preview. */
+/** Checks what viewers would get, so it looks at Vero and not at Preview. */
 export const ReadyCheck = (actions: Actions) => {
   const feeds = useFeeds();
   const program = useProgram();

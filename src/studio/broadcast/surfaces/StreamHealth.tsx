@@ -59,7 +59,7 @@ const useProcessSample = (): ProcessSample | undefined => {
   return sample;
 };
 
-/** From the opening of the page on. */
+/** The history begins when the page is opened. */
 const useBitrateHistory = (): readonly number[] => {
   const store = useStudioStore();
   const [history, setHistory] = useState<readonly number[]>([]);

@@ -6,7 +6,7 @@ export const HISTORY_LENGTH = 44;
 const HIGHEST_PX = 188;
 const LOWEST_PX = 4;
 
-/** What the Studio's own processes use, where the host measures them. */
+/** The load of the Studio's own processes, if the host measures it. */
 export type ProcessSample = { cpuPercent?: number; gpuPercent?: number; memoryMb?: number };
 
 const isMeasured = (value: number | undefined): value is number => Number.isFinite(value) && Number(value) > 0;

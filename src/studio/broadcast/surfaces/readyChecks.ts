@@ -6,7 +6,7 @@ import { veroQuality } from '../start/startConfig';
 
 export type ReadyCheck = {
   label: string;
-  /** Only what is required keeps a broadcast from starting. */
+  /** Only `REQUIRED` prevents going live. */
   state: 'READY' | 'WARNING' | 'REQUIRED' | 'OPTIONAL';
   detail: string;
 };
@@ -14,7 +14,7 @@ export type ReadyCheck = {
 export type Signals = {
   hasPicture: boolean;
   hasMicrophone: boolean;
-  /** Why the recording folder takes no file. */
+  /** Why no file can be written to the recording folder. */
   recordingProblem?: string | undefined;
 };
 type Given = Signals &
@@ -26,7 +26,7 @@ type Given = Signals &
 const isShown = ({ visible, enabled }: { visible?: boolean; enabled?: boolean }) =>
   visible !== false && enabled !== false;
 
-/** Whether what goes out shows more than texts. `isCapturing` tells whether pictures arrive from a source. */
+/** Whether the program shows more than text. `isCapturing` says whether a source delivers a picture. */
 export const hasPictureSignal = (
   { cameraSources, screenShares, imageLayers, remoteSources, mediaSources, webSources }: Composition,
   isCapturing: (sourceId: string) => boolean,
@@ -58,7 +58,7 @@ const checkMicrophone = ({ hasMicrophone, channels }: Given): Pick<ReadyCheck, '
   if (unheard) return { state: 'WARNING', detail: UNHEARD[unheard] };
   const isLive = hasMicrophone && !channels[MICROPHONE_CHANNEL]?.error;
   return isLive
-    ? { state: 'READY', detail: 'Vero audio track is active' }
+    ? { state: 'READY', detail: 'Microphone is on' }
     : { state: 'WARNING', detail: 'No live microphone track' };
 };
 
@@ -99,7 +99,7 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
 export const streamSummary = (given: Given): Record<string, string> => {
   const { quality, destinations, streamTitle } = given;
   const count = destinations.filter(({ enabled }) => enabled).length;
-  const isHeard = readyChecks(given)[1]?.state === 'READY';
+  const isHeard = checkMicrophone(given).state === 'READY';
   return {
     Title: streamTitle.trim() || 'Untitled stream',
     Destinations: `${count} enabled destination${count === 1 ? '' : 's'}`,

@@ -24,7 +24,7 @@ const storyOf = ({ recoveryBanner, veroFailure, isVero }: Given) => {
   };
 };
 
-/** How a broadcast that was interrupted is doing: by what the recovery says, and by whether the Studio is on air. */
+/** Describes how an interrupted broadcast is doing. */
 export const recoveryView = (given: Given) => {
   const { recoveryBanner, veroFailure, isRecordingLocal } = given;
   const isRecovering = recoveryBanner?.phase === 'recovering';
@@ -41,7 +41,7 @@ export const recoveryView = (given: Given) => {
     facts: {
       'Broadcast output': output,
       'Studio workspace': 'Preserved',
-      'Local recording': isRecordingLocal ? 'Goes on' : 'Not recording',
+      'Local recording': isRecordingLocal ? 'Still recording' : 'Not recording',
     },
   };
 };

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { DestinationRecord } from '../../destinations';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
-import { viewersOf } from './audienceOf';
 import { activeDestinations } from './DestinationsMonitor';
 import { encoderFacts, healthFigures, historyBars } from './healthFigures';
 import { readyChecks, type Signals } from './readyChecks';
@@ -28,7 +27,9 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   [
     'a lost destination',
     { destinations: [rtmpDestination(), platformDestination({ status: 'Offline' })] },
-    ...(['Broadcast destinations', 'REQUIRED', '2 selected · 1 available'] as const),
+    'Broadcast destinations',
+    'REQUIRED',
+    '2 selected · 1 available',
   ],
   ['no destination', { destinations: [] }, 'Broadcast destinations', 'REQUIRED', 'No destination configured'],
   ['no network', { networkHealth: { ...online, online: false } }, 'Network connection', 'REQUIRED', 'Offline'],
@@ -36,7 +37,9 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   [
     'a picture upright',
     { hasPicture: true, quality: { ...stateWith({}).quality, resolution: '1280x720', orientation: 'portrait' } },
-    ...(['Visual signal', 'READY', '720x1280 · 30 fps configured'] as const),
+    'Visual signal',
+    'READY',
+    '720x1280 · 30 fps configured',
   ],
   [
     'a muted microphone',
@@ -62,30 +65,21 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   [
     'a recording folder that takes no file',
     { recordLocally: true, recordingProblem: 'The disk is read-only.' },
-    ...(['Recording', 'WARNING', 'The disk is read-only.'] as const),
+    'Recording',
+    'WARNING',
+    'The disk is read-only.',
   ],
 ])('with %s the ready check says so', (_name, fields, label, state, detail) => {
   const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });
   expect(checks.find((check) => check.label === label)).toEqual({ label, state, detail });
 });
 
-test('the monitor lists what the broadcast was sent to, and nothing once it is over', () => {
+test('the monitor lists the destinations of the broadcast, and none after its end', () => {
   const lost = rtmpDestination({ id: 'a', enabled: false, veroStatus: 'failed' });
   const waiting = rtmpDestination({ id: 'b' });
   const onAir = stateWith({ isVero: true, destinations: [lost, waiting], veroDestinationIds: ['a'] });
   expect(activeDestinations(onAir)).toEqual([lost]);
   expect(activeDestinations({ ...onAir, isVero: false })).toEqual([]);
-});
-
-test('viewers that were counted for a platform belong to a destination only when it is alone there', () => {
-  const one = platformDestination();
-  const other = platformDestination({ id: 'other', externalId: 'UC2' });
-  const counts = { total: { count: 9, platform: 'youtube' }, youtube: { count: 7, platform: 'youtube' } };
-  expect([viewersOf(one, [one], counts), viewersOf(one, [one, other], counts)]).toEqual([7, undefined]);
-  // Chosen during the broadcast, which does not reach it yet.
-  expect(viewersOf(other, [one], counts)).toBeUndefined();
-  const exact = { ...counts, x: { count: -3, destinationId: 'UC2' } };
-  expect(viewersOf(other, [one, other], exact)).toBe(0);
 });
 
 test.each<[string, Partial<StudioState>, string, string]>([
@@ -109,18 +103,21 @@ test.each<[string, Partial<StudioState>, string, string]>([
   ],
   ['runs', { isVero: true }, 'On air', 'Waiting for recovery status'],
   ['has failed', { veroFailure: { message: 'Gone' } }, 'Stopped', 'Automatic recovery ended'],
-])('a broadcast that %s is called what it is, and so is the recording', (_name, fields, output, status) => {
+])('the page shows the true state of a broadcast that %s, and of the recording', (_name, fields, output, status) => {
   const view = recoveryView(stateWith({ isRecordingLocal: true, ...fields }));
-  expect(view).toMatchObject({ status, facts: { 'Broadcast output': output, 'Local recording': 'Goes on' } });
+  expect(view).toMatchObject({ status, facts: { 'Broadcast output': output, 'Local recording': 'Still recording' } });
 });
 
-test('stream health shows what was measured, else what was asked for', () => {
+test('stream health shows measured values, or else the requested ones', () => {
   const { streamMetrics, quality } = stateWith({});
   const shown = (metrics: Partial<typeof streamMetrics>) =>
     healthFigures({ ...streamMetrics, ...metrics }, true).map(({ value, note }) => `${value} ${note}`);
   expect(shown({})).toEqual(['Online ONLINE', '-- WAITING']);
   expect(shown({ bitrateKbps: 6049, targetAudioBitrateKbps: 160, frame: 200, drop: 3 })).toEqual([
-    ...['Online ONLINE', '6.0 VERO', '160 TARGET', '1.5 MEASURED'],
+    'Online ONLINE',
+    '6.0 VERO',
+    '160 TARGET',
+    '1.5 MEASURED',
   ]);
   expect(encoderFacts(streamMetrics, quality, { memoryMb: 1024, cpuPercent: 7 })).toMatchObject({
     Resolution: '1920 × 1080',

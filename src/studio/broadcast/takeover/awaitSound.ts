@@ -2,18 +2,18 @@ import type { Notices, StudioNotice } from '../../runtime';
 import type { Sound } from '../../sound';
 import { pause } from '../waiting';
 
-/** A mix that has just been made takes a moment, too. */
+/** A new mix also needs a moment to start, so the operator is not asked at once. */
 const STARTS_WITHIN_MS = 1000;
 const LOOK_EVERY_MS = 100;
 
-const KEPT_BACK = 'Your browser keeps all sound back until you press something in this page.';
+const BLOCKED = 'Your browser blocks sound until you click this page.';
 const ON_AIR_AGAIN = {
-  title: 'Press anywhere to go on air again',
-  text: `${KEPT_BACK} Your broadcast goes on as soon as you do.`,
+  title: 'Click anywhere to go on air again',
+  text: `${BLOCKED} Your broadcast resumes as soon as you do.`,
 };
 export const HEARD_AGAIN = {
-  title: 'Press anywhere to be heard again',
-  text: `${KEPT_BACK} Until then your guests hear nothing.`,
+  title: 'Click anywhere to be heard again',
+  text: `${BLOCKED} Until then, your guests hear nothing.`,
 };
 
 export type HeldSound = {
@@ -22,8 +22,8 @@ export type HeldSound = {
 };
 
 /**
- * An ordinary browser lets a page that was loaded again play nothing before somebody has pressed something, unless a
- * microphone is open. The audience would see a broadcast without a sound.
+ * Waits until the page may play sound. A browser mutes a reloaded page until the operator clicks it, unless a microphone
+ * is open, and the audience would get a silent broadcast.
  */
 export const awaitSound = async (
   { tapMaster, notices }: HeldSound,
@@ -35,7 +35,7 @@ export const awaitSound = async (
   while (!tap.isRunning() && isWanted()) {
     if (!isAsking && performance.now() > asksAt) {
       isAsking = true;
-      notices.showNoticeModal({ ...notice, acceptText: 'Go on', holdsUp: true });
+      notices.showNoticeModal({ ...notice, acceptText: 'Resume', holdsUp: true });
     }
     await pause(LOOK_EVERY_MS);
   }

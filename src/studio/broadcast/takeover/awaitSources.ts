@@ -9,14 +9,14 @@ const LOOK_EVERY_MS = 100;
 export type Sources = {
   program: Composition;
   channels: StudioState['channels'];
-  /** The sources whose pictures arrive, by their ids. */
+  /** The sources that deliver a picture, by id. */
   captured: () => Readonly<Record<string, unknown>>;
   carriesSound: () => boolean;
 };
 
 /**
- * A page that takes over opens every camera, screen and microphone anew. Waits until the show is whole again, but not
- * for a device that stays away: its place says so, as always.
+ * A page that takes over opens all cameras, screens and microphones again. Waits until they deliver, but not for long:
+ * the layer of a missing device says that it is missing.
  */
 export const awaitSources = async ({ program, channels, captured, carriesSound }: Sources): Promise<void> => {
   const shown = [...program.cameraSources, ...program.screenShares].filter(isLayerSeen);

@@ -1,6 +1,6 @@
 const KEY = 'varnelo:on-air:v1';
 
-/** Whether the account was on air when its last Studio ended: one that dies as a whole tells nobody. */
+/** Remembers in the page's storage whether the account is on air, for the next start after Studio itself has died. */
 export const createLastShow = (storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) => {
   const wasCutOff = storage.getItem(KEY) !== null;
   let isMarked = wasCutOff;

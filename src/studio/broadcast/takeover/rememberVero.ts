@@ -4,7 +4,7 @@ import type { StudioAccess } from '../studioAccess';
 import type { LastShow } from './lastShow';
 import { KEPT_FIELDS, type Moments, type ShowOnAir, showOnAir } from './showOnAir';
 
-/** A text that is read, or moved by hand, changes its place many times a second. */
+/** The moment changes many times a second while a script scrolls, so the host gets it once a second. */
 const TOLD_WITHIN_MS = 1000;
 
 type Given = Pick<StudioAccess, 'store' | 'machine' | 'host'> & {
@@ -12,7 +12,7 @@ type Given = Pick<StudioAccess, 'store' | 'machine' | 'host'> & {
   onAir: Program['onAir'];
   moments: Moments;
   lastShow: Pick<LastShow, 'isOnAir'>;
-  /** On air or coming back, and the operator has not asked for the end. */
+  /** Whether a broadcast is on air or recovering, and the operator has not asked to end it. */
   isWanted: () => boolean;
   isWebinarOpen: (state: StudioState) => boolean;
 };
@@ -22,7 +22,9 @@ const broadcastOf = ({ isStartingVero, veroFailure }: StudioState, isRunning: bo
   return isStartingVero || veroFailure ? 'undecided' : 'none';
 };
 
-/** Tells the host what is on air, recorded or shown to a webinar, for the page that takes the place of this one should it die. */
+/**
+ * Tells the host what is on air, recorded or shown to a webinar, so that the next page can resume it if this one dies.
+ */
 export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ...given }: Given): (() => void) => {
   let isDue = false;
   let isRemembered = false;
@@ -45,7 +47,7 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
     if (!isKept && isRemembered) host.rememberVero?.(null);
     isRemembered = isKept;
   };
-  // Not later: what has just been muted or hidden must not come back with the next page.
+  // At once: a source that was just muted or hidden must stay so on the next page.
   const tellSoon = () => {
     isDue = true;
     queueMicrotask(tell);

@@ -8,59 +8,63 @@ import { withSystem } from '../../systems';
 
 export const KEPT_FIELDS = [
   'system',
-  ...(['destinations', 'veroDestinationIds', 'receivedDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
-  ...([
-    // What is chosen is not always what is saved: the saved choice may have been away, or the system's default.
-    'selectedMicrophoneId',
-    'selectedSpeakerId',
-    'channels',
-    'restingChannels',
-    'veroStartedAt',
-    'veroFailure',
-    'studioScreenMode',
-    'veroSync',
-    'veroSyncTransition',
-    'fadeSeconds',
-    'isRecordingLocal',
-    'recordLocally',
-    'chatHidden',
-    'stagePlan',
-  ] as const),
+  'destinations',
+  'veroDestinationIds',
+  'receivedDestinationIds',
+  'veroSetup',
+  'quality',
+  'streamTitle',
+  // The devices in use may differ from the saved choice, which may be unplugged or the system's default.
+  'selectedMicrophoneId',
+  'selectedSpeakerId',
+  'channels',
+  'restingChannels',
+  'veroStartedAt',
+  'veroFailure',
+  'studioScreenMode',
+  'veroSync',
+  'veroSyncTransition',
+  'fadeSeconds',
+  'isRecordingLocal',
+  'recordLocally',
+  'chatHidden',
+  'stagePlan',
 ] as const satisfies (keyof StudioState)[];
 
 /**
- * What goes on by itself, and stands in no state: how long the scene and the show run, where the speaker reads, and
- * where the clips are.
+ * What changes by itself and is not in the state: the clocks of scene and show, the place in the teleprompter's script,
+ * and the positions of the clips.
  */
 export type Moment = {
   clock: { sceneMs: number; isRunning: boolean; showMs: number | null };
   reading: { place: number; isPlaying: boolean; isOpen: boolean };
   clips: ClipsOnAir;
 };
-/** How to read it, and to hear that it has changed otherwise than by time. */
+/** Reads the moment. `subscribe` reports changes other than the passing of time. */
 export type Moments = { read: () => Moment; subscribe: (changed: () => void) => () => void };
 
 /**
- * All that another page needs to go on with a broadcast, a recording or a webinar: what the audience saw and heard, and
- * where it went. With its stream keys, so it may be held in memory only.
+ * Everything that the next page needs to resume a broadcast, a recording or a webinar. It contains stream keys, so keep
+ * it in memory only.
  */
 export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
   program: Pick<OnAir, 'composition' | 'sceneId'>;
-  /** "undecided" while it was still starting, or had failed and the operator had not said yet whether it goes on. */
+  /** `undecided` if it was still starting, or had failed and the operator had not decided whether to restart it. */
   broadcast: 'running' | 'undecided' | 'none';
   moment: Moment;
 };
 
-/** What the host has kept of a page that died on air. */
+/** The host's memory of a page that died on air. */
 export type Interrupted = Omit<InterruptedVero, 'show'> & { show: ShowOnAir };
 
-/** Longer ago, somebody may have taken the silence for the end. */
-export const GOES_ON_WITHIN_MS = 60_000;
+/** After a longer gap, people may believe that the show is over, so it does not resume by itself. */
+export const RESUMES_WITHIN_MS = 60_000;
 
 export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> => {
   const left = (await host?.interruptedVero?.().catch(() => null)) as Interrupted | null | undefined;
-  // Of a broadcast the operator must learn at any time. A recording or a webinar opens no microphone after a pause.
-  const isForgotten = left?.show.broadcast === 'none' && left.goneForMs > GOES_ON_WITHIN_MS;
+  // The operator must always learn of a lost broadcast. A recording or a webinar does not resume after a long gap,
+  // because that would open the microphone.
+  const isForgotten = left?.show.broadcast === 'none' && left.goneForMs > RESUMES_WITHIN_MS;
   return isForgotten ? undefined : (left ?? undefined);
 };
 
@@ -77,7 +81,7 @@ export const showOnAir = (
   ...now,
 });
 
-/** Each keeps its fader and its mute for the device that comes back. A solo stays on: the audience hears nobody new. */
+/** Each channel keeps its fader and mute until its device is back. A solo stays on, so viewers hear nobody new. */
 const waiting = (channels: StudioState['channels']): StudioState['channels'] =>
   Object.fromEntries(
     Object.entries(channels).map(([name, { error: _told, ...channel }]) => [
@@ -86,14 +90,14 @@ const waiting = (channels: StudioState['channels']): StudioState['channels'] =>
     ]),
   );
 
-/** Where the canvas is the program, it must be what the audience saw last, and not what was saved a moment earlier. */
+/** If the canvas is the program, restore what viewers saw last. The saved canvas may be a moment older. */
 const withCanvasOnAir = (state: StudioState, { composition, sceneId }: ShowOnAir['program']): StudioState => ({
   ...withActiveSceneSaved(state),
   ...reopenedCanvas(composition),
   activeScene: state.scenes.some(({ id }) => id === sceneId) ? sceneId : state.activeScene,
 });
 
-/** The production as it was saved, with what was on air laid over it. */
+/** The saved production, with what was on air restored in it. */
 export const withShowOnAir = (saved: StudioState, show: ShowOnAir): StudioState => {
   const state = withSystem(saved, show.system);
   const {
@@ -111,7 +115,7 @@ export const withShowOnAir = (saved: StudioState, show: ShowOnAir): StudioState 
   return {
     ...(isCanvasOnAir ? withCanvasOnAir(state, program) : state),
     ...kept,
-    // Nothing goes out at this moment.
+    // Nothing is going out yet, so no destination is on air.
     destinations: destinations.map(({ veroStatus: _status, ...destination }) =>
       destination.status === 'VERO' ? { ...destination, status: 'Ready' } : destination,
     ),

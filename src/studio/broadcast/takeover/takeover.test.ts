@@ -33,7 +33,7 @@ const moment = {
 const handedOver = (state: StudioState, onAir: OnAir) =>
   JSON.parse(JSON.stringify(showOnAir(state, onAir, { broadcast: 'running', moment })));
 
-test('another page has the destinations with their keys, the devices, and every sound as loud as it was', () => {
+test('the next page has the same destinations with their keys, the same devices and the same volumes', () => {
   const devices = { selectedMicrophoneId: 'headset', selectedSpeakerId: 'phones' };
   const { store } = createTestBroadcast({
     ...devices,
@@ -53,21 +53,21 @@ test('another page has the destinations with their keys, the devices, and every 
   expect(next.screenShares).toEqual(blank.screenShares);
 });
 
-test('on one screen the canvas is what the audience saw last, with its screens to be found again', () => {
+test('on one screen, the canvas is what viewers saw last, and its screen shares can be restored', () => {
   const single = { ...blank, studioScreenMode: 'single' as const };
   const saved = { ...single, screenShares: [{ ...share, id: 'removed a moment ago' }] };
   const next = withShowOnAir(saved, handedOver(single, onAirWith(share)));
   expect(next.screenShares).toMatchObject([{ id: 'slides', unresolved: true, desktopSourceIdHint: 'screen:1' }]);
 });
 
-test("a webinar that was on air comes back as one, and the Studio's own canvas stays as it was", () => {
+test("a webinar that was on air resumes as a webinar, and the Studio's own canvas stays as it was", () => {
   const saved = { ...blank, screenShares: [{ ...share, id: 'own' }] };
   const next = withShowOnAir(saved, handedOver(withSystem(blank, 'varbinar'), onAirWith(share)));
   expect([next.system, next.screenShares.map(({ id }) => id)]).toEqual(['varbinar', ['slides']]);
   expect(withSystem(next, 'studio').screenShares).toEqual(saved.screenShares);
 });
 
-test('a recording ends with its page, and what was chosen for the next broadcast stays chosen', () => {
+test('a recording ends with its page, and the choice for the next broadcast stays', () => {
   for (const recordLocally of [true, false]) {
     const recorded = { ...blank, recordLocally, isRecordingLocal: !recordLocally };
     expect(withShowOnAir(blank, handedOver(recorded, onAirWith()))).toMatchObject({
@@ -77,7 +77,7 @@ test('a recording ends with its page, and what was chosen for the next broadcast
   }
 });
 
-test('the host knows what is on air or recorded, and forgets it once the operator has asked for the end', async () => {
+test('the host knows what is on air or recorded, and forgets it when the operator ends it', async () => {
   const store = createStore(blank);
   const told: (VeroMemory | null)[] = [];
   let isWanted = false;
@@ -129,7 +129,7 @@ test('the host knows what is on air or recorded, and forgets it once the operato
   expect([told.at(-1), wasCutOff()]).toEqual([null, false]);
 });
 
-test('a broadcast that was taken over waits for its devices, goes where it went, and can be ended before', async () => {
+test('a resumed broadcast waits for its devices, keeps its destinations, and can be ended while it waits', async () => {
   const studio = createTestBroadcast({ veroDestinationIds: ['web'] });
   const feeds: Record<string, unknown> = {};
   const takeOver = () =>

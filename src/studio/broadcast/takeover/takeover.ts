@@ -3,13 +3,14 @@ import { patch, type Store, type StudioState } from '../../runtime';
 import type { Recovery } from '../recovery/recovery';
 import { awaitSound, type HeldSound } from './awaitSound';
 import { awaitSources, type Sources } from './awaitSources';
-import { GOES_ON_WITHIN_MS, type Interrupted } from './showOnAir';
+import { type Interrupted, RESUMES_WITHIN_MS } from './showOnAir';
 
-/** What makes one page after the other stop must not throw the audience in and out. */
+/** After more deaths than this, the broadcast waits for a press: the audience must not be cut off again and again. */
 const MOST_DEATHS = 2;
-const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';
+const STOPPED_ON_AIR =
+  'Studio stopped while you were on air. You are off air. Your program and destinations are restored.';
 const STOPPED_EARLIER =
-  'The Studio stopped before you were on air. Nothing is going out. Your program and its destinations are back.';
+  'Studio stopped before you went live. You are off air. Your program and destinations are restored.';
 
 type Given = Omit<Sources, 'program' | 'channels'> & {
   sound: HeldSound;
@@ -17,15 +18,15 @@ type Given = Omit<Sources, 'program' | 'channels'> & {
   findsScreens: boolean;
   store: Store<StudioState>;
   program: Program['onAir'];
-  goOn: Recovery['takeOver'];
+  resume: Recovery['takeOver'];
 };
 
 /**
- * What becomes of a broadcast whose page has died. It was running, so it is what the operator has chosen, and goes on
- * by itself; only when that would come as a surprise it takes a press. Gives back when the program is whole again.
+ * Resumes a broadcast whose page has died. The operator had started it, so it resumes by itself; it waits for a press only
+ * if resuming would surprise them. Resolves when the program is complete again.
  */
 export const createTakeover =
-  ({ store, program, goOn, sound, findsScreens, ...sources }: Given) =>
+  ({ store, program, resume, sound, findsScreens, ...sources }: Given) =>
   ({ show, goneForMs, recentDeaths }: Interrupted): Promise<void> => {
     const { composition } = program.getState();
     const isWhole = awaitSources({
@@ -33,13 +34,13 @@ export const createTakeover =
       program: findsScreens ? composition : { ...composition, screenShares: [] },
       channels: store.getState().channels,
     });
-    const isSurprise = goneForMs > GOES_ON_WITHIN_MS || recentDeaths > MOST_DEATHS;
+    const isSurprise = goneForMs > RESUMES_WITHIN_MS || recentDeaths > MOST_DEATHS;
     if (show.broadcast === 'undecided' && !show.veroFailure)
       patch(store, { veroFailure: { message: STOPPED_EARLIER } });
     else if (show.broadcast === 'running' && isSurprise) patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
     else if (show.broadcast === 'running') {
       const isReady = isWhole.then(() => awaitSound(sound));
-      goOn({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
+      resume({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
     }
     return isWhole;
   };

@@ -25,7 +25,7 @@ const Face = ({ message: { profilePhotoUrl, type }, name }: { message: ChatItem;
 
 type ChatMessageRowProps = { message: ChatItem; children?: ReactNode };
 
-/** Somebody's words. They stand in elements of their own, so that no name turns the line around. */
+/** One message. Name and text are in `<bdi>` elements, so that a right-to-left name does not reorder the line. */
 export const ChatMessageRow = memo(({ message, children }: ChatMessageRowProps) => {
   const { value, type, platformName, profileDisplayName, isCommentByStreamer, paidStars, timestamp } = message;
   const name = profileDisplayName || audiencePlatformLabel(platformKindOf(platformName));

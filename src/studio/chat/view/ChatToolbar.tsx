@@ -6,7 +6,7 @@ import { Watching } from './Watching';
 
 const LABEL = 'Show in the picture';
 
-/** For the panel's bar: whether the audience reads the chat, too, and how many people watch. */
+/** For the panel's bar: a switch that shows the chat in the picture, and the number of viewers. */
 export const ChatToolbar = () => {
   const { addSource, removeSource } = useCanvas().actions;
   const isShown = useStudio((state) => isBuiltInShown(state, 'chatBox'));

@@ -23,7 +23,7 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const isConnected = useStudio((state) => state.chatSocketStatus === 'connected');
-  const placeholder = isVero ? 'Send to everyone watching...' : 'Start a broadcast to chat';
+  const placeholder = isVero ? 'Send to everyone watching…' : 'Start a broadcast to chat';
   return (
     <>
       <p className="chat-view__status note" role="status">
@@ -44,7 +44,7 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
 
 type BackstageRoomProps = { draft: Draft; onFocusChange: (isFocused: boolean) => void };
 
-/** Who is backstage with the operator: their own guests, or the people of the show that they are a guest in. */
+/** The texts of the guest room: with the operator's own guests, or as a guest in another show. */
 const BACKSTAGE = {
   own: {
     readers: 'you and your guests',
@@ -73,10 +73,10 @@ const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
   );
 };
 
-/** How many have come since somebody last looked; the count begins anew with each broadcast. */
+/** The number of unread messages. `arrivals` starts at 0 again with each broadcast. */
 const cameSince = (arrivals: number, left: number): number => (arrivals < left ? arrivals : arrivals - left);
 
-/** The conversation with the audience, and the one with the guests. Locked to the guests it has no tabs. */
+/** The chat with the viewers and the one with the guests, as two tabs. With `lockedRoom` there are no tabs. */
 export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
   const store = useStudioStore();
   const { actions, backstage } = useChat();
@@ -101,7 +101,7 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
     setRoom(next);
   };
   const hasGuests = useStudio(hasContributors);
-  // Not while somebody writes: the rest of a line for the guests would go to the audience.
+  // Do not switch while the operator is writing: the rest of a message to the guests would go to the viewers.
   if (!lockedRoom && room === 'backstage' && !hasGuests && !isWriting) enter('vero');
 
   const missed = {

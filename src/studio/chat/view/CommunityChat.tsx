@@ -18,12 +18,13 @@ const platformOf = ({ platformName }: ChatItem): string => platformName.charAt(0
 
 const placeholderOf = (isVero: boolean, canPost: boolean): string => {
   if (!isVero) return 'Start a broadcast to reply';
-  return canPost ? 'Reply as VarNelo…' : 'Chat posting is unavailable on this host';
+  return canPost ? 'Reply as VarNelo…' : 'You can read chat here, but not write';
 };
 
 /**
- * The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. Under the pointer,
- * and while a key of it has the focus, the list rests, and what is hidden keeps its place: a press must not hit the message that comes after.
+ * The newest messages of one platform or of all, with buttons to reply and to hide. The list does not move while the
+ * pointer is on it or a button in it has the focus, and hidden messages keep their place. Otherwise a click could hit
+ * the wrong message.
  */
 export const CommunityChat = () => {
   const { actions, canPost } = useChat();
@@ -35,7 +36,7 @@ export const CommunityChat = () => {
   const draft = useDraft(actions.sendChatMessage);
   const field = useRef<HTMLInputElement>(null);
 
-  // Hearts come by the dozen, and would push out what has to be hidden.
+  // Leave out reactions: hearts come by the dozen, and would push out the messages.
   const messages = heard.filter(({ type }) => type !== 'reaction');
   const counts = new Map<string, number>();
   for (const message of messages) counts.set(platformOf(message), (counts.get(platformOf(message)) ?? 0) + 1);
@@ -60,7 +61,7 @@ export const CommunityChat = () => {
         <IconButton
           icon={Ban}
           label={`Block ${name} locally`}
-          data-tip="Hide this sender locally for the rest of this Studio session. Platform moderation is not available from this host."
+          data-tip="Hides this sender here until you close Studio. Viewers still see them on the platform."
           disabled={isCommentByStreamer}
           onClick={() => actions.blockSender(name)}
         />
@@ -104,7 +105,7 @@ export const CommunityChat = () => {
         />
       </div>
       <PageSection title="Chat tools">
-        <Facts facts={{ Connection: connection, 'Local hidden': hidden.messages.length + hidden.senders.length }} />
+        <Facts facts={{ Connection: connection, 'Hidden by you': hidden.messages.length + hidden.senders.length }} />
         {hidden.senders.length > 0 && (
           <ul aria-label="Blocked senders">
             {hidden.senders.map((name) => (

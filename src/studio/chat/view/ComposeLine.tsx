@@ -18,8 +18,8 @@ type ComposeLineProps = {
 };
 
 /**
- * Where a message is written. The field is never disabled: it would let go of the keyboard, and what a hand goes on
- * typing would run the Studio's shortcuts.
+ * The field for a new message. It is never disabled, only read-only: a disabled field loses the focus, and further
+ * typing would trigger the Studio's shortcuts.
  */
 export const ComposeLine = ({
   label,

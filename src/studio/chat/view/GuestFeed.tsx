@@ -2,7 +2,7 @@ import { Users } from 'lucide-react';
 import { EmptyState } from '../../../ui';
 import type { GuestMessage } from '../guestRoom';
 
-/** As in the chat beside it, the newest message stands at the top. */
+/** The newest message is at the top, as in the chat with the viewers. */
 export const GuestFeed = ({ messages, readers }: { messages: readonly GuestMessage[]; readers: string }) => (
   <div
     className="panel__body chat scroll"

@@ -7,14 +7,14 @@ import { isHidden } from '../hidden';
 import { ChatMessageRow } from './ChatMessageRow';
 import { useHeldMessages } from './useHeldMessages';
 
-/** Less than a line. */
+/** Less than the height of a line. */
 const AT_THE_TOP_PX = 8;
-/** More than any window shows. In a busy chat the rows below would come and go unseen, and cost the most. */
+/** More rows than any window shows. In a busy chat, further rows would cost a lot and never be seen. */
 const FOLLOWED = 50;
 
 /**
- * The newest message stands at the top. Who has scrolled down reads on in what was there: the list holds the last
- * minutes only, and in a busy chat a message would leave it under the reader's eyes.
+ * The newest message is at the top. While the operator has scrolled down, the list is frozen: it holds only the last
+ * minutes, and in a busy chat the message they are reading would disappear.
  */
 export const VeroFeed = () => {
   const { messages, isHeld, missed, hold, letGo } = useHeldMessages();

@@ -3,7 +3,7 @@ import { Icon } from '../../../ui';
 import { totalViewers } from '../../destinations';
 import { useStudio } from '../../runtime';
 
-/** For the panel's bar: how many people watch. */
+/** For the panel's bar: the number of viewers. */
 export const Watching = () => {
   const count = useStudio((state) => (state.isVero ? totalViewers(state.viewCount) : undefined));
   if (count === undefined) return null;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Sent } from '../sending';
 
-/** A message that is being written. It stays until it has been sent, with the reason why it has not. */
+/** A message that is being written. If it cannot be sent, it stays in the field, with the reason. */
 export const useDraft = (send: (text: string) => Promise<Sent>) => {
   const [draft, setDraft] = useState({ text: '', reason: '', isSending: false });
   return {

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
 
-/** The messages as they come, or as they stood when somebody began to read or to point at them. */
+/** The newest messages, or after `hold` a frozen copy of them until `letGo`. */
 export const useHeldMessages = () => {
   const messages = useStudio((state) => state.chatData);
   const arrivals = useStudio((state) => state.chatArrivals);

@@ -3,12 +3,12 @@ import { accountEntry, connectedAccount, platformDestination, rtmpDestination } 
 import { mergeServerSelectedDestinations } from './reconciliation';
 import { applySavedSelection, readSavedDestinations, writeSavedDestinations } from './savedDestinations';
 
-test('what is selected on another device is selected here, once', () => {
+test('a selection on another device is applied here, once', () => {
   const page = accountEntry({ destinationId: 'p1', destinationName: 'Pier 9', isSelected: true });
   const facebook = connectedAccount({ platform: 'facebook', accountId: 'f1', destinations: [page] });
   const merged = mergeServerSelectedDestinations([], [facebook]);
   expect(merged).toMatchObject([
-    { id: 'server-selected:facebook:f1:p1', name: 'facebook - Pier 9', externalId: 'p1', enabled: true },
+    { id: 'server-selected:facebook:f1:p1', name: 'Facebook - Pier 9', externalId: 'p1', enabled: true },
   ]);
   expect(mergeServerSelectedDestinations(merged, [facebook])).toBe(merged);
 
@@ -24,7 +24,7 @@ test('a selection of another device does not take a destination off air', () => 
   expect(mergeServerSelectedDestinations([live], [account])).toMatchObject([{ enabled: true, status: 'VERO' }]);
 });
 
-test('what is kept between launches: the servers without their keys, and the selection', () => {
+test('the servers without their keys, and the selection, are kept between launches', () => {
   const text = writeSavedDestinations([
     rtmpDestination({ status: 'VERO', veroStatus: 'vero' }),
     platformDestination(),
@@ -51,7 +51,7 @@ test.each([
   '7',
   '{"rtmpEndpoints":{},"selectedStableDestinationIds":"x"}',
   '{"rtmpEndpoints":[null,3,{}]}',
-])('%j in the storage is nothing saved', (text) => {
+])('%j in the storage is read as nothing saved', (text) => {
   expect(readSavedDestinations(text)).toEqual({
     destinations: [],
     selectedStableDestinationIds: [],
@@ -60,7 +60,7 @@ test.each([
   });
 });
 
-test('the selection comes back where it is still offered and wanted', () => {
+test('the selection is restored if it is still offered and was not removed elsewhere', () => {
   const accounts = [
     connectedAccount(),
     connectedAccount({ platform: 'kick', accountId: 'k1', destinations: [] }),

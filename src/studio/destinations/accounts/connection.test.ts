@@ -44,7 +44,7 @@ test.each([
   expect(connectionResultHasPlatform(result, platform)).toBe(expected);
 });
 
-test('a service that never answers is given up after a minute and a half, an operator in the browser is not', async () => {
+test('a service that does not answer has a minute and a half; an operator in the browser has longer', async () => {
   const cancel = vi.fn(async () => {});
   let setBrowser = (_isThere: boolean) => {};
   const watchBrowser = (changed: typeof setBrowser) => {

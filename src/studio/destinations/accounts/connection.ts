@@ -2,7 +2,7 @@ import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/plat
 import type { StudioState } from '../../runtime';
 import { normalized } from '../records/texts';
 
-/** The steps of connecting an account in the browser. What is heard of another platform changes nothing. */
+/** The steps of connecting an account in the browser. Events of other platforms are ignored. */
 
 const PLATFORM_CONNECTION_TIMEOUT_MS = 90_000;
 
@@ -15,13 +15,13 @@ const whilePending =
 
 const NOT_LOADING = { platformLoading: false, platformLoadingKey: null, platformConnectionFinishing: false };
 
-/** The browser is open, and the operator goes on there. */
+/** The browser is open, and the operator continues there. */
 export const markConnectionWaiting = whilePending((platform, message) => ({
   ...NOT_LOADING,
   platformError: { platform, message },
 }));
 
-/** The operator has agreed, and the service finishes. */
+/** The operator has given consent, and the service completes the connection. */
 export const markConnectionFinishing = whilePending((platform, message) => ({
   platformConnectionFinishing: true,
   platformError: { platform, message },
@@ -53,11 +53,11 @@ export class PlatformConnectionTimeoutError extends Error {
 type Attempt<Result> = {
   connect: () => Promise<Result>;
   cancel: () => Promise<unknown>;
-  /** Tells whether the operator is at the provider's page, for as long as the attempt runs. */
+  /** Reports during the attempt whether the operator is on the platform's page. */
   watchBrowser: (changed: (isThere: boolean) => void) => void;
 };
 
-/** Nobody else is given long to answer. The operator has the time that the host gives them. */
+/** Limits the time for everything but the operator's visit to the platform's page. The host limits that. */
 export const runPlatformConnection = <Result>({ connect, cancel, watchBrowser }: Attempt<Result>): Promise<Result> =>
   new Promise((resolve, reject) => {
     let timer: ReturnType<typeof setTimeout> | undefined;

@@ -6,7 +6,7 @@ const CHANNEL_PLATFORMS = ['youtube', 'twitch', 'kick'];
 
 export type Offer = { account: ConnectedPlatformAccount; entry: PlatformDestination; isAccountItself: boolean };
 
-/** Some platforms list no destinations: then the account is the one place that it can broadcast to. */
+/** Some platforms list no destinations. Then the account itself is the only one. */
 const accountItself = (account: ConnectedPlatformAccount): PlatformDestination => {
   const name = firstPresent(account.displayName, account.accountName, account.username);
   return {
@@ -21,14 +21,14 @@ const accountItself = (account: ConnectedPlatformAccount): PlatformDestination =
   };
 };
 
-/** Everything that an account can broadcast to. */
+/** Everything to which an account can broadcast. */
 export const offersOf = (account: ConnectedPlatformAccount): Offer[] => {
   if (account.destinations.length > 0)
     return account.destinations.map((entry) => ({ account, entry, isAccountItself: false }));
   return account.platform === 'telegram' ? [] : [{ account, entry: accountItself(account), isAccountItself: true }];
 };
 
-/** By the id that lasts from launch to launch. */
+/** All offers, by the id that stays the same from launch to launch. */
 export const offersById = (accounts: readonly ConnectedPlatformAccount[]): Map<string, Offer> => {
   const offers = new Map<string, Offer>();
   for (const offer of accounts.flatMap(offersOf)) {

@@ -4,7 +4,7 @@ import type {
   PlatformDestination,
 } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
-import { isApiPlatform } from '../platforms/catalogue';
+import { isApiPlatform, platformLabel } from '../platforms/catalogue';
 import { isUsableAccount } from '../records/accounts';
 import { firstPresent } from '../records/texts';
 
@@ -26,7 +26,7 @@ type Given = {
   destinations: DestinationRecord[];
 };
 
-/** What an answer about the connected accounts changes. A service that cannot be reached takes nothing away. */
+/** Works out what a new list of accounts changes. If the service cannot be reached, accounts and destinations stay. */
 export const reconcilePlatformAccounts = (given: Given): PlatformAccountsRefresh => {
   const { outcome, previousAccounts, destinations } = given;
   const unchanged = { outcome, destinations, deselectedDestinationIds: [], temporarilyUnavailable: false };
@@ -85,7 +85,26 @@ const described = (account: ConnectedPlatformAccount, entry: PlatformDestination
   };
 };
 
-/** The record itself when nothing is new, so that nobody draws it again. */
+/** Makes the record of a destination that an account offers. It is selected. */
+export const destinationOf = (
+  account: ConnectedPlatformAccount,
+  entry: PlatformDestination,
+  id: string,
+): DestinationRecord => {
+  const known = described(account, entry);
+  return {
+    id,
+    name: `${platformLabel(account.platform)} - ${known.destinationName}`,
+    type: 'platform',
+    platform: account.platform,
+    ...known,
+    externalId: String(entry.destinationId),
+    enabled: true,
+    status: 'Ready',
+  };
+};
+
+/** Gives back the same object if nothing is new, so that it is not drawn again. */
 const selectedOnServer = (destination: DestinationRecord, known: ReturnType<typeof described>): DestinationRecord => {
   const names = Object.keys(known) as (keyof typeof known)[];
   const missing = names.filter((name) => !destination[name] && known[name]);
@@ -109,19 +128,12 @@ const mergeOne = (
     next === match ? destinations : destinations.map((destination) => (destination === match ? next : destination));
   if (entry.isSelected === false) return match?.enabled ? replaced({ ...match, enabled: false }) : destinations;
 
-  const known = described(account, entry);
-  if (match) return replaced(selectedOnServer(match, known));
-  const { platform, accountId } = account;
-  const id = `server-selected:${platform}:${accountId}:${entry.destinationId}`;
-  const name = `${platform} - ${known.destinationName}`;
-  const externalId = String(entry.destinationId);
-  return [
-    ...destinations,
-    { id, name, type: 'platform', platform, ...known, externalId, enabled: true, status: 'Ready' },
-  ];
+  if (match) return replaced(selectedOnServer(match, described(account, entry)));
+  const id = `server-selected:${account.platform}:${account.accountId}:${entry.destinationId}`;
+  return [...destinations, destinationOf(account, entry, id)];
 };
 
-/** Takes over what the operator has selected on another device. The same list when nothing changes. */
+/** Applies what the operator has selected on another device. Gives back the same list if nothing changes. */
 export const mergeServerSelectedDestinations = (
   destinations: DestinationRecord[],
   accounts: readonly ConnectedPlatformAccount[],

@@ -1,17 +1,18 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
-import { platformLabel } from '../platforms/catalogue';
+
 import { dropServerDeselectedIds, stableDestinationId } from '../records/selection';
 import { type Offer, offersById } from './offers';
+import { destinationOf } from './reconciliation';
 import type { ServerFlags } from './serverFlags';
 
-/** What outlives a launch. Stream keys do not: the page's storage is readable text. */
+/** Saved from launch to launch, without stream keys: the page's storage is readable text. */
 export type SavedDestinations = {
   destinations: DestinationRecord[];
   selectedStableDestinationIds: string[];
-  /** Own servers, which can be selected again only with their keys. */
+  /** The operator's RTMP servers. They can be selected again only with their keys. */
   selectedServerIds: string[];
-  /** What the service said of the selection that it keeps for all devices. */
+  /** The selection that the service keeps for all devices, as it last reported it. */
   serverFlags: ServerFlags;
 };
 
@@ -23,7 +24,7 @@ const readRtmpEndpoint = (value: unknown): DestinationRecord[] => {
   if (!isRecord(value) || value.platform === 'varnelo' || !trimmed(value.id)) return [];
   const { streamKey: _unread, veroStatus: _ended, veroError: _told, ...endpoint } = value;
   const platform = trimmed(value.platform) || 'rtmp';
-  // Without its key it can go nowhere until the operator has given that again.
+  // It cannot be used until its stream key is there again.
   return [
     {
       ...endpoint,
@@ -57,7 +58,7 @@ export const readSavedDestinations = (text: string | null): SavedDestinations =>
   };
 };
 
-/** What was selected earlier, while the accounts that offer it, or its stream keys, have not been read yet. */
+/** The last selection, while the accounts or stream keys that it needs have not been read yet. */
 export type WaitingSelection = Partial<Omit<SavedDestinations, 'destinations'>>;
 
 export const writeSavedDestinations = (
@@ -104,35 +105,16 @@ export const saveDestinations = (
   try {
     storage.setItem(keyOf(userId), writeSavedDestinations(...saved));
   } catch {
-    // The selection then lasts as long as this launch.
+    // The selection is then lost when Studio closes.
   }
 };
 
 const slug = (text: string) => text.replace(/\s+/g, '-').toLowerCase();
 
-const restored = ({ account, entry }: Offer): DestinationRecord => {
-  const { platform } = account;
-  const destinationName = entry.destinationName || entry.destinationId;
-  return {
-    id: slug(`${platform}-${entry.destinationId}-restored`),
-    name: `${platformLabel(platform)} - ${destinationName}`,
-    type: 'platform',
-    platform,
-    accountName: account.accountName,
-    accountId: account.accountId,
-    destinationName: entry.destinationName,
-    serviceName: entry.serviceName || entry.destinationName,
-    userNames: entry.userNames || entry.destinationName,
-    accountPictureURL: account.pictureURL,
-    destinationPictureURL: entry.pictureURL,
-    destinationType: entry.destinationType,
-    externalId: entry.destinationId,
-    enabled: true,
-    status: 'Ready',
-  };
-};
+const restored = ({ account, entry }: Offer): DestinationRecord =>
+  destinationOf(account, entry, slug(`${account.platform}-${entry.destinationId}-restored`));
 
-/** Selects again what was selected when the Studio last ended, as far as it is still there. */
+/** Restores the selection of the last launch, as far as the accounts still offer it. */
 export const applySavedSelection = (
   destinations: DestinationRecord[],
   accounts: readonly ConnectedPlatformAccount[],

@@ -1,7 +1,7 @@
 import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 
-/** By platform and id: whether the service has a destination selected for all devices of the account. */
+/** Whether the service has a destination selected for all devices of the account, by platform and id. */
 export type ServerFlags = Record<string, boolean | undefined>;
 
 const idOf = (platform: string, destinationId: string) => `${platform}:${trimmed(destinationId)}`;
@@ -14,8 +14,8 @@ export const serverFlagsOf = (accounts: readonly ConnectedPlatformAccount[]): Se
   );
 
 /**
- * The accounts with those flags only that have changed. The service repeats its selection with each list and does not
- * hear of a choice that is made here, so an old flag would undo it.
+ * Keeps only the flags that have changed. The service repeats its selection with each list, but does not learn of
+ * choices made here, so an old flag would undo them.
  */
 export const withNewFlags = (
   accounts: readonly ConnectedPlatformAccount[],

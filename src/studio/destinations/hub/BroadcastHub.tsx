@@ -49,7 +49,7 @@ const HubDialog = () => {
     connectHubPlatform(key);
   };
   const back = () => {
-    // The next form would otherwise save what is typed into it over the destination that was being edited.
+    // Otherwise the next form would overwrite the destination that was being edited.
     cancelEditRtmpDestination();
     setPage({ mode: 'hub' });
   };
@@ -67,7 +67,7 @@ const HubDialog = () => {
     >
       {isRunning && (
         <p className="hub__running" data-tally={isVero ? 'air' : undefined} role="status">
-          What you change here reaches the running broadcast when you press "Apply live changes" under Destinations.
+          A broadcast is running. Press "Apply live changes" under Destinations to use what you change here.
         </p>
       )}
       {page.mode === 'hub' && <BroadcastHubHome onSelectPlatform={select} />}
@@ -84,10 +84,10 @@ const HubDialog = () => {
   );
 };
 
-/** Where the operator chooses where a broadcast goes. */
+/** The dialog in which the operator chooses where a broadcast goes. */
 export const BroadcastHub = () => {
   const isOpen = useStudio((state) => state.broadcastHubOpen);
-  // Asked for another platform while it is open, as from the monitor's window, it begins there.
+  // The monitor's window can ask for another platform while the dialog is open. The key then makes it start there.
   const requested = useStudio((state) => state.broadcastHubRequestedPlatform);
   return isOpen && <HubDialog key={requested} />;
 };

@@ -14,10 +14,10 @@ const detailOf = (probe: Probe): string => {
   if (probe.phase === 'success')
     return `${probe.secure ? 'Encrypted connection' : 'Connection without encryption'} · ${probe.latencyMs} ms`;
   if (probe.phase === 'error') return probe.message;
-  return 'This tries whether the server can be reached. The server checks the stream key when you go live. A receiver that takes only one connection ends with this test.';
+  return 'Checks only that the server answers, not your stream key. A server that accepts a single connection, such as ffplay, stops after this test.';
 };
 
-/** What a test of the server has found. */
+/** Shows the result of a test of the server. */
 export const ConnectionTest = ({ probe }: { probe: Probe }) => (
   <section className="hub__probe" aria-label="Connection test" aria-live="polite">
     <p className="legend">Connection test</p>

@@ -120,7 +120,7 @@ const describe = (platform: string, noun: string) => {
 
 type DestinationSetupPageProps = { platform?: string; onChangeAccount?: (() => void) | undefined };
 
-/** Everything that the connected accounts of one platform offer. */
+/** The page that lists what the connected accounts of one platform offer. */
 export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: DestinationSetupPageProps) => {
   const allAccounts = useStudio((state) => state.platformAccounts);
   const destinations = useStudio((state) => state.destinations);
@@ -131,7 +131,7 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
   const name = platformLabel(platform);
   const accounts = allAccounts.filter((account) => account.platform === platform);
   const entries = listAccountDestinations(platform, accounts, destinations);
-  // Enter in the title also chooses the first one.
+  // Pressing Enter in the title adds the first destination.
   const [current] = entries;
   const connect = onChangeAccount ?? (() => connectHubPlatform(platform));
 

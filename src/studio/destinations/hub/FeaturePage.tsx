@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react';
 
 type FeaturePageProps = {
-  /** What the page belongs to. Not shown. */
+  /** The section that the page belongs to. It is not shown. */
   eyebrow: string;
   title: string;
   description: string;
-  /** The dialog around it has the same title. */
+  /** Hides the page's title, because the dialog has the same one. */
   isNamedByDialog?: boolean;
   children: ReactNode;
 };
@@ -14,7 +14,7 @@ type FeaturePageProps = {
 export const FeaturePage = ({ eyebrow, title, description, isNamedByDialog = false, children }: FeaturePageProps) => {
   const id = useId();
   const page = useRef<HTMLElement>(null);
-  // The button that led here has gone with the page before, and the keyboard's place with it.
+  // The button that opened this page is gone, and the keyboard focus with it. Put the focus on this page.
   useEffect(() => {
     const first = page.current?.querySelector<HTMLElement>('[data-first-focus]') ?? page.current;
     first?.focus({ preventScroll: true });

@@ -29,7 +29,7 @@ export const PlatformAccountActions = ({ account, platformName, onAddAnother }: 
     setAsking(false);
     if (!isBroadcasting) logoutPlatformAccount(account.platform, account.accountId);
   };
-  // Where it cannot be done, nobody is asked whether they are sure: they are told so.
+  // If accounts cannot be disconnected here, say so at once instead of asking for confirmation.
   const ask = () => (readStudioCapabilities().platformAccountConnection ? setAsking(true) : disconnect());
 
   return (

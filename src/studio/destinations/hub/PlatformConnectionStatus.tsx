@@ -5,7 +5,7 @@ import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 
-/** How connecting an account of one platform goes, or what is wrong there; of any platform when none is given. */
+/** Shows the progress or the error of connecting an account. Without a `platform`, it shows that of any platform. */
 export const PlatformConnectionStatus = ({ platform }: { platform?: string }) => {
   const error = useStudio((state) => state.platformError);
   const isLoading = useStudio((state) => state.platformLoading);

@@ -9,7 +9,7 @@ import { platformMark } from '../platforms/PlatformIcon';
 import { PlatformAccountActions } from './PlatformAccountActions';
 import { accountDisplayName, accountHandle, accountPicture } from './readableNames';
 
-/** Instagram and TikTok give a stream key for an account, which must be connected here. */
+/** Selects the account for a stream key of Instagram or TikTok. It must be connected here. */
 export const RtmpAccount = ({ platform, onConnect }: { platform: string; onConnect: () => void }) => {
   const allAccounts = useStudio((state) => state.platformAccounts);
   const chosenId = useStudio((state) => state.destinationDraft.accountId);

@@ -25,12 +25,12 @@ const TEXTS = {
   instagram: {
     eyebrow: 'Instagram live',
     title: 'Configure Instagram',
-    description: 'Paste the Server URL and Stream Key supplied by Instagram Vero Producer.',
+    description: 'Paste the Server URL and Stream Key supplied by Instagram Live Producer.',
   },
   tiktok: {
     eyebrow: 'TikTok live',
     title: 'Configure TikTok',
-    description: 'Paste the Server URL and Stream Key supplied by TikTok Vero Center.',
+    description: 'Paste the Server URL and Stream Key supplied by TikTok LIVE Center.',
   },
 } satisfies Record<RtmpPlatform, object>;
 
@@ -40,7 +40,7 @@ const missingIn = (draft: RtmpDraft): string => {
   return checked.ok ? '' : checked.error;
 };
 
-/** One test at a time; what was found says nothing about an address that has changed since. */
+/** Runs one test at a time. A result is dropped when the address changes. */
 const useProbe = () => {
   const [probe, setProbe] = useState<Probe>({ phase: 'idle' });
   const latest = useRef(0);
@@ -64,7 +64,7 @@ const useProbe = () => {
 
 type RtmpDestinationSetupPageProps = { platform?: RtmpPlatform; onConnectAccount?: (() => void) | undefined };
 
-/** Where the operator gives a server and a stream key. */
+/** The form for a server and its stream key. */
 export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }: RtmpDestinationSetupPageProps) => {
   const draft = useStudio((state) => state.destinationDraft);
   const destinations = useStudio((state) => state.destinations);
@@ -99,7 +99,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
     const edited = destinations.find(({ id }) => id === editingId);
     if (edited) {
       actions.updateRtmpDestination();
-      // It was switched off only because its key had gone with the last launch.
+      // It was off only because its key was not kept after the last launch.
       if (!edited.streamKey && !edited.enabled) actions.toggleDestination(edited.id);
     } else actions.addRtmpDestination();
     if (isKept && saved.canEncrypt) actions.keepRtmpDestination(platform, draft, editedSavedId);
@@ -157,7 +157,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
         <TextField
           label="Server URL"
           placeholder="rtmps://…"
-          hint="A server without a domain name needs its port, as in rtmp://127.0.0.1:1935/live"
+          hint="For localhost or an IP address, add the port: rtmp://127.0.0.1:1935/live"
           spellCheck={false}
           value={draft.rtmpUrl}
           onChange={(rtmpUrl) => {
@@ -169,11 +169,11 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
           <TextField
             label="Stream key"
             type="password"
-            // A browser would offer to keep anything else as a password, and to fill it in elsewhere.
+            // With any other value, a browser offers to save the key as a password and to fill it in elsewhere.
             autoComplete="one-time-code"
             placeholder="Stream key"
             error={error}
-            hint={saved.isOffered ? undefined : 'Kept until this page is closed or loaded again.'}
+            hint={saved.isOffered ? undefined : 'Forgotten when you close or reload this page.'}
             value={draft.streamKey}
             onChange={(streamKey) => {
               updateDestinationDraft({ streamKey });

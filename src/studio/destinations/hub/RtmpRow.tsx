@@ -9,17 +9,17 @@ type RtmpRowProps = {
   isSelected: boolean;
   onAdd: () => void;
   onDeselect: () => void;
-  /** Left out while a broadcast uses it. */
+  /** Missing while a broadcast uses the server. */
   onEdit?: (() => void) | undefined;
   onDelete?: (() => void) | undefined;
   deleteTip: string;
 };
 
-/** A server with its stream key, as the operator chooses, changes and deletes it. */
+/** One RTMP server, with buttons to add, edit and delete it. */
 export const RtmpRow = ({ name, more, isEdited, isSelected, onDelete, onEdit, ...given }: RtmpRowProps) => {
   const [isAsking, setAsking] = useState(false);
   const remove = (press: MouseEvent) => {
-    // The answer appears under the pointer that asked: a double click must not give it.
+    // "Delete" appears where the pointer is, so a double click must not confirm it.
     if (press.detail <= 1) onDelete?.();
   };
   return (

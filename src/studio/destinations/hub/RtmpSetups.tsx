@@ -7,13 +7,13 @@ import { RtmpRow } from './RtmpRow';
 
 type RtmpSetupsProps = {
   platform: string;
-  /** Those that this computer keeps have a list of their own. */
+  /** The saved destinations have a list of their own, and are left out here. */
   saved: readonly SavedRtmpItem[];
   onEdit: (destination: DestinationRecord) => void;
   onAdded: () => void;
 };
 
-/** The servers that have been set up for one platform, without keeping their keys. */
+/** Lists the servers of one platform whose keys are not saved on this computer. */
 export const RtmpSetups = ({ platform, saved, onEdit, onAdded }: RtmpSetupsProps) => {
   const destinations = useStudio((state) => state.destinations);
   const editingId = useStudio((state) => state.editingDestinationId);
@@ -49,7 +49,7 @@ export const RtmpSetups = ({ platform, saved, onEdit, onAdded }: RtmpSetupsProps
             <RtmpRow
               key={id}
               name={name}
-              more={streamKey ? rtmpUrl : `${rtmpUrl} · needs its stream key again`}
+              more={streamKey ? rtmpUrl : `${rtmpUrl} · enter the stream key again`}
               isEdited={id === editingId}
               isSelected={enabled}
               onAdd={() => add(destination)}

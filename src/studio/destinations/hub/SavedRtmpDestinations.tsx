@@ -7,7 +7,7 @@ import { RtmpRow } from './RtmpRow';
 
 export const SAVE_KEY = 'Save stream key on this computer';
 
-/** What this computer keeps for one platform. */
+/** The saved destinations of one platform, and whether this computer can encrypt their keys. */
 export const useSavedRtmp = (platform: string) => {
   const isOffered = window.varnelo?.savedRtmp !== undefined;
   const [list, setList] = useState<Omit<SavedRtmpList, 'ok'>>();
@@ -28,7 +28,7 @@ type SavedRtmpDestinationsProps = {
   onDelete: (item: SavedRtmpItem) => void;
 };
 
-/** The servers whose keys this computer keeps. */
+/** Lists the servers whose stream keys are saved on this computer. */
 export const SavedRtmpDestinations = ({ canSave, items, editedId, ...given }: SavedRtmpDestinationsProps) => {
   const { onAdd, onEdit, onDelete } = given;
   const destinations = useStudio((state) => state.destinations);

@@ -7,7 +7,7 @@ import { sameDestinationTarget } from '../records/accounts';
 import { firstPresent } from '../records/texts';
 import { accountDisplayName, readableNameOr } from './readableNames';
 
-/** One place that a connected account can broadcast to, as the operator chooses it. */
+/** One destination that a connected account offers, as the dialog lists it. */
 export type DestinationEntry = {
   key: string;
   account: ConnectedPlatformAccount;
@@ -18,7 +18,7 @@ export type DestinationEntry = {
   isSelected: boolean;
   isAllowedStream: boolean;
   missingScopes: string[];
-  /** What a press adds to the production. */
+  /** The destination that "Add" adds to the production. */
   item: ChosenDestination;
   record: DestinationRecord | undefined;
 };

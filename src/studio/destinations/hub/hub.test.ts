@@ -21,7 +21,7 @@ test('an id is never shown as a name', () => {
   expect(accountHandle(connectedAccount({ username: 'a b', accountName: 'x@y.example' }))).toBe('');
 });
 
-test('a tile says whose it is and what it does', () => {
+test('a tile shows its account and its state', () => {
   const second = connectedAccount({ accountId: 'y2', displayName: 'Extra' });
   expect(tiles({ platformAccounts: [connectedAccount(), second] })).toMatchObject([
     { key: 'youtube', line: 'Harbour Radio +1 · Start broadcasting to YouTube', verb: 'Manage' },
@@ -36,7 +36,7 @@ test('a tile says whose it is and what it does', () => {
   expect(tiles({}, true).map(({ verb }) => verb)).toEqual([...Array(8).fill('Connect'), 'Add']);
 });
 
-test('what an account offers, and what of it is selected', () => {
+test('the list shows what an account offers, and what is selected', () => {
   const account = connectedAccount({
     destinations: [
       accountEntry(),
@@ -58,7 +58,7 @@ test('what an account offers, and what of it is selected', () => {
   expect(list([{ ...bare, platform: 'telegram' }], 'telegram')).toEqual([]);
 });
 
-test('destinations stand in groups that the platform knows; the rest comes last', () => {
+test("destinations are in the platform's own groups; the rest comes last", () => {
   const labels = (platform: string, ...types: string[]) =>
     groupDestinationsByType(
       platform,

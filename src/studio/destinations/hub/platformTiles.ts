@@ -17,7 +17,7 @@ export type PlatformTile = {
   selectedCount: number;
   picture: string;
   pictureName: string;
-  /** Whose it is, and what it does. */
+  /** The account's name and its state, or what the button will do. */
   line: string;
   verb: 'Manage' | 'Add' | 'Connect';
 };
@@ -55,7 +55,7 @@ const tileOf = ({ platformAccounts, platformConnections, destinations }: Known, 
   };
 };
 
-/** Where no account can be connected, only what is there already can be managed. */
+/** If accounts cannot be connected here, leaves out the platforms that have nothing to manage. */
 export const hubPlatformTiles = (state: Known, canConnect: boolean): PlatformTile[] =>
   PLATFORM_CATALOGUE.map(({ key }) => tileOf(state, key)).filter(
     ({ key, isConnected }) => canConnect || key === 'rtmp' || isConnected,

@@ -1,16 +1,13 @@
 import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
-import { firstPresent } from '../records/texts';
-
-/** Platforms often give an id where a name belongs. Nobody would recognise their account by it. */
-const looksLikeId = (text: string) => /^\d{5,}$/.test(text) || /^[\da-f-]{18,}$/i.test(text);
+import { firstPresent, looksLikeId } from '../records/texts';
 
 export const readableNameOr = (text: string | undefined, fallback: string): string =>
   trimmed(text) && !looksLikeId(trimmed(text)) ? trimmed(text) : fallback;
 
 type Account = Partial<ConnectedPlatformAccount>;
 
-/** The destination that is the account itself. */
+/** The destination that stands for the account itself. */
 const ownDestination = ({ destinations = [] }: Account) =>
   destinations.find(({ destinationType }) => destinationType === 'profile' || destinationType === 'channel');
 

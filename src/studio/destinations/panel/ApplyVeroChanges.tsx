@@ -2,13 +2,13 @@ import { Button } from '../../../ui';
 import { type StudioState, useStudio } from '../../runtime';
 import { hasVeroDestinationChanges, waitingVeroChanges } from '../records/liveChanges';
 
-/** Destinations were switched on or off, and the running broadcast does not know it yet. */
+/** Whether the selection has changed, but not yet in the running broadcast. */
 export const hasWaitingVeroChanges = (state: StudioState): boolean =>
   state.isVero &&
   (state.veroDestinationUpdating ||
     (state.destinations.some(({ enabled }) => enabled) && hasVeroDestinationChanges(waitingVeroChanges(state))));
 
-/** Nothing while no change waits. */
+/** The button "Apply live changes", which appears only while changes are waiting. */
 export const ApplyVeroChanges = ({ onApply, isWide = false }: { onApply: () => void; isWide?: boolean }) => {
   const isWaiting = useStudio(hasWaitingVeroChanges);
   const isUpdating = useStudio((state) => state.veroDestinationUpdating);

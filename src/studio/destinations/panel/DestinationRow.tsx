@@ -36,7 +36,7 @@ const StateChip = ({ label, kind, tally }: DestinationBadge & { tally: Tally | u
 
 type DestinationRowProps = {
   destination: DestinationRecord;
-  /** Without it the broadcast would go nowhere. */
+  /** The last selected destination cannot be removed on air. */
   isLastSelected: boolean;
   clock: ElapsedClock | undefined;
   onRemove: (id: string) => void;
@@ -72,7 +72,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';
     if (veroError) return veroError;
-    // The chip says so, and there is no room to say it twice.
+    // The chip already shows the state, and there is no room to repeat it.
     if (enabled) return undefined;
     return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';
   };

@@ -27,7 +27,7 @@ export const ManageDestinations = () => {
   );
 };
 
-/** The panel's name, and how many destinations need a person. */
+/** The panel's name, with the number of destinations that need attention. */
 export const DestinationsTab = () => {
   const troubled = useStudio(troubledDestinationCount);
   return (
@@ -78,13 +78,13 @@ const StreamTitle = () => {
 };
 
 type DestinationsPanelProps = {
-  /** Takes what was switched on or off meanwhile to the running broadcast. */
+  /** Applies a changed selection to the running broadcast. */
   onApplyChanges: () => void;
   /** The button that starts and ends the broadcast. */
   goVero?: ReactNode;
 };
 
-/** Where the program goes, and how that is going. */
+/** Shows the selected destinations with their state, and the title of the stream. */
 export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelProps) => {
   const destinations = useStudio((state) => state.destinations);
   const relays = useStudio((state) => state.relays);

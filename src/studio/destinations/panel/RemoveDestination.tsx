@@ -5,7 +5,7 @@ import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { destinationRemovalLock, hubDestinationName } from './rowRules';
 
-/** Asked before a destination leaves the selection. Drops itself once the destination can no longer leave. */
+/** Asks before removing a destination from the selection. Closes by itself if it can no longer be removed. */
 export const RemoveDestination = ({ id, onClose }: { id: string; onClose: () => void }) => {
   const destination = useStudio((state) => state.destinations.find((candidate) => candidate.id === id));
   const isRemovable = useStudio((state) => {

@@ -1,7 +1,7 @@
 import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { normalized } from '../records/texts';
 
-/** LinkedIn schedules an event before it shows a broadcast. */
+/** LinkedIn first schedules an event, and shows the broadcast a minute later. */
 export const LEAD_IN_MS = 60_000;
 
 export type ElapsedClock = { startedAtMs: number; nowMs: number };

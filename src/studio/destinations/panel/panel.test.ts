@@ -3,6 +3,7 @@ import { createStore, patch } from '../../../store';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
+import { reportRtmpOutcomes } from '../rtmpOutcomes';
 import {
   destinationPictureUrl,
   destinationRemovalLock,
@@ -11,7 +12,6 @@ import {
   isListedDestination,
   troubledDestinationCount,
 } from './rowRules';
-import { reportRtmpOutcomes } from './rtmpOutcomes';
 
 const linkedIn = { platform: 'linkedin' };
 const clock = { startedAtMs: 1000, nowMs: 31_500 };
@@ -42,7 +42,7 @@ test.each([
   expect(destinationStateLabel({ ...idle, ...state }, destination, clock).label).toBe(expected);
 });
 
-test('what was deselected stays in sight until it has stopped', () => {
+test('a deselected destination stays in the list until it has stopped', () => {
   const deselected = platformDestination({ enabled: false, veroStatus: 'stopping' });
   expect(isListedDestination(deselected, true)).toBe(true);
   expect(isListedDestination(deselected, false)).toBe(false);
@@ -60,7 +60,7 @@ test.each([
   expect(destinationRemovalLock(platformDestination(given), all)).toBe(expected);
 });
 
-test('a destination is shown by a name and a picture that a person knows', () => {
+test('a destination has a name and a picture that people recognise', () => {
   expect(hubDestinationName(platformDestination({ destinationName: '123456', serviceName: 'undefined' }))).toBe(
     'YouTube - Harbour Nights',
   );
@@ -81,7 +81,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('each outcome of a saved server is told once for a broadcast', async () => {
+test('each outcome of a saved server is reported once per broadcast', async () => {
   vi.useFakeTimers();
   const hall = rtmpDestination();
   const store = createStore<StudioState>({

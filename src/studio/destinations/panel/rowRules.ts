@@ -1,16 +1,16 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import type { StudioState } from '../../runtime';
-import { firstPresent } from '../records/texts';
+import { firstPresent, looksLikeId } from '../records/texts';
 import { type ElapsedClock, linkedInCountdown, linkedInLeadInActive } from './linkedInLeadIn';
 
-/** While a broadcast runs, what has been deselected stays in sight until it has stopped. */
+/** During a broadcast, a deselected destination stays in the list until it has stopped. */
 export const isListedDestination = (destination: DestinationRecord, isRunning = true): boolean =>
   destination.enabled ||
   (isRunning &&
     (destination.status === 'VERO' || ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
 
-/** Also one that the Studio has given up trying: it needs a person most of all. */
+/** Includes destinations that Studio no longer tries to reconnect: they need the operator's attention most. */
 export const troubledDestinationCount = (
   state: Pick<StudioState, 'destinations' | 'veroDestinationIds' | 'reconnectingDestinationIds'>,
 ): number =>
@@ -55,15 +55,13 @@ export const destinationPictureUrl = (
   return firstPresent(entryOf(account)?.pictureURL, destination.accountPictureURL, account?.pictureURL);
 };
 
-const isServiceId = (text: string) => /^\d{5,}$/.test(text) || /^[\da-f]{18,}$/i.test(text);
-
-/** What a person would call it; an id only when there is nothing better. */
+/** The most readable name of a destination. It is an id only if there is nothing better. */
 export const hubDestinationName = (destination: DestinationRecord): string => {
   const { destinationName, serviceName, userNames, name, externalId, accountName, accountId } = destination;
   const names = [destinationName, serviceName, userNames, name, externalId, accountName, accountId]
     .map(trimmed)
     .filter((text) => text && text !== 'undefined' && text !== 'null');
-  return names.find((text) => !isServiceId(text)) ?? names[0] ?? 'Connected destination';
+  return names.find((text) => !looksLikeId(text)) ?? names[0] ?? 'Connected destination';
 };
 
 export type DestinationBadge = {

@@ -2,10 +2,13 @@ import { useEffect, useRef, useState } from 'react';
 import { type ElapsedClock, LEAD_IN_MS } from './linkedInLeadIn';
 
 const TICK_MS = 500;
-/** The last tick must find the lead-in over. */
+/** Long enough for a last tick after the lead-in. */
 const TICKS_FOR_MS = LEAD_IN_MS + 1500;
 
-/** Counts from the moment in which a broadcast begins, while something is shown of it. `veroStartedAt` is known on air. */
+/**
+ * Counts the time since a broadcast began, while a LinkedIn countdown needs it. `veroStartedAt` is null until it is on
+ * air.
+ */
 export const useElapsedSince = (
   isActive: boolean,
   hasLeadIn: boolean,
@@ -15,7 +18,7 @@ export const useElapsedSince = (
   const [clock, setClock] = useState<ElapsedClock>();
 
   useEffect(() => {
-    // A panel that comes to the front again goes on counting.
+    // Keep the first time: the count must not start again when the panel is shown again.
     startedAtMs.current = isActive ? (veroStartedAt ?? (startedAtMs.current || Date.now())) : 0;
     if (!isActive || !hasLeadIn) {
       setClock(undefined);

@@ -3,13 +3,13 @@ import { Icon, type IconDrawing } from '../../../ui';
 
 type PictureProps = {
   address: string;
-  /** Empty where the words beside it say the same. */
+  /** Leave it empty if the text beside the picture says the same. */
   name?: string;
-  /** Shown when there is no picture, or when it cannot be loaded. */
+  /** Shown if there is no picture, or it cannot be loaded. */
   otherwise: IconDrawing;
 };
 
-/** The picture of an account or a destination. Platforms let their addresses expire. */
+/** The picture of an account or a destination. Its address may have expired. */
 export const Picture = ({ address, name = '', otherwise }: PictureProps) => {
   const [failed, setFailed] = useState('');
   if (!address || failed === address) return <Icon of={otherwise} size="l" />;

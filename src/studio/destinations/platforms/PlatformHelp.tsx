@@ -1,7 +1,7 @@
 import { OutsideLink } from '../../../features/auth/form/LegalConsent';
 import { PLATFORM_CATALOGUE } from './catalogue';
 
-/** What a platform asks of whoever goes live on it, and where that is explained. */
+/** A platform's conditions for going live, with a link to the article that explains them. */
 export const PlatformHelp = ({ platform }: { platform: string }) => {
   const { modalText, articleLink, articleLinkText } = PLATFORM_CATALOGUE.find(({ key }) => key === platform) ?? {};
   if (!articleLink) return null;

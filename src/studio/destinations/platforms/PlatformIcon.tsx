@@ -32,10 +32,10 @@ const MARKS: Record<string, { mark: IconDrawing; label: string }> = {
   snapstream: { mark: SnapStreamMark, label: 'SnapStream' },
 };
 
-/** For places that name the platform in words as well. */
+/** A platform's icon, for places that also show its name. */
 export const platformMark = (platform: unknown): IconDrawing => MARKS[platformIconKind(platform)]?.mark ?? Server;
 
-/** Small and round, beside a message or a viewer. */
+/** The small round icon beside a message or a viewer. */
 export const PlatformBadge = ({ platform }: { platform: unknown }) => {
   const key = platformKeyOf(platform);
   const { mark, label } = MARKS[key] ?? { mark: Radio, label: 'Vero platform' };

@@ -5,7 +5,7 @@ export type PlatformKind = 'accounts' | 'accountsWithDestinations' | 'accountWit
 export type PlatformEntry = {
   key: string;
   label: string;
-  /** The service streams to it with a connected account. */
+  /** Whether the service streams to it through a connected account, without a stream key. */
   api: boolean;
   modalType: PlatformKind;
   isLogin: boolean;
@@ -19,7 +19,7 @@ const article = (topic: string, of: string) => ({
   articleLink: `${HELP_URL}streaming/${of}`,
 });
 
-/** Every platform that the Studio can send to, in the order in which it offers them. */
+/** All platforms to which Studio can send, in the order of the dialog. */
 export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
   {
     key: 'youtube',
@@ -99,5 +99,5 @@ export const isCataloguePlatform = (key: string): boolean => PLATFORM_CATALOGUE.
 export const platformLabel = (key: string): string =>
   PLATFORM_CATALOGUE.find((entry) => entry.key === key)?.label ?? key;
 
-/** The service streams to these with a connected account, and keeps on its side what is selected there. */
+/** The service streams to these through a connected account, and also stores their selection. */
 export const isApiPlatform = (key: string): boolean => API_PLATFORMS.includes(key);

@@ -29,12 +29,12 @@ const permissionsText = (label: string) =>
 
 If you have any questions or need assistance, please reach out to our support team. Thank you for your understanding.`;
 
-/** Why a platform does not let the account go live there, and where the operator can change that. */
+/** The notice that says why the platform does not let this account go live, with a link to its instructions. */
 export const getPlatformDisclaimerProps = (platform: string, missingScopes: readonly string[] = []): StudioNotice => {
   const label = platformLabel(platform);
   const acceptText = 'Got it';
   if (missingScopes.length > 0) return { title: 'Regarding Permissions', text: permissionsText(label), acceptText };
-  const { [platform]: known } = DISCLAIMERS;
+  const known = DISCLAIMERS[platform];
   const title = `${label} Disclaimer`;
   if (!known) return { title, text: 'This destination is not allowed to stream right now.', acceptText };
   return { title, ...known, link: PLATFORM_HELP_URLS[platform], acceptText };

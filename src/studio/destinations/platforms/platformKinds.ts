@@ -1,4 +1,4 @@
-/** Texts name platforms in many ways: keys, labels, and what a service writes. */
+/** Finds out which platform a text means. It may be a key, a label or a name that a service uses. */
 
 const KINDS: readonly [kind: string, exact: string | undefined, ...parts: string[]][] = [
   ['youtube', 'yt', 'youtube'],
@@ -28,7 +28,7 @@ export const platformIconKind = (value: unknown): string => (value ? platformKin
 
 const BADGES = ['youtube', 'facebook', 'twitch', 'kick', 'telegram', 'instagram', 'tiktok', 'linkedin'];
 
-/** `vero` for everything that has no badge of its own. */
+/** The name of a platform's badge, or `vero` if it has none. */
 export const platformKeyOf = (value: unknown): string => {
   const text = String(value || 'vero')
     .trim()

@@ -16,7 +16,7 @@ test.each([
   expect([platformIconKind(given), platformKeyOf(given)]).toEqual([icon, badge]);
 });
 
-test('a platform that the Studio does not know', () => {
+test('an unknown platform', () => {
   expect(platformLabel('quay')).toBe('quay');
   expect(getPlatformDisclaimerProps('quay')).toMatchObject({ title: 'quay Disclaimer' });
   expect(getPlatformDisclaimerProps('quay', ['publish']).title).toBe('Regarding Permissions');

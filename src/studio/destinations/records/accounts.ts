@@ -2,7 +2,7 @@ import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../br
 import { trimmed } from '../../../../bridge/reading';
 import { normalized } from './texts';
 
-/** What names one target at a platform. */
+/** The fields that identify one destination on a platform. */
 export type DestinationTarget = Pick<
   DestinationRecord,
   'platform' | 'accountId' | 'accountName' | 'externalId' | 'destinationName'
@@ -34,7 +34,7 @@ export const accountMatchesDestination = (destination: DestinationRecord, accoun
   );
 };
 
-/** Whether the account carries a broadcast, or is about to. It must not be disconnected then. */
+/** Whether a broadcast uses the account, or is about to. Then it must not be disconnected. */
 export const accountHasVeroDestination = (
   destinations: readonly DestinationRecord[],
   account: AccountTargets,

@@ -12,7 +12,7 @@ import {
 
 const delta = diffVeroDestinationIds(['gone', 'kept'], ['kept', 'new', 'new', '']);
 
-test('a selection differs by what it holds, not by its order', () => {
+test('the order of a selection does not matter', () => {
   expect(delta).toEqual({ added: ['new'], removed: ['gone'], unchanged: ['kept'] });
   expect(hasVeroDestinationChanges(delta)).toBe(true);
   expect(hasVeroDestinationChanges(diffVeroDestinationIds(['a', 'b'], ['b', 'a']))).toBe(false);

@@ -1,4 +1,4 @@
-/** How the selection differs from what a running broadcast sends to, and what has come of a change. */
+/** Compares the selection with the destinations of the running broadcast, and works out the result of a change. */
 
 import type { DestinationRecord, DestinationVeroStatus } from '../../../../bridge/broadcast/platforms';
 import { fieldsOf } from '../../../../bridge/reading';
@@ -21,7 +21,7 @@ export const diffVeroDestinationIds = (previous: Ids, next: Ids): VeroDestinatio
 export const hasVeroDestinationChanges = ({ added, removed }: VeroDestinationDelta): boolean =>
   added.length + removed.length > 0;
 
-/** One that is on its way out does not count as on air: chosen again, it has to be added again. */
+/** A destination that is being removed does not count as on air: if it is selected again, it must be added again. */
 export const waitingVeroChanges = ({
   destinations,
   veroDestinationIds,
@@ -40,9 +40,9 @@ const OWN_IDS = ['id', 'destinationId', 'externalId', 'channelId', 'pageId', 'or
 const ACCOUNT_IDS = ['accountId', 'platformAccountId'];
 
 /**
- * The service names a destination by any of its ids; this gives the Studio's own. An account often has the id of its
- * first channel: that means the channel alone, and not the others of the account. When none of our ids is among them the
- * service has names of its own, and says nothing about ours.
+ * The service may name a destination by any of its ids. This finds the Studio's own ids. An account often has the same
+ * id as its first channel, which then means only that channel. If none of the ids is known, the report says nothing
+ * about our destinations.
  */
 export const matchVeroIdsToDestinations = (
   report: VeroIdReport,
@@ -60,7 +60,9 @@ export const matchVeroIdsToDestinations = (
   return { veroIds, hasData: veroIds.length > 0 || reported.length === 0 };
 };
 
-/** What was added is on air only by the service's word, and has failed only by it: a platform may take a minute. */
+/**
+ * An added destination is on air, or has failed, only if the service says so. A platform may take a minute to start.
+ */
 export const resolveVeroDestinationStatuses = (
   { added, removed, unchanged }: VeroDestinationDelta,
   { veroIds, failedIds = [], hasData }: VeroIdReport,

@@ -43,7 +43,7 @@ test.each([
   expect(isOwnActiveVero({ streamId: '' }, '')).toBe(false);
 });
 
-test('letter case tells targets apart, not accounts', () => {
+test('upper and lower case matter in destinations, but not in accounts', () => {
   expect(sameDestinationTarget(youtube, { ...youtube, platform: 'YouTube' })).toBe(false);
   const account = { platform: 'YouTube', accountId: 'x', destinations: [{ destinationId: 'UC1' }] };
   expect(accountMatchesDestination(youtube, account)).toBe(true);
@@ -55,8 +55,8 @@ const draft = { name: 'Hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', streamKey: 
 test.each([
   [{}, undefined],
   [{ name: 'x'.repeat(80) }, undefined],
-  [{ name: 'x'.repeat(81) }, 'Service Name is too long'],
-  [{ name: ' ' }, 'Service Name is required'],
+  [{ name: 'x'.repeat(81) }, 'Destination name is too long'],
+  [{ name: ' ' }, 'Enter a destination name'],
   [{ streamKey: '' }, 'Stream Key is required'],
   [{ streamKey: 'a\tb' }, 'Stream Key contains invalid characters'],
   [{ rtmpUrl: 'RTMPS://live.example.com/app?x=1' }, undefined],
@@ -73,7 +73,7 @@ test.each([
   expect(checked.ok ? undefined : checked.error).toBe(expected);
 });
 
-test('an edit keeps what it does not name', () => {
+test('an edit keeps the fields that it leaves out', () => {
   const instagram = rtmpDestination({ accountId: 'i1', accountName: 'Mara' });
   const edit = { name: ' ', rtmpUrl: ' rtmp://b.example/live ', streamKey: ' new ' };
   const [edited] = applyRtmpDestinationEdit([instagram], instagram.id, edit);

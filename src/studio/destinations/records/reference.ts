@@ -2,7 +2,7 @@ import type { DestinationRecord, DestinationStatus } from '../../../../bridge/br
 import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
 import { firstPresent, normalized } from './texts';
 
-/** How a message of the service names a destination. Empty texts are unknown. */
+/** The names and ids by which a message of the service identifies a destination. Unknown ones are empty. */
 export type DestinationRef = {
   platform: string;
   accountId: string;
@@ -18,7 +18,7 @@ export type DestinationRef = {
 type Fields = Record<string, unknown>;
 const pick = (record: Fields, ...names: string[]): string => firstPresent(...names.map((name) => record[name]));
 
-/** The service's messages differ in how they are built; each name is looked for where one of them has it. */
+/** The service's messages have different structures, so this looks for each name in all known places. */
 export const extractDestinationRef = (payload: unknown): DestinationRef => {
   const whole = fieldsOf(payload);
   const destination = fieldsOf(whole.destination);
@@ -57,7 +57,9 @@ export const extractDestinationRef = (payload: unknown): DestinationRef => {
   };
 };
 
-/** The most exact name that is known decides: an id, then the platform's id, then account and names together. */
+/**
+ * Compares the most exact name that is known: first the id, then the platform's id, then account and names together.
+ */
 export const destinationMatchesRef = (destination: DestinationRecord, reference: DestinationRef): boolean => {
   const same = (one: unknown, other: unknown) => normalized(one) === normalized(other);
   const { id, externalId, platform, accountId, accountName, destinationName, name } = reference;
@@ -83,18 +85,15 @@ export const issueTypeToStatus = (issueType: unknown): DestinationStatus | undef
   return type === 'destination_recovered' ? 'VERO' : undefined;
 };
 
-/** Which destinations the service says are publishing; without data it has said nothing about any. */
+/** The destinations that receive the broadcast, according to the service. `hasData` is false if it did not say. */
 export type VeroIdReport = {
   veroIds: string[];
-  /** Those of which it says that something is wrong. */
+  /** The destinations that have failed, according to the service. */
   failedIds?: string[];
   hasData: boolean;
 };
 
-const ID_FIELDS = [
-  ...['destinationId', 'id', '_id', 'externalId', 'external_id'],
-  ...['channelId', 'pageId', 'accountId'],
-];
+const ID_FIELDS = ['destinationId', 'id', '_id', 'externalId', 'external_id', 'channelId', 'pageId', 'accountId'];
 const STATE_FIELDS = ['status', 'state', 'publishStatus', 'publishState'];
 const NOT_PUBLISHING = /fail|error|offline|stopped|ended|disconnect/;
 
@@ -112,7 +111,7 @@ export const extractVeroDestinationIds = (reported: unknown): VeroIdReport => {
   return { veroIds: [...new Set(ids)], hasData: true };
 };
 
-/** Those of which the service says that something is wrong. One that is only not there yet is not among them. */
+/** The destinations that have failed, according to the service. One that is still connecting has not failed. */
 export const extractFailedDestinationIds = (reported: unknown): string[] =>
   (Array.isArray(reported) ? reported : [])
     .filter(isRecord)
@@ -120,7 +119,7 @@ export const extractFailedDestinationIds = (reported: unknown): string[] =>
     .map((entry) => pick(entry, ...ID_FIELDS))
     .filter(Boolean);
 
-/** Whether an active broadcast is the one of this Studio, and not that of another device of the account. */
+/** Whether an active broadcast belongs to this Studio, and not to another device of the account. */
 export const isOwnActiveVero = (answer: unknown, streamId: string): boolean => {
   if (!isRecord(answer) || answer.ok === false) return false;
   if (String(answer.broadcastSource ?? '').toLowerCase() === 'mobile_app') return false;

@@ -2,10 +2,7 @@ import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { maskSensitiveLogLine } from '../../../../bridge/masking';
 import { trimmed } from '../../../../bridge/reading';
 
-/**
- * A host name may be followed by a path; an address in numbers or a name of one word needs its port before one, as
- * `rtmp://127.0.0.1:1935/live`.
- */
+/** An IP address, or a name without a dot, needs a port before the path: `rtmp://127.0.0.1:1935/live`. */
 const RTMP_SERVER_URL_PATTERN =
   /^rtmps?:\/\/[a-z\d.-]+(?:\.[a-z]{2,}|:\d+|\/|$)(?::\d+)?(?:\/[\w.~:/?#[\]@!$&'()*+,;=-]*)?$/i;
 
@@ -15,7 +12,7 @@ export type RtmpDraft = {
   name: string;
   rtmpUrl: string;
   streamKey: string;
-  /** Left out, they stay as they are; empty, they are removed. */
+  /** If left out, the account stays as it is. If empty, it is removed. */
   accountId?: string;
   accountName?: string;
 };
@@ -25,8 +22,8 @@ export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: 
   const address = trimmed(draft.rtmpUrl);
   const key = trimmed(draft.streamKey);
   const refusals: [isRefused: boolean, error: string][] = [
-    [!name, 'Service Name is required'],
-    [name.length > LONGEST.name, 'Service Name is too long'],
+    [!name, 'Enter a destination name'],
+    [name.length > LONGEST.name, 'Destination name is too long'],
     [!address, 'Server URL is required'],
     [!key, 'Stream Key is required'],
     [address.length > LONGEST.address, 'Server URL is too long'],
@@ -38,10 +35,10 @@ export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: 
   return error ? { ok: false, error } : { ok: true };
 };
 
-/** The only form in which a log may show a key. */
+/** Never write a stream key to a log in any other form. */
 export const maskStreamKey = (key: string | undefined): string => (key ? '••••••' : '(none)');
 
-/** For every text that others have written and that is logged or shown. */
+/** Masks stream keys. Use it for every text from a server that is logged or shown. */
 export const withoutStreamKeys = (text: string, destinations: readonly DestinationRecord[]): string =>
   maskSensitiveLogLine(
     text,
@@ -55,7 +52,7 @@ export const isVeroRtmpDestination = (destination: DestinationRecord): boolean =
   (destination.status === 'VERO' ||
     ['vero', 'starting', 'stopping', 'unconfirmed'].includes(destination.veroStatus ?? ''));
 
-/** Two outputs with one key would throw each other off the server. */
+/** A server drops one of two streams with the same key. */
 export const hasDuplicateStreamKey = (
   destinations: readonly DestinationRecord[],
   streamKey: string,

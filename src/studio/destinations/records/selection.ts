@@ -3,8 +3,7 @@ import { trimmed } from '../../../../bridge/reading';
 import { isContributor, isRtmpInput, type RelayRecord } from '../../remote';
 import { isApiPlatform } from '../platforms/catalogue';
 
-/** What the program would be sent to, were it to go out now. */
-/** A guest on the stage is nobody's audience, and no more is an encoder that sends to the Studio. */
+/** The destinations of the next broadcast. Guests and RTMP inputs are relays too, but do not count as destinations. */
 export const enabledBroadcastTargets = (destinations: readonly DestinationRecord[], relays: readonly RelayRecord[]) => {
   const enabledDestinations = destinations.filter(({ enabled }) => enabled);
   const enabledRelays = relays.filter(
@@ -13,18 +12,20 @@ export const enabledBroadcastTargets = (destinations: readonly DestinationRecord
   return { enabledDestinations, enabledRelays, hasAny: enabledDestinations.length + enabledRelays.length > 0 };
 };
 
-/** In a fixed order, so that a selection can be compared with what is live. */
+/** Sorted, so that two selections can be compared. */
 export const selectedDestinationIds = (destinations: readonly DestinationRecord[]): string[] =>
   destinations
     .filter(({ enabled }) => enabled)
     .map(({ id }) => id)
     .sort();
 
-/** The same on every launch, for what the service streams to; empty for everything else. */
+/**
+ * An id that is the same on every launch. Only destinations to which the service streams have one; else it is empty.
+ */
 export const stableDestinationId = ({ type, platform, externalId }: DestinationRecord): string =>
   type === 'platform' && isApiPlatform(platform) && trimmed(externalId) ? `${platform}:${trimmed(externalId)}` : '';
 
-/** Without what the operator has deselected on another device. */
+/** Leaves out what the operator has deselected on another device. */
 export const dropServerDeselectedIds = (
   savedIds: readonly string[],
   accounts: readonly ConnectedPlatformAccount[],

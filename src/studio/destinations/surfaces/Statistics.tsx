@@ -9,7 +9,7 @@ const HIGHEST_PX = 188;
 const clockTime = (at: number): string =>
   new Date(at).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
 
-/** Nobody has counted yet, which is something else than nobody watching. */
+/** Without any report, the figures are unknown rather than 0. */
 const isCounted = ({ viewCount, samples, chatMessagesTotal, reactionCount }: AudienceInput): boolean =>
   Object.keys(viewCount).length + samples.length + chatMessagesTotal + reactionCount > 0;
 
@@ -68,7 +68,7 @@ export const StatisticsPage = (input: AudienceInput) => {
   );
 };
 
-/** Who watches, where, and for how long. */
+/** The page with the number of viewers over time and by destination. */
 export const Statistics = () => {
   const isVero = useStudio((state) => state.isVero);
   const analytics = useStudio((state) => state.sessionAnalytics);

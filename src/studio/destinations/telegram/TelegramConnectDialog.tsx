@@ -5,7 +5,7 @@ import { useDestinations } from '../createDestinations';
 
 const LONGEST_CODE = 12;
 
-/** Opens when somebody wants to connect a Telegram account. */
+/** The dialog for connecting a Telegram account. */
 export const TelegramConnectDialog = () => {
   const login = useDestinations().telegramLogin;
   const { isOpen, step, phone, code, password, isBusy, error } = useStore(login.store, (state) => state);

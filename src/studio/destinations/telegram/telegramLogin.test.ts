@@ -34,7 +34,7 @@ test('a wrong code keeps the step, an expired one starts again with the same num
   expect(cancel).toHaveBeenCalledWith({ attemptId: 'a1' });
 });
 
-test('an answer that comes after the dialog was closed opens nothing, and its attempt is cancelled', async () => {
+test('an answer after the dialog was closed opens nothing, and its attempt is cancelled', async () => {
   const { login, state, waiting, cancel, onDone } = open();
   const submitted = login.submit();
   login.close();
@@ -46,7 +46,7 @@ test('an answer that comes after the dialog was closed opens nothing, and its at
   expect(onDone).not.toHaveBeenCalled();
 });
 
-test('the last step closes the dialog, keeps nothing typed, and hands over the accounts', async () => {
+test('the last step closes the dialog, clears the fields, and passes on the accounts', async () => {
   const { login, state, submit, onDone } = open();
   login.type({ phone: '+1 555' });
   await submit({ ok: true, step: { status: 'done' }, accounts: [] });

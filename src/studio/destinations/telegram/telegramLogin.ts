@@ -11,9 +11,11 @@ export type TelegramStep =
 export const readTelegramLoginStep = (value: unknown): TelegramStep | undefined => {
   const step = fieldsOf(value);
   if (step.status === 'done') return { status: 'done' };
-  const [attemptId, codeType, passwordHint] = [step.attemptId, step.codeType, step.passwordHint].map(textOf);
+  const attemptId = textOf(step.attemptId);
   if (!attemptId) return undefined;
+  const codeType = textOf(step.codeType);
   const codeLength = Number(step.codeLength);
+  const passwordHint = textOf(step.passwordHint);
   if (step.status === 'code')
     return { status: 'code', attemptId, ...(codeType && { codeType }), ...(codeLength > 0 && { codeLength }) };
   if (step.status === 'password') return { status: 'password', attemptId, ...(passwordHint && { passwordHint }) };
@@ -66,10 +68,10 @@ type Given = {
   onDone: (accounts: ConnectedPlatformAccount[] | undefined) => unknown;
 };
 
-/** Signing in to Telegram: a phone number, a code, and a password for those who have one. */
+/** Signs in to Telegram with a phone number, a code and, if the account has one, a password. */
 export const createTelegramLogin = ({ telegram, onDone }: Given) => {
   const store = createStore<TelegramLogin>(EMPTY);
-  /** Rises with every request and with every end: an older answer has nobody to reach. */
+  /** Rises with every request, and when the dialog closes. Answers to older requests are ignored. */
   let latest = 0;
 
   const abandon = (attemptId = store.getState().step?.attemptId) => {
@@ -125,7 +127,7 @@ export const createTelegramLogin = ({ telegram, onDone }: Given) => {
       const answer = await ask()?.catch((): TelegramRefusal => ({ ok: false, authInvalid: false, message }));
       const step = answer?.ok ? readTelegramLoginStep(answer.step) : undefined;
       if (own !== latest) {
-        // The dialog has been closed: the service must not wait for a code that nobody will type.
+        // The dialog was closed, so tell the service not to wait for a code.
         if (step && step.status !== 'done') abandon(step.attemptId);
         return;
       }

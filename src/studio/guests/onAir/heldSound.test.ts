@@ -35,9 +35,9 @@ test('the operator is asked to click while guests hear nothing, unless a broadca
     return shown;
   };
   expect(await after({})).toBe('');
-  expect(await after({ audiencePicture })).toBe('Press anywhere to be heard again');
+  expect(await after({ audiencePicture })).toBe('Click anywhere to be heard again');
   expect(await after({ isStartingVero: true })).toBe('');
-  expect(await after({ isStartingVero: false })).toBe('Press anywhere to be heard again');
+  expect(await after({ isStartingVero: false })).toBe('Click anywhere to be heard again');
   isRunning = true;
   expect(await after({})).toBe('');
   stop();

@@ -1,7 +1,8 @@
 import type { Clip } from '../../../../bridge/media/recording';
-import { Button, EmptyState, Row, Segments } from '../../../ui';
+import { Button, EmptyState, PageSection, Row, Segments, SurfacePage } from '../../../ui';
 import { REPLAY_LENGTHS } from '../fragments';
-import { clipTitle, megabytes } from './figures';
+import { formatBytes } from '../texts';
+import { clipTitle } from './figures';
 
 const LENGTHS = REPLAY_LENGTHS.map((seconds) => ({ value: String(seconds), label: `${seconds} s` }));
 
@@ -10,16 +11,16 @@ const BUFFER = {
     note: 'Start the replay buffer now, or it will start automatically when the broadcast begins.',
     button: 'Start replay buffer',
   },
-  preparing: { note: 'The first seconds are being collected…', button: 'Preparing...' },
+  preparing: { note: 'The first seconds are being collected…', button: 'Preparing…' },
   stopped: { note: 'The end of your last broadcast can still be saved.', button: 'Create clip' },
-  available: { note: 'The latest 30 seconds of Vero are always at hand.', button: 'Create clip' },
+  available: { note: 'You can save the last 30 seconds of Vero at any time.', button: 'Create clip' },
 };
 
 type ClipsPageProps = {
   buffer: keyof typeof BUFFER;
   seconds: number;
   clips: readonly Clip[];
-  /** Why the list is empty. */
+  /** Shown instead of an empty list. */
   emptyText: string;
   onPress: () => void;
   onStart: () => void;
@@ -27,12 +28,11 @@ type ClipsPageProps = {
   onReveal: ((clip: Clip) => void) | undefined;
 };
 
-/** The replay buffer, and what has been saved from it. */
+/** The page with the replay buffer and the saved clips. */
 export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...props }: ClipsPageProps) => (
   <>
-    <div className="surface-page scroll">
-      <section className="page-section">
-        <h3>Instant replay buffer</h3>
+    <SurfacePage>
+      <PageSection title="Instant replay buffer">
         <p className="note">{BUFFER[buffer].note}</p>
         <div className="clip-length">
           <Segments
@@ -42,9 +42,8 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
             onChange={(value) => props.onSeconds(Number(value))}
           />
         </div>
-      </section>
-      <section className="page-section">
-        <h3>Recent clips</h3>
+      </PageSection>
+      <PageSection title="Recent clips">
         <div className="clip-list scroll">
           {clips.length === 0 && <EmptyState text={emptyText} />}
           <ul aria-label="Recent clips">
@@ -53,7 +52,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
                 key={clip.filePath}
                 picture={<span className="clip-thumbnail">Clip</span>}
                 name={clipTitle(clip.name)}
-                more={`${megabytes(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
+                more={`${formatBytes(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
               >
                 <Button size="s" disabled={!onReveal} onClick={() => onReveal?.(clip)}>
                   Show file
@@ -62,10 +61,10 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
             ))}
           </ul>
         </div>
-      </section>
-    </div>
+      </PageSection>
+    </SurfacePage>
     <footer className="dialog__foot">
-      <p className="note grow">Each clip is saved as a video file. The Studio cannot edit or publish it.</p>
+      <p className="note grow">Each clip is saved as a video file. Studio cannot edit or publish it.</p>
       {buffer === 'stopped' && <Button onClick={props.onStart}>{BUFFER.empty.button}</Button>}
       <Button kind="main" isBusy={buffer === 'preparing'} onClick={props.onPress}>
         {BUFFER[buffer].button}

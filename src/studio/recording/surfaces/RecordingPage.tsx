@@ -1,7 +1,8 @@
 import { Folder } from 'lucide-react';
-import { Button, Checkbox, Icon, Progress } from '../../../ui';
+import { Button, Checkbox, Facts, Icon, PageSection, Progress, SurfacePage } from '../../../ui';
 import type { OutputQuality } from '../../scenes';
-import { type DiskSpace, freeSpaceText, hourlyEstimate, megabytes, qualityText, usedPercent } from './figures';
+import { formatBytes } from '../texts';
+import { type DiskSpace, freeSpaceText, hourlyEstimate, qualityText, usedPercent } from './figures';
 
 type RecordingPageProps = {
   quality: OutputQuality;
@@ -9,9 +10,9 @@ type RecordingPageProps = {
   space: DiskSpace | undefined;
   recordLocally: boolean;
   isRecording: boolean;
-  /** It is about to begin, and cannot be stopped yet. */
+  /** The recording is starting, and cannot be stopped yet. */
   isStarting: boolean;
-  /** The last one is not finished yet. */
+  /** The file of the last recording is not finished yet. */
   isSaving: boolean;
   recordingBytes: number;
   onChangeFolder: () => void;
@@ -19,9 +20,9 @@ type RecordingPageProps = {
   onToggle: () => void;
 };
 
-const SAVING = 'Saving recording. A long one takes a few minutes. Keep its disk connected.';
+const SAVING = 'Saving the recording. This can take a few minutes. Keep the disk connected.';
 
-/** What is recorded, where it goes, and how much room it takes. */
+/** The page that shows what is recorded, where it is saved and how much space it needs. */
 export const RecordingPage = ({ quality, folder, space, isRecording, ...props }: RecordingPageProps) => {
   const facts = {
     'Recording mode': 'Vero output',
@@ -29,46 +30,37 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
     'Video codec': 'H.264',
     Quality: qualityText(quality),
     'Audio tracks': `Master mix · ${quality.audioBitrate} kbps`,
+    'Save location': (
+      <>
+        <Icon of={Folder} />
+        <span className="cut grow" title={folder}>
+          {folder || 'Not selected'}
+        </span>
+        <Button size="s" onClick={props.onChangeFolder}>
+          Change
+        </Button>
+      </>
+    ),
   };
   return (
     <>
-      <div className="surface-page scroll">
-        <dl className="facts">
-          {Object.entries(facts).map(([name, value]) => (
-            <div key={name}>
-              <dt>{name}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-          <div>
-            <dt>Save location</dt>
-            <dd>
-              <Icon of={Folder} />
-              <span className="cut grow" title={folder}>
-                {folder || 'Not selected'}
-              </span>
-              <Button size="s" onClick={props.onChangeFolder}>
-                Change
-              </Button>
-            </dd>
-          </div>
-        </dl>
+      <SurfacePage>
+        <Facts facts={facts} />
         <div>
-          <section className="page-section">
-            <h3>Estimated storage</h3>
+          <PageSection title="Estimated storage">
             <p className="page-figure">{hourlyEstimate(quality)}</p>
             <p className="note">{freeSpaceText(space)} · based on the current Vero bitrate</p>
             <Progress label="Disk space in use" percent={usedPercent(space)} />
-          </section>
+          </PageSection>
           <section className="page-section">
             <Checkbox label="Record with Go Vero" isChecked={props.recordLocally} onChange={props.onRecordLocally} />
             <p className="note">Start automatically when Vero begins.</p>
           </section>
         </div>
-      </div>
+      </SurfacePage>
       <footer className="dialog__foot">
         <span className="note grow" role="status">
-          {isRecording && `${megabytes(props.recordingBytes)} written`}
+          {isRecording && `${formatBytes(props.recordingBytes)} written`}
           {!isRecording && props.isSaving && SAVING}
         </span>
         <Button

@@ -52,7 +52,6 @@ const readClips = async (): Promise<ClipList> =>
     message: 'This Studio cannot list clips.',
   };
 
-/** The replay buffer, and the clips that were saved from it. */
 export const Clips = () => {
   const { startReplayBuffer, saveReplayClip } = useRecording().actions;
   const isAvailable = useStudio((state) => state.replayAvailable);

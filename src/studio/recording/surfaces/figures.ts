@@ -1,5 +1,5 @@
 import type { OutputQuality } from '../../scenes';
-import { GIGABYTE, MEGABYTE } from '../texts';
+import { GIGABYTE } from '../texts';
 
 export type DiskSpace = { totalBytes: number; freeBytes: number };
 
@@ -16,7 +16,5 @@ export const freeSpaceText = (space: DiskSpace | undefined): string =>
 
 export const usedPercent = (space: DiskSpace | undefined): number =>
   space ? Math.min(100, Math.max(0, (1 - space.freeBytes / space.totalBytes) * 100)) : 0;
-
-export const megabytes = (bytes: number): string => `${(bytes / MEGABYTE).toFixed(1)} MB`;
 
 export const clipTitle = (name: string): string => name.replace(/\.(mp4|webm)$/i, '');

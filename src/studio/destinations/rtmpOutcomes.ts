@@ -1,18 +1,18 @@
-import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
-import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { type Store, watch } from '../../../store';
-import type { StudioState } from '../../runtime';
+import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { type Store, watchFields } from '../../store';
+import type { StudioState } from '../runtime';
 
 const CHECK_EVERY_MS = 1000;
 /**
- * A server that is only restarting is back sooner; one that refuses a key never is. After 12 seconds without any
- * destination the Studio begins a new broadcast.
+ * A server that restarts is back sooner than this. One that refuses the key never comes back. It must be less than 12
+ * seconds, because Studio then starts a new session if no destination is left.
  */
 const REFUSED_AFTER_MS = 10_000;
 
 type Outcome = { ok: boolean; message: string };
 
-/** Nothing while it is not decided. */
+/** Gives nothing while the outcome is open. */
 export const rtmpOutcome = (
   { status, veroStatus, veroError }: DestinationRecord,
   lostForMs: number | undefined,
@@ -24,7 +24,7 @@ export const rtmpOutcome = (
   return status === 'VERO' && lostForMs === undefined ? { ok: true, message: '' } : undefined;
 };
 
-/** Of those that the broadcast goes to. */
+/** The destinations of the running broadcast that are offline. */
 const lostIds = ({ isVero, destinations, veroDestinationIds }: StudioState): string[] =>
   destinations
     .filter(({ id, status }) => isVero && status === 'Offline' && veroDestinationIds.includes(id))
@@ -35,7 +35,9 @@ type Given = {
   report: NonNullable<NonNullable<VarNeloBridge['savedRtmp']>['report']>;
 };
 
-/** Tells the host how broadcasts to saved servers went: each outcome once for a destination and broadcast. */
+/**
+ * Tells the host whether a broadcast reached its RTMP servers. Reports each outcome once per destination and broadcast.
+ */
 export const reportRtmpOutcomes = ({ store, report }: Given): (() => void) => {
   const reported = new Map<string, string>();
   const lostSince = new Map<string, number>();
@@ -59,15 +61,13 @@ export const reportRtmpOutcomes = ({ store, report }: Given): (() => void) => {
     }
   };
 
-  const stops = (['destinations', 'veroDestinationIds', 'veroStreamId'] as const).map((field) =>
-    watch(store, (state) => state[field], check),
-  );
+  const stopWatching = watchFields(store, ['destinations', 'veroDestinationIds', 'veroStreamId'], check);
   const timer = setInterval(() => {
     if (lostSince.size > 0) check();
   }, CHECK_EVERY_MS);
   check();
   return () => {
     clearInterval(timer);
-    for (const stop of stops) stop();
+    stopWatching();
   };
 };
