@@ -27,7 +27,7 @@ const ask = ({ programs, isRoot = false }: { programs: Record<string, string>; i
 
 const apt = { 'apt-get': 'echo "apt-get $@"' };
 
-test('whoever is not root gets a command that asks before it installs, and removes nothing', () => {
+test('without root it prints a command that asks before it installs, and removes nothing', () => {
   const said = ask({ programs: apt });
   expect(said).toContain('apt-get install --no-remove --no-install-recommends chromium pulseaudio');
   expect(said).not.toContain(' -y');

@@ -28,7 +28,7 @@ import type { Settings } from './settings';
 import type { UserServices } from './userApi/services';
 import { createUserApi } from './userApi/userApi';
 
-/** What is kept on the disk, for the running service and for the commands beside it. */
+/** The files in the data folder, for the running service and for the commands beside it. */
 export const openData = (dataFolder: string) => {
   const dataFile = <Content>(name: string, initial: Content) =>
     createDataFile(join(dataFolder, `${name}.json`), initial);

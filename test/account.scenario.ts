@@ -77,7 +77,7 @@ test('a mistyped phone number is corrected where its code is asked for', async (
 
   const second = start();
   const restored = await second.page();
-  // Nobody has asked for this one.
+  // This code was sent without a request.
   await service.nextCode('+4915112345698');
   await restored.getByText('A new code was sent to +4915112345698.').waitFor();
   await restored.getByRole('button', { name: 'Wrong number?' }).click();

@@ -78,7 +78,7 @@ test('a clip whose file has moved is whole again when it is back, and keeps its 
   const adding = page.getByRole('dialog', { name: 'Add a video' });
   await adding.getByLabel('Name').fill('Opening');
   await adding.getByLabel('At the end of the media').selectOption({ label: 'Loop' });
-  // A draft outlives the file that it was begun with.
+  // A draft keeps its settings when its file is replaced.
   const longer = makeClip(computer, 'longer.mp4', { seconds: 12, size: '640x360' });
   dialogs.choose(longer);
   await adding.getByRole('button', { name: 'Replace…' }).click();

@@ -6,7 +6,7 @@ import { enterStudio } from './harness/signedIn';
 import { addText, sourceRow } from './harness/sources';
 import { BROWSER, type Computer, eventually, type StartOptions, test } from './harness/studio';
 
-/** Somebody's first start on this computer. */
+/** The first start of a new account on this computer. */
 const startNew = async (computer: Computer, options: StartOptions = {}) => {
   const service = await startService();
   const { email, password } = await service.createAccount();
@@ -57,7 +57,7 @@ test('what a newcomer builds in the first session outlives a power cut', async (
   await computer.startKeyring();
   const { page, studio, service } = await startNew(computer);
   await setup(page).getByText('Microphone unavailable').waitFor();
-  // The microphone sets its fader meanwhile.
+  // The microphone sets its own fader meanwhile.
   await new Promise((goOn) => setTimeout(goOn, 2000));
   await enterStudio(page);
   for (const name of ['Opening', 'Interview']) await addText(page, name, name);

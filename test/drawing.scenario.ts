@@ -5,7 +5,7 @@ import { assemblyScript } from '../scripts/assemblyScript.mjs';
 import type * as drawing from './drawing/page';
 import { launchBrowser, serveSources } from './harness/sourceServer';
 
-/** The drawing code in a real browser, which alone knows how wide a text is. */
+/** The drawing code in a real browser, because only a browser can measure text. */
 
 let server: ViteDevServer;
 let browser: Browser;

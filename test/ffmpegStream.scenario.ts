@@ -46,7 +46,7 @@ test('a page streams by FFmpeg, in step, until it ends, goes live or dies', asyn
   expect(answers).toMatchObject([{ ok: true }, { ok: true }, { ok: false, code: 'NO_PLACEHOLDER_PENDING' }]);
   await black.arrives();
 
-  // A broadcast takes over.
+  // A broadcast replaces the stream.
   const onAir = await hall.listen();
   await goVero(page);
   await onAir.arrives();

@@ -21,7 +21,7 @@ const addFilter = async (page: Page, kind: string) => {
   await panel.getByRole('button', { name: kind, expanded: false }).click();
 };
 
-/** A camera over all of the canvas, from this point on. */
+/** A camera that covers the canvas from this point on. */
 const fillFrom = async (page: Page, camera: number, x: number) =>
   (await runtimeOf(page)).evaluate(
     ({ store, actions }, given) => {
@@ -31,7 +31,7 @@ const fillFrom = async (page: Page, camera: number, x: number) =>
     { camera, x },
   );
 
-/** The wall of a fake camera is green, and stands before a blue picture. */
+/** The wall of a fake camera is green, in front of a blue picture. */
 const nameOf = ([red, green, blue]: Colour): string => {
   if (blue > 200 && green < 40) return 'background';
   return green > 80 && red < 40 && blue < 40 ? 'wall' : `something else (${red} ${green} ${blue})`;
@@ -68,7 +68,7 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   await page.mouse.up();
   await expect.poll(kept).toBeGreaterThan(30);
 
-  // A second layer of the same camera, which is read once. It is keyed from its first picture on.
+  // A second layer of the same camera, which is read only once. It is keyed from its first picture on.
   await chooseForSource(page, 'Camera 1', 'Duplicate');
   const filtersOfCopy = async () =>
     (await runtimeOf(page)).evaluate(({ store }) => store.getState().cameraSources[1]?.filters?.length);
@@ -122,7 +122,7 @@ test('a clip moves on behind a keyed camera, on Vero and in the recording, with 
   }
 });
 
-/** A wall of fine stripes, which nobody blurs by accident. */
+/** A wall of fine stripes, which only the filter can blur. */
 const paintStripes = ({ home }: Computer): string => {
   const file = join(home, 'stripes.mjpeg');
   const stripes = "geq=lum='255*mod(floor(X/8),2)':cb=128:cr=128";
@@ -131,11 +131,11 @@ const paintStripes = ({ home }: Computer): string => {
   return file;
 };
 
-test('a room that is to be blurred is never seen sharp, not after a restart either', async ({ computer }) => {
+test('a room with background blur is never seen sharp, not even after a restart', async ({ computer }) => {
   await computer.startKeyring();
   const film = paintStripes(computer);
   const camera = filmedCamera(film);
-  // In the middle of two stripes, high on the wall: further down the model takes them for a shirt.
+  // The middle of two stripes, high on the wall: further down, the model takes them for a shirt.
   const stripes = { dark: [483, 16], bright: [489, 16] } satisfies Record<string, [number, number]>;
   type Seen = Record<keyof typeof stripes, Colour>;
   const contrast = ({ dark, bright }: Seen) => bright[0] - dark[0];
@@ -149,10 +149,10 @@ test('a room that is to be blurred is never seen sharp, not after a restart eith
   await program.until((seen) => contrast(seen) > 200);
   await chooseForSource(page, 'Camera 1', 'Filters');
   await addFilter(page, 'Background blur');
-  // At once, before the model that finds the person has been loaded.
+  // At once, before the model that finds the person is loaded.
   await take(page);
   await program.until(isBlurred);
-  // It may run out of memory on air, and once more while it starts.
+  // It may run out of memory on air, and again while it starts.
   await breakWorker(page, 'personWorker');
   const [started] = workersOf(page, 'personWorker');
   await started?.evaluate(() => postMessage('unavailable')).catch(() => {});

@@ -22,7 +22,7 @@ import {
 import { SPEAKERS } from './harness/soundServer';
 import { eventually, test } from './harness/studio';
 
-test('a headset that is pulled on air is replaced by nothing, is missed aloud, and comes back', async ({
+test('a headset that is unplugged on air is not replaced, is reported missing, and comes back', async ({
   computer,
 }) => {
   const sound = await computer.startSound();
@@ -54,7 +54,7 @@ test('a headset that is pulled on air is replaced by nothing, is missed aloud, a
   await alarm.waitFor({ state: 'detached' });
   await expectMaster(page, { 440: -12, 1000: SILENT });
   await expectTones(() => sound.record('Headphones', 1), { 440: -12 });
-  // As a headset does that the system takes for the default as soon as it is plugged in.
+  // Like a headset that the system makes the default as soon as it is plugged in.
   for (const kind of ['source', 'sink']) sound.pactl(`set-default-${kind}`, kind === 'source' ? 'Webcam' : SPEAKERS);
   await expectMaster(page, { 440: -12, 1000: SILENT });
   await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });

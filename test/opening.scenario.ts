@@ -15,7 +15,7 @@ const placeOf = async (computer: Computer) => {
 };
 const closeWindow = ({ display }: Computer) => display.run('wmctrl', '-c', 'VarNelo');
 
-/** Nobody is signed in, so the code is looked for on its way into the page. */
+/** Watches the messages to the page for the code, because nobody is signed in. */
 const watchPushes = async (page: Page): Promise<string[]> => {
   const pushed: string[] = [];
   const wire = await page.context().newCDPSession(page);

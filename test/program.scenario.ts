@@ -68,13 +68,13 @@ test('Preview reaches Vero by a cut, from one frame to the next, and a camera st
   const at = await page.evaluate(() => performance.now());
   const edited = await program.until(({ atMs }) => atMs > at + 500);
   expect(runsOf(edited.map(({ left }) => left))).toEqual(['red']);
-  // A picture that stands still goes out with a new time in every frame, or an encoder would drop it.
+  // A still picture goes out with a new time in every frame, or an encoder would drop it.
   expect(new Set(edited.map(({ atMs }) => atMs)).size).toBe(edited.length);
   await take(page);
   const cut = await program.until(({ left }) => nameOf(left) === 'green');
   expect(runsOf(cut.map(({ left }) => left))).toEqual(['red', 'green']);
 
-  // Half off the stage it is cut off there, not pushed back in.
+  // Half off the stage, it is cropped there, and not pushed back.
   await (await runtimeOf(page)).evaluate(({ store, actions }) =>
     actions.updateCameraBoxById(store.getState().cameraSources[0]?.id ?? '', { x: -480 }),
   );
@@ -118,7 +118,7 @@ test('a fade shows both scenes, leaves alone what they share, and a second one s
     expect(Math.min(...background, title[0], title[1], 255 - title[2])).toBeGreaterThan(252);
     expect(Math.abs(changing[0] + changing[1] + changing[2] - 255)).toBeLessThan(6);
     const before = frames[index - 1] ?? { atMs, changing };
-    // A picture may have been repeated for a while, on a computer that is busy.
+    // A busy computer may have repeated a picture for a while.
     const mostChange = ((atMs - before.atMs + 1000) / fadeMs) * 255;
     expect(Math.abs(changing[0] - before.changing[0])).toBeLessThan(mostChange);
   }
@@ -134,7 +134,7 @@ test('a camera that is late with a new size stays on air, also when the composit
   await take(page);
   await program.until(({ camera }) => nameOf(camera) === 'green');
 
-  // As on a starved computer, a worker gets to its messages now and then.
+  // As on an overloaded computer, a worker reads its messages only now and then.
   for (const intake of workersOf(page, 'intakeWorker'))
     await intake.evaluate(() => {
       setInterval(() => {
@@ -174,7 +174,7 @@ test('what lies behind a transparent picture shows through it, and nothing of it
     const place = { x: 0, y: 0, w: 960, h: 540, width: 640, height: 360, visible: true, enabled: true };
     const overlay = { ...place, id: 'overlay', name: 'Overlay', url: 'http://overlay.example/' };
     store.update((state) => ({ ...state, webSources: [overlay as (typeof state.webSources)[number]] }));
-    // The address is refused, and these pictures stand where those of the page would.
+    // The address is refused, and these pictures replace those of the page.
     await new Promise((later) => setTimeout(later));
     feeds.setTrack('overlay', track);
   });
@@ -225,7 +225,7 @@ test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one
   );
   await eventually(litWidth, (width) => width > 150 && width !== placeholder.w);
 
-  // An arrow only reaches the other choice: one screen would put Preview on air.
+  // The arrow only moves to the other choice, because one screen would put Preview on air.
   await page.getByRole('radio', { name: '2 Screens' }).press('ArrowLeft');
   expect(await page.getByRole('button', { name: 'Take' }).count()).toBe(1);
   await page.keyboard.press('Enter');

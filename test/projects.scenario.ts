@@ -23,7 +23,7 @@ const projectsFolder = (page: Page): Promise<string> =>
     return listed?.ok ? listed.root : '';
   });
 
-/** Every layer of Preview with its place, and whether its picture has come. */
+/** Every layer of Preview with its place, and whether its picture has loaded. */
 const canvasOf = (page: Page) =>
   page.locator('[data-layer]').evaluateAll((layers) =>
     layers.map((layer) => {

@@ -29,7 +29,7 @@ const expectFinished = async (part: string) => {
   expect(film.seconds).toBeGreaterThan(1.9);
 };
 
-/** Gives the part file of a recording that runs. */
+/** Starts a recording, and returns its part file. */
 const record = async (page: Page, computer: Computer): Promise<string> => {
   await startRecording(page);
   return recorded(recordingFolder(computer), 2);
@@ -99,7 +99,7 @@ test('signing out and quitting save the recording', async ({ computer }) => {
   computer.display.run('wmctrl', '-c', 'VarNelo');
   await page.getByRole('button', { name: 'Exit Studio' }).click();
   expect(await studio.ended).toBe(0);
-  // A slow computer leaves it to the next start.
+  // A slow computer finishes it at the next start.
   if (existsSync(quit)) await startAgain(computer, first);
   await expectFinished(quit);
 });
@@ -153,7 +153,7 @@ test('a folder that takes no file is refused; where a file cannot grow, the reco
   for (const file of [part, next]) await expectFinished(file);
 });
 
-test('a disk that stands still is told, holds up no other recording, and keeps its own when it goes on', async ({
+test('a disk that hangs is reported, delays no other recording, and keeps its own when it answers again', async ({
   computer,
   skip,
 }) => {

@@ -11,7 +11,7 @@ const ready = async (studio: Studio) => {
 test('a page that stops is loaded again three times within a minute, then gives way', async ({ computer }) => {
   const studio = computer.start();
   await ready(studio);
-  // A page that stops before its window is shown has never started, which is another story.
+  // A page that stops before its window is shown counts as never started, which is another case.
   await eventually(computer.windows, ({ length }) => length === 1);
   for (const attempt of [1, 2, 3]) {
     computer.signal(PAGES);

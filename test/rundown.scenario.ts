@@ -7,7 +7,7 @@ import { test } from './harness/studio';
 const rundown = (page: Page) => page.getByRole('list', { name: 'Rundown' });
 const auto = (page: Page) => page.getByRole('switch', { name: 'Move to the next scene when the time runs out' });
 
-/** Types each text, and gives those that could be set. The last of them is set. */
+/** Types each text, and returns those that the field accepted. The last of them is set. */
 const planTime = async (page: Page, scene: string, ...texts: string[]) => {
   await page.getByRole('button', { name: `Set a time for ${scene}` }).click();
   const popover = page.getByRole('dialog', { name: `Time for ${scene}` });

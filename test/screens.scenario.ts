@@ -17,7 +17,7 @@ import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, deleteSource, sourceNames, sourceRow } from './harness/sources';
 import { BROWSER, eventually, test } from './harness/studio';
 
-/** Red and blue in turn, a second each. */
+/** Red and blue in turn, for a second each. */
 const BLINKING = "color=red:size=640x360:rate=4,drawbox=color=blue:thickness=fill:enable='gte(mod(t,2),1)'";
 
 const layers = (page: Page) => page.locator('[data-layer^="screen:"]');
@@ -159,7 +159,7 @@ test('the picture of a shared display leaves out the Studio where it stands, not
   for (let round = 0; round < 3; round += 1) {
     maximize('remove');
     await eventually(place, (told) => told && told !== whole);
-    // Later changes would make the host look again.
+    // Later changes would make the host check again.
     await sleep(1500);
     computer.signal(BROWSER, 'SIGSTOP');
     maximize('add');

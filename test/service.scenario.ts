@@ -28,7 +28,7 @@ test('a second start waits beside the running service, and takes its place when 
   second.stdout.on('data', (part) => {
     said += part;
   });
-  await eventually(() => said.includes('The online service already runs on this computer.'));
+  await eventually(() => said.includes('The online service is already running on this computer.'));
   expect((await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).status).toBe(200);
   await service.crash();
   await eventually(() => said.includes('The online service is ready'));

@@ -45,7 +45,7 @@ test('an operator signs in once, and neither a restart nor a lost answer asks ag
   await page.getByText('Email or password is incorrect.').waitFor();
   await signIn(first);
   await isInside(first);
-  // Below the account menu, where the browser would lay its offer to save the password.
+  // Below the account menu, where the browser would offer to save the password.
   await page.waitForTimeout(1000);
   expect(computer.display.run('import', '-window', 'root', '-crop', '1x1+1700+200', 'txt:-')).not.toContain('#FFFFFF');
   await end(first);
@@ -67,12 +67,12 @@ test('an operator signs in once, and neither a restart nor a lost answer asks ag
   const stored = await (await third.page()).evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   await end(third);
   const written = [stored, computer.log(), first.output(), third.output()].join('\n');
-  // Every refresh token of a sign-in begins with the same name.
+  // Every refresh token of a sign-in begins with the same id.
   expect(written).not.toMatch(new RegExp(`eyJ|${lost?.refreshToken.split('.')[0]}`));
   expect(written).not.toContain(account.password);
 });
 
-test('who has forgotten the password signs in with the one that comes by mail, and leaves at once though the service is silent', async ({
+test('a forgotten password is replaced by one that comes by mail, and signing out takes no time though the service is silent', async ({
   computer,
 }) => {
   const studio = start(computer);
@@ -91,7 +91,7 @@ test('who has forgotten the password signs in with the one that comes by mail, a
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('button', { name: 'Yes' }).click();
-  // Before the call to the service is given up, after 20 seconds.
+  // Earlier than the call to the service is given up, which takes 20 seconds.
   await page.getByLabel('Password').waitFor({ timeout: 10_000 });
   await end(studio);
 });
@@ -161,6 +161,6 @@ test('a locked keyring keeps the Studio neither from opening nor from closing', 
       .findLast((each) => each.includes(`stage=${stage}`));
     return Date.parse(line?.split(' ')[0] ?? '');
   };
-  // It is cut off after four seconds.
+  // It is stopped after four seconds.
   expect(timeOf('cleanup-attempted') - timeOf('cleanup-started')).toBeLessThan(3500);
 });

@@ -6,7 +6,7 @@ import { eventually } from './harness/studio';
 
 const signedIn = (user: object) => ({ ok: true, token: tokenOf(user), user: null });
 
-/** A host that keeps one sign-in, as the real one does. */
+/** A host that keeps one sign-in, like the real one. */
 const createHost = () => {
   let saved: object | undefined;
   const enter = (user: object) => {
@@ -225,7 +225,7 @@ test('the Studio waits for tests of the encoders or stays open beside them, and 
   const { page, push } = hosted;
   await accountMenu(hosted).waitFor();
   await push('hardware.onPreparing');
-  // Two pictures later the page has drawn what it makes of the event.
+  // Two frames later, the page has drawn its reaction to the event.
   await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
   expect(await accountMenu(hosted).count()).toBe(1);
 

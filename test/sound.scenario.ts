@@ -83,7 +83,7 @@ test('computer sound holds other programs on any output, and never what the Stud
   await expectMaster(page, { 600: -12, 1400: -12 });
   await expectTones(() => recordMix(page, 0.5, 'Tomas'), { 600: -12, 1400: SILENT });
 
-  // Had he come round through the speakers, he would not be exactly as loud as his fader says.
+  // If his voice returned through the speakers, it would not match his fader exactly.
   await page.getByRole('slider', { name: 'Tomas gain' }).fill('50');
   await expectMaster(page, { 600: -12, 1400: -32 });
 
@@ -156,7 +156,7 @@ test('a microphone that another program holds is named, and opens by itself once
     env,
     stdio: 'ignore',
   });
-  // A sound server shares its devices, so the refusal that a card gives is played at the browser's door.
+  // A sound server shares its devices, so the refusal of a sound card is simulated where the page opens it.
   await page.addInitScript(() => {
     const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
     navigator.mediaDevices.getUserMedia = (wanted) =>
@@ -174,7 +174,7 @@ test('a microphone that another program holds is named, and opens by itself once
   await eventually(
     async () => Number(await page.getByRole('meter', { name: 'Mic level' }).getAttribute('aria-valuenow')) > 80,
   );
-  // Nobody has asked to be heard.
+  // Nobody has unmuted it.
   await isShown(page, 'Unmute Mic');
 });
 
@@ -226,7 +226,7 @@ test('all shared windows on Vero are heard, and a silent one keeps nobody from i
   await take(page);
   await expectMaster(page, { 600: -18, 1800: -18 });
 
-  // The whole screen holds them all, and nobody hears them twice.
+  // The whole screen includes all windows, but nobody hears them twice.
   await share('Entire screen');
   await take(page);
   await expectMaster(page, { 600: -18, 1800: -18 });

@@ -35,7 +35,7 @@ const passedCue = (page: Page): Promise<number> =>
     }
     return passed;
   });
-/** A row of the text holds about as many. */
+/** The number of characters in a row of the text, roughly. */
 const ROW = 32;
 
 const writeScript = async (page: Page, text: string) => {

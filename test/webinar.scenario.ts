@@ -28,7 +28,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await page.getByRole('button', { name: 'Copied' }).first().waitFor();
   const link = await linkIn(page);
 
-  // Nobody is on stage, and the audience has a picture and a sound.
+  // Nobody is on stage, but the audience has a picture and a sound.
   const people = [
     { name: 'Ana', color: '#c02020' },
     { name: 'Ben', color: '#2030c0' },
@@ -50,7 +50,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
   await eventually(ben.state, ({ said }) => said.includes('Ana is talking.'));
 
-  // Ana makes room in the very frame in which Ben is seen first.
+  // Ana makes room in the very frame in which Ben appears.
   const program = await watchProgram(page, { right: [720, 200], above: [720, 60] });
   await ana.change({ hasCamera: true });
   await program.until(({ right, above }) => isRed(right) && isRed(above));
@@ -71,13 +71,13 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   expect(returned.filter(({ right }) => Math.max(...right) < 40)).toEqual([]);
 
   await ben.act({ chat: 'Hello everybody' });
-  // The shortcuts of the Studio's panels lead to those of the webinar.
+  // The shortcuts for the Studio's panels open those of the webinar.
   await page.keyboard.press('Control+Shift+4');
   await panel.getByText('Hello everybody').waitFor();
   await panel.getByRole('textbox', { name: 'Message everyone' }).fill('Welcome');
   await page.keyboard.press('Enter');
   await eventually(ben.state, ({ said }) => said.some((line) => line.endsWith('Welcome')));
-  // Without the service's events the Studio asks by itself.
+  // Without the service's events, the Studio asks on its own.
   await service.dropSockets('rooms', { sentAway: true });
   await ben.act({ question: 'When is lunch?' });
   await page.getByRole('button', { name: 'Q&A' }).click();

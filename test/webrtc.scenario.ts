@@ -9,7 +9,7 @@ const openPage = async () => {
   const server = await serveSources({ optimizeDeps: { noDiscovery: true } });
   server.middlewares.use('/blank', (_request, response) => response.end('<!doctype html>'));
   onTestFinished(() => server.close());
-  // The service lets only the Studio's own pages in.
+  // The service accepts only the Studio's own pages.
   const { host } = new URL(server.resolvedUrls?.local[0] ?? '');
   const browser = await launchBrowser([`--host-resolver-rules=MAP studio.localhost:80 ${host}`]);
   onTestFinished(() => browser.close());

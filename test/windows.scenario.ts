@@ -13,7 +13,7 @@ const shown = (computer: Computer, title: string) => computer.windows().find((wi
 const VERO = 'VarNelo Vero Monitor';
 const MAIN = 'VarNelo Vero Desktop';
 
-/** The title of the window that has the keyboard. */
+/** The title of the window that has the keyboard focus. */
 const focused = ({ display }: Computer) => display.run('xdotool', 'getactivewindow', 'getwindowname').trim();
 
 test('what is done in a window holds in the main one, also when it closes under the hand', async ({ computer }) => {
@@ -30,11 +30,11 @@ test('what is done in a window holds in the main one, also when it closes under 
   await mixer.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'chosen in the window'));
   expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
 
-  // What such a window opens stands in the main one.
+  // A dialog that such a window opens appears in the main one.
   await mixer.getByRole('button', { name: 'Routing for Mic' }).click();
   await page.getByRole('dialog', { name: 'Routing' }).getByRole('button', { name: 'Close routing' }).click();
 
-  // Closed under the hand, and while a name is being typed.
+  // Closed during a drag, and while a name is being typed.
   const cap = await there?.boundingBox();
   if (!cap) throw new Error('The mixer has no fader.');
   await mixer.mouse.move(cap.x + cap.width / 2, cap.y + cap.height / 2);
@@ -105,7 +105,7 @@ test('Vero fills the second display, and goes back there when it was unplugged',
   expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
   expect(left.width).toBe(rescued.width);
 
-  // Where somebody has moved it while its display was off, it stays.
+  // If somebody has moved it while its display was off, it stays there.
   const place = () => shown(computer, VERO)?.x ?? SECOND.x;
   display.unplug();
   await eventually(() => place() < 1000);
@@ -158,7 +158,7 @@ test('windows return to their places when the page was killed, and go when the o
   const again = await studio.page();
   await button(again, 'Account menu').waitFor();
   const rundown = async () => (await studioWindow(again, 'scenes')).getByRole('list', { name: 'Rundown' }).count();
-  // The window that has lost the Studio stands there until the new one is drawn.
+  // The window that has lost the Studio stays until the new one is drawn.
   await eventually(() => rundown().catch(() => 0));
   const scenes = await studioWindow(again, 'scenes');
   await button(scenes, 'Add scene').first().click();

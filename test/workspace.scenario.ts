@@ -13,7 +13,7 @@ const chooseInAccountMenu = async (page: Page, name: string) => {
   await page.getByRole('menuitem', { name }).click();
 };
 
-/** Where every panel stands. */
+/** The positions of all panels. */
 const picture = (page: Page) =>
   page.locator('[data-workspace-stack-id]').evaluateAll((stacks) =>
     stacks.map((stack) => {
@@ -33,7 +33,7 @@ const drag = async (page: Page, from: string, onto: string, across: number) => {
 
 const restart = async (computer: Computer, { studio, page }: { studio: Studio; page: Page }, env: object) => {
   await chooseInAccountMenu(page, 'Exit Studio');
-  // The window goes with this press.
+  // This press closes the window.
   await button(page, 'Exit Studio')
     .click()
     .catch(() => {});
@@ -141,7 +141,7 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
   await manage('Main', 'Delete');
   await button(page, 'Delete scene').press('Enter');
   expect(await names()).toEqual(['Talk', 'Talk Copy']);
-  // The keyboard goes on in the list, though the menu that asked has gone with its scene.
+  // The keyboard focus stays in the list, though the menu has gone with its scene.
   await eventually(() => page.evaluate(() => document.activeElement?.closest('ol')?.ariaLabel === 'Rundown'));
 
   await page.keyboard.press('Control+Shift+2');

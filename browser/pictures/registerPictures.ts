@@ -24,13 +24,13 @@ const refused =
     return { ok: false, message: isFull ? 'The browser has no more room for images.' : messageOf(error, otherwise) };
   };
 
-/** Wherever a production may name a picture. */
+/** All texts in which a production may name a picture. */
 const storedTexts = async (): Promise<string[]> => {
   const rows = await openStorage().all();
   return [...rows.map(({ text }) => text ?? ''), ...Object.values<string>({ ...localStorage })];
 };
 
-/** Another page may still undo a deletion, so only one that is alone clears up. */
+/** Another page may still undo a deletion, so a page cleans up only when it is the only one. */
 const sweepAlone = async (library: PictureLibrary): Promise<void> => {
   await navigator.locks
     .request(PAGES_WITH_PICTURES, { ifAvailable: true }, async (lock) => lock && library.sweep(storedTexts))
@@ -57,7 +57,7 @@ const chooseFilterFile = async (
   return { ok: true, filePath: await library.add(file, false) };
 };
 
-/** The operator's pictures, which this browser keeps. Gives where the page finds each of them. */
+/** Handles the operator's pictures, which this browser stores. Returns the function that gives the address of each. */
 export const registerPictures = async ({
   bridge,
   account,
@@ -89,7 +89,7 @@ export const registerPictures = async ({
   );
   bridge.answer('watermark', 'chooseImage', () => chooseLogo().catch(refused('Unable to choose image.')));
 
-  // Without them the Studio still starts.
+  // The Studio starts without them, too.
   await library.open().catch((error) => console.error(`[file] images are missing: ${messageOf(error)}`));
   void sweepAlone(library);
   return library.addressOf;

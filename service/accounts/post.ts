@@ -2,7 +2,7 @@ import { Refusal } from '../http/refusal';
 
 export type Letter = { to: string; text: string /** What the reader types into the Studio. */; code: string };
 
-/** In place of the e-mails and text messages that a bigger service sends: its terminal. */
+/** Prints codes in the terminal, where a larger service would send e-mails and text messages. */
 export const createPost = () => {
   const readers = new Set<(letter: Letter) => void>();
   let isDown = false;

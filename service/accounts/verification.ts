@@ -11,11 +11,11 @@ type Sent = {
   channel: Channel;
   address: string;
   expiresAt: number;
-  /** It has confirmed its address, and says so again to whoever did not get the answer. */
+  /** The code has confirmed its address. It succeeds again, in case the answer was lost. */
   isUsed?: boolean;
 };
 
-/** Where the account's next code goes. The Studio derives the same channel from the access token. */
+/** The channel of the account's next code. The Studio derives the same one from the access token. */
 export const verificationChannel = (account: Account): Channel =>
   account.phoneNumberToChange ? 'sms' : account.verificationChannel;
 
@@ -43,7 +43,7 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
         });
       send(account, channel);
     },
-    /** Sends one unless the last one is still good. */
+    /** Sends a code unless the last one is still valid. */
     sendWhenNeeded: (account: Account): void => {
       const last = sent.get(account.id);
       if (!last || last.isUsed || last.expiresAt < Date.now()) send(account);

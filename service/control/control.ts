@@ -34,7 +34,7 @@ type Given = {
   userAddress: string;
 };
 
-/** Steers the service for tests. It exists only in a service that was started for them. */
+/** Lets tests steer the service. It exists only in a service that was started for them. */
 export const createControl = () => {
   const faults = createFaults();
   const guests = createGuestControl();
@@ -79,7 +79,7 @@ export const createControl = () => {
         requests = [];
       },
 
-      /** The oldest letter that nobody has read; waits for one that is still on its way. */
+      /** Returns the oldest unread letter, or waits for one that is still on its way. */
       'POST next-code': async ({ body }) => {
         const to = asText(body.to);
         const until = Date.now() + LETTER_WITHIN_MS;
@@ -92,7 +92,7 @@ export const createControl = () => {
         throw new Refusal(404, 'No code was sent.');
       },
 
-      /** Codes can no longer be sent, or again. */
+      /** Makes the sending of codes fail, or work again. */
       'POST post': ({ body }) => post.setDown(body.isDown === true),
 
       'POST accounts': async ({ body }) => {
@@ -114,7 +114,7 @@ export const createControl = () => {
         }),
       }),
 
-      /** To the Studio of a broadcast, to a room, or to everything that an account has open. */
+      /** Sends an event to the Studio of a broadcast, to a room, or to everything that an account has open. */
       'POST events': ({ body }) => {
         const event = asText(body.event);
         const target = readTarget(body);
@@ -131,7 +131,9 @@ export const createControl = () => {
           accountId === account.id && roomOf(target) === roomOf(opened) ? { presence: true } : undefined,
         );
       },
-      /** Lost as by a broken network, after which clients come back; `sentAway` as by the service's own decision. */
+      /**
+       * Drops connections like a broken network, after which clients come back; with `sentAway`, the service ends them.
+       */
       'POST drop-sockets': async ({ body }) => {
         const server = sockets[body.of === 'rooms' ? 'rooms' : 'live'];
         const namespace = server.of(body.of === 'rooms' ? '/rooms' : '/');
@@ -145,7 +147,7 @@ export const createControl = () => {
       ...phone.createRoutes(services, userAddress),
       ...audience.createRoutes(live),
 
-      /** Media stop and cannot begin again; everything else goes on. */
+      /** Ends all media and refuses new ones. Everything else keeps running. */
       'POST media-outage': ({ body }) => {
         isMediaDown = body.isDown === true;
         if (isMediaDown) broadcasts.media.dropConnections();

@@ -38,7 +38,7 @@ const song =
     };
   };
 
-/** Plays as a DAW does: block by block, into the ring of its plug-in and aloud. */
+/** Plays like a DAW: block by block, into the plug-in's ring buffer and through the speakers. */
 export const createPlayer = (ring: ReturnType<typeof createRing>, given: string) => {
   const open = Number(given) > 0 ? tone(Number(given)) : song(given);
   let rate = 48_000;
@@ -88,7 +88,7 @@ export const createPlayer = (ring: ReturnType<typeof createRing>, given: string)
       rate = hertz;
       play();
     },
-    /** A minute of music in a few seconds, which nobody is meant to hear. */
+    /** Plays a minute of music in a few seconds, like an export that is not meant to be heard. */
     export: async (): Promise<void> => {
       stop();
       run(TIMES_FASTER, () => {});

@@ -106,7 +106,7 @@ test('another sign-in cannot take over what is on air, unless the service says s
   expect((await ingest({}, String(elsewhere.accessToken))).status).toBe(200);
 });
 
-test('each destination reaches its own address, and its trouble is told by name', async () => {
+test('each destination gets its own address, and its problems are reported by name', async () => {
   const connected = (await service.user('GET', 'users/user-accounts', undefined, token)).body;
   expect(JSON.stringify(connected)).not.toContain('rtmp://');
   const [youtube] = connected.accounts as { destinations: { destinationId: string }[] }[];
@@ -139,7 +139,7 @@ test('each destination reaches its own address, and its trouble is told by name'
   const back = nextEvent(socket, 'stream-issue');
   for (const id of [destinationId, customId])
     service.report({ kind: 'destination-started', broadcastId, destinationId: id, message: '' });
-  // That the other one has started as planned is no issue.
+  // The other one has started as planned, which is not an issue.
   expect(await back).toMatchObject({ type: 'destination_recovered', destinationId: customId });
 });
 

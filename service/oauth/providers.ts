@@ -1,6 +1,6 @@
-/** What each provider would ask of a request, so that a wrong one fails here and not only there. */
+/** The values that each provider expects in a request, so that a wrong one already fails here. */
 export type ConsentRules = {
-  /** As the provider's page has it, without the scheme. */
+  /** The address of the provider's page, without the scheme. */
   address: string;
   client: string;
   redirect: string;
@@ -8,7 +8,7 @@ export type ConsentRules = {
   separator: ' ' | ',';
   challenge: 'none' | 'proof' | 'hex';
   callback: 'google' | 'facebook' | 'apple' | 'platform';
-  /** The user API's name of what is connected; none for a sign-in. */
+  /** The user API's name of the connected platform; missing for a sign-in. */
   platform?: string;
 };
 
@@ -29,7 +29,7 @@ const FACEBOOK = {
 } as const;
 const connection = { redirect: '', callback: 'platform', challenge: 'none', separator: ' ' } as const;
 
-/** The real address belongs to the product's server; this service receives the form in its place. */
+/** The real address belongs to the product's server. This service receives the form instead. */
 export const APPLE_REDIRECT = 'https://user.varnelo.example/callback/apple';
 
 export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {

@@ -15,7 +15,7 @@ import type { Providers } from '../platforms/providers';
 import type { Productions } from '../productions/productions';
 import type { Rooms } from '../realtime/rooms';
 
-/** What the resources of the user API work with. Each takes what it uses. */
+/** The services behind the user API. Each resource takes the ones that it uses. */
 export type UserServices = {
   accounts: Accounts;
   inviteSettings: InviteSettings;
@@ -31,11 +31,11 @@ export type UserServices = {
   productions: Productions;
   broadcasts: Broadcasts;
   chat: Chat;
-  /** Where guests and hosts send and receive. */
+  /** The address to which guests and hosts send, and from which they receive. */
   mediaAddress: string;
   appEnvironment: DataFile<Record<string, Record<string, string>>>;
-  /** Of the tickets. */
+  /** The pictures in support tickets. */
   screenshots: Pictures;
-  /** A file of the resource's own in the data folder. */
+  /** Opens a file in the data folder for one resource alone. */
   dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;
 };

@@ -17,7 +17,7 @@ type Login = {
   startedAt: number;
 };
 
-/** Signing in to Telegram, step by step. Code and password appear where the other codes do. */
+/** Signs in to Telegram, step by step. Its code and password appear in the terminal, like all other codes. */
 export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserServices): Routes => {
   const logins = new Map<string, Login>();
 
@@ -49,7 +49,7 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
       if (Date.now() - login.startedAt > CODE_LASTS_MS)
         throw new Refusal(410, 'This code has expired.', { code: 'PHONE_CODE_EXPIRED' });
       if (asText(call.body.code) !== login.code)
-        throw new Refusal(400, 'This code is not right.', { code: 'PHONE_CODE_INVALID' });
+        throw new Refusal(400, 'This code is incorrect.', { code: 'PHONE_CODE_INVALID' });
       post.send({ to: login.phone, text: 'The two-step verification password is', code: login.password });
       logins.set(attemptId, { ...login, isCodeRight: true });
       return { status: 'password', attemptId, passwordHint: 'It came after the code' };
@@ -58,7 +58,7 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
     'POST auth/telegram/login/password': (call) => {
       const [attemptId, login] = loginOf(call);
       if (!login.isCodeRight || call.body.password !== login.password)
-        throw new Refusal(400, 'This password is not right.', { code: 'PASSWORD_HASH_INVALID' });
+        throw new Refusal(400, 'This password is incorrect.', { code: 'PASSWORD_HASH_INVALID' });
       logins.delete(attemptId);
       const grant = { fullName: 'Mara Lind', email: '', rtmpAddress: RTMP_ADDRESS };
       const connectionId = connectedAccounts.connect(login.accountId, 'telegram', grant);

@@ -5,10 +5,10 @@ import type { Call, Routes } from '../http/routes';
 import type { UserServices } from './services';
 
 type Told = Fields & { accountId: string };
-/** Of every account. */
+/** The reports of all accounts. */
 export type Usage = { sessions: Told[]; events: Told[]; broadcasts: Told[] };
 
-/** The whole file is written with each batch, in the process that also forwards picture and sound. */
+/** Limited, because the whole file is written with each batch, in the process that also forwards picture and sound. */
 const MOST = { events: 2000, sessions: 500, broadcasts: 500 };
 
 const named = (category: string, ...actions: string[]) => actions.map((action) => `${category}.${action}`);
@@ -42,7 +42,7 @@ const holdsAddress = (value: unknown): boolean => {
   return typeof value === 'object' && value !== null && Object.values(value).some(holdsAddress);
 };
 
-/** What nobody has asked for must not even arrive. */
+/** Refuses every field that is not expected. */
 const check = (given: Fields, known: readonly string[], id: string): Fields => {
   const unknown = Object.keys(given).find((name) => !known.includes(name));
   if (unknown) throw new Refusal(400, `"${unknown}" is not known here.`);
@@ -60,11 +60,11 @@ const checkEvent = (given: unknown): Fields => {
 export const openUsage = (dataFile: UserServices['dataFile']): DataFile<Usage> =>
   dataFile<Usage>('usage', { sessions: [], events: [], broadcasts: [] });
 
-/** What Studios are used for. */
+/** Stores the reports that Studios send about their use. */
 export const usageRoutes = ({ signIns, dataFile }: UserServices): Routes => {
   const usage = openUsage(dataFile);
 
-  /** The newest word on a session or a stream is the whole of it. */
+  /** The newest report on a session or a stream replaces the one before. */
   const replace = (list: 'sessions' | 'broadcasts', id: string, known: readonly string[]) => (call: Call) => {
     const accountId = signIns.signedIn(call).account.id;
     const told = { ...check(asFields(call.body), [...known, ...STAMP], id), accountId } as Told;

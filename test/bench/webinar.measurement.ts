@@ -26,7 +26,7 @@ const coresOf = async (computer: Computer) => {
   return (processorSeconds(ids) - before) / SECONDS;
 };
 
-/** How long a press would have waited at most, since it was read last. */
+/** The longest time for which a press would have waited since the last reading. */
 const watchPresses = async (page: Page) => {
   await page.evaluate(() => {
     let last = performance.now();
@@ -46,7 +46,7 @@ const bringAudience = (service: RunningService, link: string, count: number) => 
   return () => child.kill('SIGTERM');
 };
 
-/** The frames of a recording as one grey value each. */
+/** Each frame of a recording as one gray value. */
 const greysOf = async (recording: Buffer): Promise<Buffer> => {
   const raw = ['-an', '-vf', `fps=${FPS},scale=1:1`, '-pix_fmt', 'gray', '-f', 'rawvideo', '-'];
   const decoder = spawn('ffmpeg', ['-loglevel', 'error', '-i', '-', ...raw], { stdio: ['pipe', 'pipe', 'ignore'] });

@@ -8,7 +8,7 @@ export type OtherWindow = { id: string; close: () => void };
 
 const openPlayer = (computer: Computer, title: string, input: string[]) => {
   const player = spawn('ffplay', ['-loglevel', 'error', '-an', '-window_title', title, ...input], {
-    // The computer's home makes it one of its processes, which end with it.
+    // The home folder makes it one of the computer's processes, which end with it.
     env: {
       ...surroundings,
       HOME: computer.home,
@@ -24,7 +24,7 @@ const openPlayer = (computer: Computer, title: string, input: string[]) => {
   return { player, opened };
 };
 
-/** The window of another program, which shows what FFmpeg makes of `picture`. Without one it is a running clock. */
+/** The window of another program, with a picture that FFmpeg makes. By default, it shows a running clock. */
 export const openWindow = async (
   computer: Computer,
   title = 'Clock',
@@ -36,7 +36,7 @@ export const openWindow = async (
 
 const COLOURS = { red: [255, 0, 0], blue: [0, 0, 255] };
 
-/** A window "Lamp" of one colour, which the test changes. It begins in red. */
+/** A window "Lamp" in one color, which the test can change. It starts red. */
 export const openLamp = async (
   computer: Computer,
 ): Promise<OtherWindow & { shine: (colour: keyof typeof COLOURS) => void }> => {
@@ -61,7 +61,7 @@ export const openScreenPicker = async (page: Page): Promise<Locator> => {
   return page.getByRole('dialog', { name: 'Share your screen' });
 };
 
-/** On a computer without sound a share that wants some brings up a notice, so none is asked for unless said. */
+/** On a computer without sound, a share with sound shows a notice, so sound is off unless requested. */
 export const pickSource = async (page: Page, name: string, { withSound = false } = {}): Promise<void> => {
   const picker = await openScreenPicker(page);
   await picker.getByLabel('Share system audio when available').setChecked(withSound);
@@ -72,7 +72,7 @@ export const pickSource = async (page: Page, name: string, { withSound = false }
   await picker.getByRole('button', { name: 'Start sharing' }).click();
 };
 
-/** Until its layer is on the canvas. */
+/** Waits until its layer is on the canvas. */
 export const shareWindow = async (page: Page, title: string, options?: { withSound?: boolean }): Promise<void> => {
   const layers = page.locator('[data-layer^="screen:"]');
   const before = await layers.count();

@@ -1,8 +1,8 @@
 const { PATH, VARNELO_CHROMIUM } = process.env;
 
 /**
- * All that a started program gets from the session in which the tests run. With more of it, windows would open on the
- * contributor's own desktop, and their settings would change what is tested.
+ * The whole environment that a started program gets from the session in which the tests run. With more of it, windows
+ * would open on the contributor's own desktop, and their settings would affect the tests.
  */
 export const surroundings: Record<string, string> = {
   PATH: PATH ?? '',

@@ -41,7 +41,7 @@ test('camera and microphone arrive at an RTMP server, whole and in step', {
   expect(streams).toEqual([{ codec: 'h264', width: 1920, height: 1080 }, { codec: 'aac' }]);
   expect(lostPictures).toBe(0);
   expect(offsetsMs.length).toBeGreaterThan(seconds * 0.7);
-  // A gap in the busy seconds of the start leaves up to 120 ms more sound in hand, which takes minutes to give back.
+  // A gap during the busy start leaves up to 120 ms more sound in the buffer, which takes minutes to reduce.
   expect(offsetMs.atEnd).toBeGreaterThan(seconds >= 600 ? -60 : -60 - 120);
   expect(offsetMs.atEnd).toBeLessThan(60);
 });

@@ -98,7 +98,7 @@ test('clips run on through the beginning and the end of a recording, with one en
     expect(probeFilm(clip)).toMatchObject(FINISHED);
     expect(Math.abs(probeFilm(clip).seconds - 15)).toBeLessThan(2);
     expect([shown.length, lostPictures]).toEqual([times.length, 0]);
-    // What a seam repeats or leaves out shifts all that follows against the clip's own time.
+    // A picture that is repeated or missing at a seam shifts everything after it against the clip's own time.
     const shifts = times.map((at, index) => (((shown[index] ?? 0) - (shown[0] ?? 0) + 60) % 60) - at);
     const bySecond = offsetsMs.map((_, second) =>
       median(shifts.filter((_, at) => Math.floor(times[at] ?? 0) === second)),
