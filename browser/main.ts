@@ -28,7 +28,7 @@ import { registerDownloads } from './downloads/registerDownloads';
 import { followJoinLink } from './joinLink';
 import { registerLogCopies } from './logHandlers';
 import { openPopup } from './oauth/popup';
-import { createPopupRoad } from './oauth/popupRoad';
+import { createPopupFlow } from './oauth/popupFlow';
 import { createOnAirKeeper } from './onAirKeeper';
 import { createOwnPage } from './page';
 import { registerPageStorage } from './pageStorage';
@@ -101,7 +101,7 @@ export const startHost = async (): Promise<void> => {
   registerTicketHandlers(shared);
   const tellStep = (member: 'onExternalBrowserOpened' | 'onExternalBrowserReturned') => (provider: string) =>
     mainWindow.push(bridge.eventChannel('auth', member), { provider });
-  const browser = createPopupRoad({
+  const browser = createPopupFlow({
     clients,
     log,
     openPopup,

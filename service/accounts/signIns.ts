@@ -85,13 +85,17 @@ export const createSignIns = ({ file, find }: Accounts) => {
     });
     return signIn;
   };
-  const end = (id: string): void => {
+  /** Ends them with one write, because each write waits for the disk. */
+  const end = (...ids: string[]): void => {
+    if (ids.length === 0) return;
     file.update((content) => {
-      const { [id]: _ended, ...signIns } = content.signIns;
-      return { ...content, signIns };
+      const kept = Object.entries(content.signIns).filter(([id]) => !ids.includes(id));
+      return { ...content, signIns: Object.fromEntries(kept) };
     });
-    for (const listener of onEnded) listener(id);
+    for (const id of ids) for (const listener of onEnded) listener(id);
   };
+  const ofAccount = (accountId: string): SignIn[] =>
+    Object.values(file.read().signIns).filter((signIn) => signIn.accountId === accountId);
 
   /** Says whether a running show depends on the sign-in. */
   let isInShow: (signIn: SignIn) => boolean = () => false;
@@ -175,18 +179,15 @@ export const createSignIns = ({ file, find }: Accounts) => {
     }),
     end,
     /** Ends every sign-in of the account, even during a show. */
-    endAll: (accountId: string): void => {
-      for (const signIn of Object.values(file.read().signIns)) if (signIn.accountId === accountId) end(signIn.id);
-    },
+    endAll: (accountId: string): void => end(...ofAccount(accountId).map(({ id }) => id)),
     /** Ends the other sign-ins after a new password. One that a show depends on ends with the show. */
     endOthers: (accountId: string, exceptId = ''): void => {
-      for (const signIn of Object.values(file.read().signIns)) {
-        if (signIn.accountId !== accountId || signIn.id === exceptId) continue;
-        if (!isInShow(signIn)) end(signIn.id);
-        else {
-          seenInShowAt.set(signIn.id, performance.now());
-          store({ ...signIn, endsWithShow: true });
-        }
+      const others = ofAccount(accountId).filter(({ id }) => id !== exceptId);
+      const inShow = others.filter((signIn) => isInShow(signIn));
+      end(...others.filter((signIn) => !inShow.includes(signIn)).map(({ id }) => id));
+      for (const signIn of inShow) {
+        seenInShowAt.set(signIn.id, performance.now());
+        store({ ...signIn, endsWithShow: true });
       }
     },
     /** Returns a function that stops the watch. */

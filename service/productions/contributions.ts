@@ -44,6 +44,8 @@ const isForgiven = (last: Contribution | undefined): boolean =>
 export const createContributions = ({ store, accounts, invites, presence, streams }: Given) => {
   const of = (productionId: string): Contribution[] =>
     store.all('contributions').filter((contribution) => contribution.productionId === productionId);
+  /** The guests who have neither left nor been removed. */
+  const present = (productionId: string): Contribution[] => of(productionId).filter(({ endReason }) => !endReason);
   const change = (contribution: Contribution, changes: Partial<Contribution>): Contribution =>
     store.put('contributions', { ...contribution, ...changes });
 
@@ -55,7 +57,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
   };
 
   const placesOf = (invite: Invite, account: Account): Contribution[] =>
-    of(invite.productionId).filter((one) => one.inviteId === invite.id && one.userId === account.id && !one.endReason);
+    present(invite.productionId).filter((one) => one.inviteId === invite.id && one.userId === account.id);
   /**
    * A person who was here a moment ago gets the same place back, admitted or not. On another computer they take over
    * their first place only if the invite has no other.
@@ -113,6 +115,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
 
   return {
     of,
+    present,
     /** The guests who are present. In a webinar, also those whom the host has turned away, until they ask again. */
     listed: (production: Production): Contribution[] => {
       const all = of(production.id);
@@ -246,9 +249,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const invite = store.find('invites', contribution.inviteId);
       // Somebody in the audience may hold more than one place.
       const others = invite?.webinarRole
-        ? of(production.id).filter(
-            (one) => one.userId === contribution.userId && one !== contribution && !one.endReason,
-          )
+        ? present(production.id).filter((one) => one.userId === contribution.userId && one !== contribution)
         : [];
       await Promise.all(others.map((other) => end(other, 'revoked')));
       return end(contribution, 'revoked');

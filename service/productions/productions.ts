@@ -88,7 +88,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
 
   /** The doors have closed: webinar guests leave, the Studio's own guests stay, and the chat is forgotten. */
   const emptyRoom = async ({ id }: Production, reason: EndReason): Promise<void> => {
-    for (const one of contributions.of(id).filter(({ endReason }) => !endReason)) {
+    for (const one of contributions.present(id)) {
       const hasComeForIt = store.find('invites', one.inviteId)?.webinarRole !== undefined;
       if (hasComeForIt) await contributions.end(one, reason);
       else if (one.webinar) streams.applyControls(contributions.change(one, { webinar: undefined }));
@@ -100,11 +100,10 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
-      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
       const hostGoneForMs = leads.hostGoneForMs(production);
       // People who have come since wait at the door until the host is back.
       const isLeftAlone = (guest: Contribution) => hostGoneForMs > 0 && presence.hereForMs(guest) >= hostGoneForMs;
-      for (const contribution of present)
+      for (const contribution of contributions.present(production.id))
         if (isLeftAlone(contribution) || presence.isAway(contribution))
           contributions.end(contribution, isLeftAlone(contribution) ? 'host-gone' : 'away').catch(console.error);
       // Closes a room that its host has left open, so that nobody joins it.
@@ -140,8 +139,8 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   };
 
   const tellGuests = ({ id: productionId }: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
-    for (const { id, endReason, admissionStatus } of contributions.of(productionId))
-      if (!endReason && admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
+    for (const { id, admissionStatus } of contributions.present(productionId))
+      if (admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
   };
 
   const end = async (production: Production): Promise<{ production: Production; terminated: number }> => {
@@ -149,7 +148,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       ...production,
       endedAt: production.endedAt ?? new Date().toISOString(),
     });
-    const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
+    const inside = contributions.present(production.id);
     await Promise.all(inside.map((contribution) => contributions.end(contribution, 'production-ended')));
     await streams.cutPicture(production.id);
     veroComments.forget(production.id);
@@ -208,7 +207,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
      */
     endFor: async (production: Production, signInId: string) => {
       const makerOf = ({ inviteId }: Contribution) => store.find('invites', inviteId)?.signInId ?? signInId;
-      const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
+      const inside = contributions.present(production.id);
       const isElsewhere = (guest: Contribution) =>
         makerOf(guest) !== signInId && rooms.holds({ productionId: production.id }, makerOf(guest));
       if (!inside.some(isElsewhere)) return end(production);

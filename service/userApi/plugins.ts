@@ -31,7 +31,7 @@ export const pluginRoutes = ({ signIns, dataFile }: UserServices): Routes => {
     'POST plugin/logout-device': (call) => {
       const { account } = signIns.signedIn(call);
       const deviceId = readDevice(call.body.deviceId);
-      for (const id of devices.read()[account.id]?.[deviceId] ?? []) signIns.end(id);
+      signIns.end(...(devices.read()[account.id]?.[deviceId] ?? []));
       change(account.id, deviceId, []);
       return { ok: true };
     },

@@ -79,9 +79,9 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       if (isOpening && !isPlanned(before)) productions.checkNotLiveElsewhere(before, signIn.id);
       const production = webinars.configure(before, call.body, signIn.id);
       if (production.webinar?.state === 'closed') await productions.emptyRoom(production, 'production-ended');
-      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
       if (call.body.everyoneOnStage === true)
-        for (const one of present) contributions.change(one, { webinar: withMeeting(one.webinar, production) });
+        for (const one of contributions.present(production.id))
+          contributions.change(one, { webinar: withMeeting(one.webinar, production) });
       productions.tellNews(production);
       return { production: shown(call, production) };
     },

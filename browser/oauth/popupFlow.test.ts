@@ -7,11 +7,11 @@ import { serverAddresses } from '../../host/config/serverAddresses';
 import { createBridgeHandlers } from '../../host/ipc/bridgeHandlers';
 import { isCancelledLogin } from '../../host/oauth/browserSlot';
 import { registerPlatformHandlers } from '../../host/platforms/platformHandlers';
-// biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
+// biome-ignore lint/style/noRestrictedImports: the two sides of the flow meet here.
 import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import type { Page } from '../../shell/index';
 import type { Popup } from './popup';
-import { createPopupRoad } from './popupRoad';
+import { createPopupFlow } from './popupFlow';
 
 const ORIGIN = 'http://127.0.0.1:4173';
 
@@ -35,7 +35,7 @@ const startPage = ({ isBlocked = false } = {}) => {
   const messages = new EventTarget();
   const told: string[] = [];
   const write = () => true;
-  const road = createPopupRoad({
+  const flow = createPopupFlow({
     clients,
     serverUrlUser: urls.serverUrlUser,
     webOrigin: ORIGIN,
@@ -85,11 +85,11 @@ const startPage = ({ isBlocked = false } = {}) => {
         ...changes,
       }),
     );
-  return { road, clients, popups, told, answer, post };
+  return { flow, clients, popups, told, answer, post };
 };
 
-const signIn = ({ road }: ReturnType<typeof startPage>, provider: 'google' | 'apple' = 'google') => {
-  const attempt = road.slot.hold((signal) => road.agreeToSignIn(provider, signal));
+const signIn = ({ flow }: ReturnType<typeof startPage>, provider: 'google' | 'apple' = 'google') => {
+  const attempt = flow.slot.hold((signal) => flow.agreeToSignIn(provider, signal));
   attempt.catch(() => {});
   return attempt;
 };
@@ -156,7 +156,7 @@ const connect = async (page: ReturnType<typeof startPage>, platform: string) => 
   const { body } = await service.steer('accounts', { email: 'ines@example.org' });
   const bridge = createBridgeHandlers(mainWindowBridge);
   const account = { tokenFromPayload: () => String(body.accessToken) };
-  registerPlatformHandlers({ ...page, bridge, account, browser: page.road, tellPage: () => {}, diagnose: () => {} });
+  registerPlatformHandlers({ ...page, bridge, account, browser: page.flow, tellPage: () => {}, diagnose: () => {} });
   return { answer: bridge.call('platforms:connect', { platform }, {} as Page) };
 };
 

@@ -34,7 +34,7 @@ type Step = {
 const hexOf = (bytes: Uint8Array): string => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 
 /** Signs in and connects accounts through a pop-up. The service itself asks the provider, and passes on the answer. */
-export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, ...given }: Given): ProviderRoad => {
+export const createPopupFlow = ({ clients, serverUrlUser, webOrigin, openPopup, ...given }: Given): ProviderRoad => {
   const callbackOrigin = new URL(serverUrlUser).origin;
   const { slot, show } = createPopupSlot(openPopup);
   const deliver = createDelivery({ ...given, clients, callbackOrigin });
