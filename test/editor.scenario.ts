@@ -120,9 +120,9 @@ test('a turned picture stops at the frame, and stands still while it is cropped'
 
   await select();
   const rotate = page.getByRole('button', { name: 'Rotate' });
-  const centre = await middleOf(bars);
+  const center = await middleOf(bars);
   const grip = await middleOf(rotate);
-  const reach = centre.y - grip.y;
+  const reach = center.y - grip.y;
   // Two degrees before it snaps.
   await drag(rotate, { x: reach * Math.sin(0.75), y: reach * (1 - Math.cos(0.75)) });
   await saved().toMatchObject({ imageLayers: [{ rotation: 45 }] });

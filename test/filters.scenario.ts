@@ -6,7 +6,7 @@ import { expect } from 'vitest';
 import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
 import { makeClip, watchClip } from './harness/clips';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram, workersOf } from './harness/program';
+import { breakWorker, type Color, runtimeOf, showPatches, take, watchProgram, workersOf } from './harness/program';
 import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
@@ -32,7 +32,7 @@ const fillFrom = async (page: Page, camera: number, x: number) =>
   );
 
 /** The wall of a fake camera is green, in front of a blue picture. */
-const nameOf = ([red, green, blue]: Colour): string => {
+const nameOf = ([red, green, blue]: Color): string => {
   if (blue > 200 && green < 40) return 'background';
   return green > 80 && red < 40 && blue < 40 ? 'wall' : `something else (${red} ${green} ${blue})`;
 };
@@ -112,11 +112,11 @@ test('a clip moves on behind a keyed camera, on Vero and in the recording, with 
   await clip.until((frame) => frame > first + 200);
   await recButton(page).click();
   const { file } = await readFileNotice(page, 'Recording saved');
-  // Below its fields the clip is grey, now darker and now brighter.
+  // Below its fields the clip is gray, now darker and now brighter.
   const below = ['-vf', 'crop=iw:ih/8:0:ih*3/4,scale=1:1:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
-  const colours = execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...below]);
-  for (let at = 0; at < colours.length; at += 3) {
-    const [red = 0, green = 0] = colours.subarray(at);
+  const colors = execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...below]);
+  for (let at = 0; at < colors.length; at += 3) {
+    const [red = 0, green = 0] = colors.subarray(at);
     expect(red).toBeGreaterThan(60);
     expect(Math.abs(red - green)).toBeLessThan(16);
   }
@@ -137,7 +137,7 @@ test('a room with background blur is never seen sharp, not even after a restart'
   const camera = filmedCamera(film);
   // The middle of two stripes, high on the wall: further down, the model takes them for a shirt.
   const stripes = { dark: [483, 16], bright: [489, 16] } satisfies Record<string, [number, number]>;
-  type Seen = Record<keyof typeof stripes, Colour>;
+  type Seen = Record<keyof typeof stripes, Color>;
   const contrast = ({ dark, bright }: Seen) => bright[0] - dark[0];
   const isBlurred = (seen: Seen) => Math.abs(contrast(seen)) < 60 && seen.dark[0] > 60;
 
@@ -205,7 +205,7 @@ test('a table that cannot be used says why, and a good one is there after a rest
   await status.getByText('grid.png').waitFor();
   await choose('red.cube', cubeWith(8));
   await status.getByText('red.cube').waitFor();
-  const isRed = ({ camera: [red, green] }: { camera: Colour }) => red > 240 && green < 16;
+  const isRed = ({ camera: [red, green] }: { camera: Color }) => red > 240 && green < 16;
   await take(page);
   await (await watchProgram(page, { camera: [300, 500] })).until(isRed);
   studio.host.kill('SIGTERM');

@@ -5,7 +5,7 @@ import { expect } from 'vitest';
 import { addCamera, controlCameras, fakeCameras } from './harness/cameras';
 import {
   breakWorker,
-  type Colour,
+  type Color,
   type Patch,
   runtimeOf,
   showPatches,
@@ -18,16 +18,16 @@ import { addText, deleteSource } from './harness/sources';
 import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
-const whole = (colour: string): Patch => [colour, 0, 0, 960, 540];
+const whole = (color: string): Patch => [color, 0, 0, 960, 540];
 
 /** A fake camera's picture is green. */
-const nameOf = ([red, green, blue]: Colour): string => {
+const nameOf = ([red, green, blue]: Color): string => {
   const lit = [red > 100 && 'red', green > 100 && 'green', blue > 100 && 'blue'].filter(Boolean);
   return lit.length === 3 ? 'white' : lit.join('+') || 'black';
 };
-const runsOf = (colours: Colour[]): string[] => colours.map(nameOf).filter((name, at, all) => name !== all[at - 1]);
+const runsOf = (colors: Color[]): string[] => colors.map(nameOf).filter((name, at, all) => name !== all[at - 1]);
 
-const expectCamera = (frames: { camera: Colour }[]) =>
+const expectCamera = (frames: { camera: Color }[]) =>
   expect(runsOf(frames.map(({ camera }) => camera))).toEqual(['green']);
 
 const setFade = async (page: Page, ms: number) => {
@@ -98,8 +98,8 @@ test('a fade shows both scenes, leaves alone what they share, and a second one s
 }) => {
   const { page } = await startSignedIn(computer);
   const program = await watchProgram(page, { background: [20, 20], changing: [300, 270], title: [480, 270] });
-  const sceneWith = (colour: string) =>
-    showPatches(page, whole('white'), [colour, 200, 100, 560, 340], ['yellow', 440, 240, 80, 60]);
+  const sceneWith = (color: string) =>
+    showPatches(page, whole('white'), [color, 200, 100, 560, 340], ['yellow', 440, 240, 80, 60]);
   await sceneWith('red');
   await take(page);
   await program.until(({ changing }) => nameOf(changing) === 'red');
@@ -179,11 +179,11 @@ test('what lies behind a transparent picture shows through it, and nothing of it
     feeds.setTrack('overlay', track);
   });
   await take(page);
-  const isMixed = ([red, , blue]: Colour) => Math.abs(red - 128) < 8 && Math.abs(blue - 128) < 8;
+  const isMixed = ([red, , blue]: Color) => Math.abs(red - 128) < 8 && Math.abs(blue - 128) < 8;
   await program.until(({ first }) => isMixed(first));
   const frames = await program.until(({ second }) => isMixed(second));
   for (const { first, second, third } of [...frames, ...(await program.until(({ first }) => isMixed(first)))]) {
-    expect([first, second].map((colour) => (isMixed(colour) ? 'mixed' : nameOf(colour))).sort()).toEqual([
+    expect([first, second].map((color) => (isMixed(color) ? 'mixed' : nameOf(color))).sort()).toEqual([
       'blue',
       'mixed',
     ]);
@@ -240,28 +240,28 @@ test('on one screen a scene stays on air until the next one is ready, and a new 
   const { page } = await startSignedIn(computer, fakeCameras());
   const program = await watchProgram(page, { left: [20, 270] });
   const runtime = await runtimeOf(page);
-  const coloursUntil = async (colour: string) =>
-    runsOf((await program.until(({ left }) => nameOf(left) === colour)).map(({ left }) => left));
+  const colorsUntil = async (color: string) =>
+    runsOf((await program.until(({ left }) => nameOf(left) === color)).map(({ left }) => left));
   await page.getByRole('radio', { name: '1 Screen' }).click();
   await addCamera(page);
-  await coloursUntil('green');
+  await colorsUntil('green');
 
   await page.getByRole('button', { name: 'Add scene' }).first().click();
   await page.waitForTimeout(1000);
   await showPatches(page, whole('red'));
-  expect(await coloursUntil('red')).toEqual(['green', 'red']);
+  expect(await colorsUntil('red')).toEqual(['green', 'red']);
   const step = (change: 'setActiveScene' | 'deleteScene', place: number) =>
     runtime.evaluate(
       ({ store, actions }, given) => actions[given.change](store.getState().scenes[given.place]?.id ?? ''),
       { change, place },
     );
   await step('setActiveScene', 0);
-  expect(await coloursUntil('green')).toEqual(['red', 'green']);
+  expect(await colorsUntil('green')).toEqual(['red', 'green']);
   await step('deleteScene', 0);
-  expect(await coloursUntil('red')).toEqual(['green', 'red']);
+  expect(await colorsUntil('red')).toEqual(['green', 'red']);
 });
 
-test('the monitor shows a portrait program whole, and goes on while the Studio is minimised', async ({ computer }) => {
+test('the monitor shows a portrait program whole, and goes on while the Studio is minimized', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '9:16' }).click();
   await showPatches(page, ['white', 0, 0, 540, 960]);

@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { type Color, runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
 const panelOf = (page: Page) => page.getByRole('region', { name: 'People, destinations and chat' });
-const isRed = ([red, , blue]: Colour): boolean => red > 120 && blue < 90;
-const isBlue = ([red, , blue]: Colour): boolean => blue > 120 && red < 90;
+const isRed = ([red, , blue]: Color): boolean => red > 120 && blue < 90;
+const isBlue = ([red, , blue]: Color): boolean => blue > 120 && red < 90;
 const linkIn = async (page: Page): Promise<string> => {
   const runtime = await runtimeOf(page);
   const find = () =>

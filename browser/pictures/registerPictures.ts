@@ -9,8 +9,8 @@ import { chooseLogo } from './chooseLogo';
 import { checkSize, dataAddressOf, IMAGE_TYPES, readPicture } from './pictureFiles';
 import { createPictureLibrary, type KeptPicture, type PictureLibrary } from './pictureLibrary';
 
-const COLOUR_TABLE = '.cube';
-const FILTER_FILES: Record<FilterFileKind, string> = { lut: `${COLOUR_TABLE},image/png`, image: IMAGE_TYPES };
+const COLOR_TABLE = '.cube';
+const FILTER_FILES: Record<FilterFileKind, string> = { lut: `${COLOR_TABLE},image/png`, image: IMAGE_TYPES };
 const LARGEST_IMAGE_MB = 12;
 const LARGEST_FILTER_FILE_MB = 8;
 
@@ -51,7 +51,7 @@ const chooseFilterFile = async (
 ): Promise<Result<{ filePath: string }>> => {
   const file = await chooseFile(FILTER_FILES[kind]);
   if (!file) return NOTHING_CHOSEN;
-  const isTable = kind === 'lut' && file.name.toLowerCase().endsWith(COLOUR_TABLE);
+  const isTable = kind === 'lut' && file.name.toLowerCase().endsWith(COLOR_TABLE);
   if (isTable) checkSize(file, LARGEST_FILTER_FILE_MB);
   else await readPicture(file, { types: IMAGE_TYPES, largestMegabytes: LARGEST_FILTER_FILE_MB });
   return { ok: true, filePath: await library.add(file, false) };

@@ -17,7 +17,7 @@ const SOMETHING_TO_SAY =
   'I have thought about what you said, and I would like to add something. We should ask the people who use it every day. They know best what is missing.';
 const VOICES: Voice[] = ['slt', 'rms', 'awb', 'kal16'];
 
-/** The same name always has the same colour, tone and voice. */
+/** The same name always has the same color, tone and voice. */
 const looksOf = (name: string): Looks => {
   const sum = [...name].reduce((before, letter) => before * 31 + letter.charCodeAt(0), 7);
   const number = sum % COLORS.length;

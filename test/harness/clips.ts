@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { type Colour, type SeenFrame, watchProgram } from './program';
+import { type Color, type SeenFrame, watchProgram } from './program';
 import type { Computer } from './studio';
 
 const BITS = 12;
@@ -42,8 +42,8 @@ export const watchClip = async (page: Page) => {
   const points = Object.fromEntries([...FIELDS, BELOW].map((at, field) => [`field${field}`, at]));
   const program = await watchProgram(page, points);
   const numberIn = (seen: SeenFrame<string>): number => {
-    const colours = seen as unknown as Record<string, Colour>;
-    const [below = 0, ...lights] = [BITS, ...FIELDS.keys()].map((field) => colours[`field${field}`]?.[0] ?? 0);
+    const colors = seen as unknown as Record<string, Color>;
+    const [below = 0, ...lights] = [BITS, ...FIELDS.keys()].map((field) => colors[`field${field}`]?.[0] ?? 0);
     if (below < 50) return -1;
     return lights.reduce((number, light, bit) => number + (light > 128 ? 2 ** bit : 0), 0);
   };

@@ -12,7 +12,7 @@ type Sent = {
   speed?: number;
 };
 
-export const plain = (colour: string, size = '1280x720'): string => `color=${colour}:size=${size}:rate=30`;
+export const plain = (color: string, size = '1280x720'): string => `color=${color}:size=${size}:rate=30`;
 
 const H264 = ['libx264', '-preset', 'ultrafast', '-tune', 'zerolatency', '-pix_fmt', 'yuv420p', '-g', '60'];
 

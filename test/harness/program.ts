@@ -77,8 +77,8 @@ export const breakWorker = async (page: Page, name: string, failure = 'close()')
   );
 };
 
-export type Colour = [red: number, green: number, blue: number];
-export type SeenFrame<Name extends string> = { atMs: number } & Record<Name, Colour>;
+export type Color = [red: number, green: number, blue: number];
+export type SeenFrame<Name extends string> = { atMs: number } & Record<Name, Color>;
 
 /**
  * Reads every frame of the program or the Preview as an output gets it, and notes the color at some points of the
@@ -96,12 +96,12 @@ export const watchProgram = async <Name extends string>(
       const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 60 }).readable.getReader();
       const pixels = new Uint8Array(480 * 270 * 4);
       const frames: object[] = [];
-      const colourAt = ([x = 0, y = 0]: number[]) => [...pixels.subarray(((y >> 1) * 480 + (x >> 1)) * 4).slice(0, 3)];
+      const colorAt = ([x = 0, y = 0]: number[]) => [...pixels.subarray(((y >> 1) * 480 + (x >> 1)) * 4).slice(0, 3)];
       const read = async () => {
         for (let next = await reader.read(); !next.done; next = await reader.read()) {
           await next.value.copyTo(pixels, { format: 'RGBA' });
-          const colours = given.places.map(([name, place]) => [name, colourAt(place)]);
-          frames.push({ atMs: next.value.timestamp / 1000, ...Object.fromEntries(colours) });
+          const colors = given.places.map(([name, place]) => [name, colorAt(place)]);
+          frames.push({ atMs: next.value.timestamp / 1000, ...Object.fromEntries(colors) });
           next.value.close();
         }
       };
@@ -127,16 +127,16 @@ export const watchProgram = async <Name extends string>(
   };
 };
 
-export type Patch = [colour: string, x: number, y: number, w: number, h: number];
+export type Patch = [color: string, x: number, y: number, w: number, h: number];
 
 /** Replaces the pictures on the canvas with plain ones, the first at the bottom. */
 export const showPatches = async (page: Page, ...patches: Patch[]): Promise<void> =>
   (await runtimeOf(page)).evaluate(({ store }, wanted) => {
-    const imageLayers = wanted.map(([colour, x, y, w, h]) => {
+    const imageLayers = wanted.map(([color, x, y, w, h]) => {
       const canvas = Object.assign(document.createElement('canvas'), { width: w, height: h });
       const context = canvas.getContext('2d');
-      if (context) Object.assign(context, { fillStyle: colour }).fillRect(0, 0, w, h);
-      return { id: `image-${colour}`, name: colour, url: canvas.toDataURL(), x, y, w, h, visible: true, enabled: true };
+      if (context) Object.assign(context, { fillStyle: color }).fillRect(0, 0, w, h);
+      return { id: `image-${color}`, name: color, url: canvas.toDataURL(), x, y, w, h, visible: true, enabled: true };
     });
     store.update((state) => ({ ...state, imageLayers, layerOrder: [] }));
   }, patches);

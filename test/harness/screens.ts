@@ -34,15 +34,15 @@ export const openWindow = async (
   return { id: await opened, close: () => player.kill('SIGKILL') };
 };
 
-const COLOURS = { red: [255, 0, 0], blue: [0, 0, 255] };
+const COLORS = { red: [255, 0, 0], blue: [0, 0, 255] };
 
 /** A window "Lamp" in one color, which the test can change. It starts red. */
 export const openLamp = async (
   computer: Computer,
-): Promise<OtherWindow & { shine: (colour: keyof typeof COLOURS) => void }> => {
+): Promise<OtherWindow & { shine: (color: keyof typeof COLORS) => void }> => {
   const pixels = ['-f', 'rawvideo', '-pixel_format', 'rgb24', '-video_size', '64x36', '-framerate', '10'];
   const { player, opened } = openPlayer(computer, 'Lamp', [...pixels, '-x', '640', '-y', '360', '-i', '-']);
-  const pictureIn = (colour: keyof typeof COLOURS) => Buffer.alloc(64 * 36 * 3, Buffer.from(COLOURS[colour]));
+  const pictureIn = (color: keyof typeof COLORS) => Buffer.alloc(64 * 36 * 3, Buffer.from(COLORS[color]));
   let picture = pictureIn('red');
   const feed = setInterval(() => player.stdin.write(picture), 100);
   player.stdin.on('error', () => clearInterval(feed));
@@ -50,8 +50,8 @@ export const openLamp = async (
   return {
     id: await opened,
     close: () => player.kill('SIGKILL'),
-    shine: (colour) => {
-      picture = pictureIn(colour);
+    shine: (color) => {
+      picture = pictureIn(color);
     },
   };
 };
