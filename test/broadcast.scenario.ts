@@ -121,7 +121,7 @@ test('an exit on air is no failure for the next start; after a crash it says how
   expect(await service.requests(INGEST.path)).toHaveLength(2);
 });
 
-test('a lost destination and a lost service come back by themselves; what does not come back gives a report', async ({
+test('a lost destination and a lost service come back by themselves, or the broadcast ends with a report', async ({
   computer,
 }) => {
   const dataFolder = join(computer.home, 'service');
@@ -165,7 +165,9 @@ test('a lost destination and a lost service come back by themselves; what does n
   await airClock(page).waitFor();
 });
 
-test('a changed selection reaches the running broadcast, and what stays has no gap', async ({ computer }) => {
+test('a changed selection reaches the running broadcast without a gap for destinations that stay', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer);
   const hall = await addRtmpServer(page, computer, 'Hall');
   const web = await addRtmpServer(page, computer, 'Web');

@@ -47,9 +47,7 @@ const viewers = async (page: Page) =>
 
 const STRANGE = ['🔥', '👨‍👩‍👧‍👦', 'مرحبا من القاهرة', 'a'.repeat(500), '<img src=x onerror=alert(1)>'];
 
-test('the host and everybody who watches talk with each other, through whatever happens on air', async ({
-  computer,
-}) => {
+test('host and viewers can chat with each other, whatever happens on air', async ({ computer }) => {
   const { page, service } = await goOnAir(computer);
   const openWatchPage = await openAudience(service);
   const one = await openWatchPage();
@@ -119,7 +117,7 @@ const writtenOnAir = async (page: Page): Promise<number> =>
     return pixels.filter((value, index) => index % 4 === 1 && value > 120).length;
   });
 
-test('what is hidden leaves the picture, and a line for the guests never reaches the audience', async ({
+test('a hidden comment leaves the picture, and a message to the guests never reaches the audience', async ({
   computer,
 }) => {
   const { page, service } = await goOnAir(computer);

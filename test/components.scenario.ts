@@ -34,7 +34,7 @@ const focused = () =>
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const dialogs = () => page.locator('.dialog').count();
 
-test('Escape closes one dialog at a time, and the focus goes back to what opened it', async () => {
+test('Escape closes one dialog at a time, and the focus returns to the control that opened it', async () => {
   await open('live-layers');
   await button('Edit scene').click();
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
@@ -50,7 +50,7 @@ test('Escape closes one dialog at a time, and the focus goes back to what opened
   expect(await focused()).toBe('Edit scene');
 });
 
-test('a dialog that a menu opens gives the focus back to the button of the menu', async () => {
+test('after a dialog that a menu opened, the focus returns to the button of the menu', async () => {
   await open('live-layers');
   await button(/More actions/).focus();
   await press('Enter');
@@ -65,7 +65,7 @@ test('a dialog that a menu opens gives the focus back to the button of the menu'
   expect(await focused()).toBe('More actions for the scene');
 });
 
-test('Tab stays inside the upper dialog, and the arrows walk along its answers', async () => {
+test('Tab stays inside the upper dialog, and the arrows move between its answers', async () => {
   await open('live-layers');
   await button('Edit scene').click();
   await page.getByRole('textbox').fill('Interview');
@@ -121,7 +121,7 @@ test('a dialog is dragged by its title and stays within reach', async () => {
   expect(await dialogs()).toBe(1);
 });
 
-test('an icon button says its present name in a tooltip, also over a dialog', async () => {
+test('an icon button shows its present name in a tooltip, even over a dialog', async () => {
   await open('live-layers');
   await button('Edit scene').click();
   await button('Close').hover();
@@ -130,7 +130,7 @@ test('an icon button says its present name in a tooltip, also over a dialog', as
   expect(await page.getByRole('tooltip').count()).toBe(0);
 });
 
-test('a double press does not reach what the first press has uncovered', async () => {
+test('the second press of a double-click does not reach a control that the first one uncovered', async () => {
   await open('live-layers');
   const place = await page.evaluateHandle(() => {
     const pressed: string[] = [];
@@ -151,7 +151,7 @@ test('a double press does not reach what the first press has uncovered', async (
   expect(await place.jsonValue()).toEqual(['Fold', 'GO VERO', 'GO VERO']);
 });
 
-test('what is on looks on under the pointer, too', async () => {
+test('a button that is on still looks on under the pointer', async () => {
   await open('panel-mixer');
   const lit = page.locator('button:is([aria-pressed="true"], [data-lit])');
   const fill = (key: Locator) =>
@@ -169,7 +169,7 @@ test('what is on looks on under the pointer, too', async () => {
   }
 });
 
-test('a notice that cannot do what it offers says so', async () => {
+test('a notice says so if its button fails', async () => {
   await open('live-notice');
   await button('Show in folder').click();
   const next = page.getByRole('alertdialog', { name: 'Unable to open recording folder' });
@@ -196,7 +196,7 @@ test.each([
   await control.hover({ trial: true });
 });
 
-test('a panel that failed can be loaded again, and the panels beside it go on', async () => {
+test('a panel that failed can be loaded again, and the panels beside it keep working', async () => {
   await open('panels-wrong');
   expect(await button('Hide Stage').count()).toBe(1);
   await button('Retry').click();
@@ -204,7 +204,7 @@ test('a panel that failed can be loaded again, and the panels beside it go on', 
   expect(await button('Retry').count()).toBe(0);
 });
 
-test('a fader is moved by hand, keys and numbers, and renders nothing on the way', async () => {
+test('a fader is moved by pointer, keys and numbers, without rendering on the way', async () => {
   await open('live-mixer');
   const fader = page.getByRole('slider', { name: 'Channel 1 gain' });
   const gain = page.locator('.strip__gain').first();
@@ -341,7 +341,7 @@ const readTopBar = () => {
   });
 };
 
-test('at every width each control of the top bar can be pressed, and stands still when the show begins', async () => {
+test('at every width each control of the top bar can be pressed, and does not move when the show begins', async () => {
   await open('screen-studio');
   const runtime = await runtimeOf(page);
   const change = (fields: Partial<StudioState>) =>

@@ -11,7 +11,7 @@ const figure = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Contributor output' }).locator('div', { hasText: name }).locator('dd');
 const isBlue = ([red = 0, , blue = 0]: readonly number[]) => blue > 100 && red < 80;
 
-test('a link leads into the show of another Studio, which decides what is on air', async ({ computer }) => {
+test('a link leads into the show of another Studio, which controls what is on air', async ({ computer }) => {
   const { page, service } = await startSignedIn(computer, {}, { fullName: 'Omar Operator' });
   const host = await startSecondStudio(service, { fullName: 'Hanna Host' });
   const hosting = await runtimeOf(host.page);

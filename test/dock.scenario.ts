@@ -77,7 +77,7 @@ test('a panel that is dragged beside another keeps running, and is still there a
   expect(await boxOf(page, 'Chat')).toEqual(before);
 });
 
-test('a resize draws no panel anew and changes the layout once', async () => {
+test('a resize does not redraw any panel, and changes the layout once', async () => {
   const page = await openDock();
   await expect.poll(async () => (await seenIn(page)).loaded).toBe(1);
   const before = await seenIn(page);
@@ -92,7 +92,7 @@ test('a resize draws no panel anew and changes the layout once', async () => {
   expect(await seenIn(page)).toEqual({ ...before, changed: before.changed + 1 });
 });
 
-test('the dock can be arranged by keys', async () => {
+test('the dock can be arranged with the keyboard', async () => {
   const page = await openDock();
   await tab(page, 'Chat').focus();
   await page.keyboard.press('Control+Shift+ArrowLeft');
@@ -126,7 +126,7 @@ test('a quick pull at a seam drags nothing else', async () => {
   expect((await boxOf(page, 'Scenes')).top).toBe(top - 20);
 });
 
-test('what floats comes to the front when it is used, and the keyboard stays with it', async () => {
+test('a floating panel comes to the front when it is used, and keeps the keyboard focus', async () => {
   const page = await openDock();
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
   const inFront = async () => {
@@ -153,7 +153,7 @@ test('what floats comes to the front when it is used, and the keyboard stays wit
   expect(await focused()).toBe('Chat');
 });
 
-test('a panel that fails leaves the others alone and comes back', async () => {
+test('a panel that fails does not affect the others, and comes back', async () => {
   const page = await openDock();
   await page.getByLabel('Note in scenes').fill('still here');
   await page.getByText('Break sources').click();

@@ -84,7 +84,7 @@ test('an operator moves sources, thinks better of it, and finds one that has lef
   await saved().toMatchObject({ textSources: [{ x: about(360), h: about(96), style: { fontSize: about(80) } }] });
 });
 
-test('a hand that moves a picture changes no other scene, and undo leaves the picture to it', async ({ computer }) => {
+test('moving a picture changes no other scene, and undo does not interrupt the drag', async ({ computer }) => {
   const composition = { imageLayers: [picture], layerOrder: ['bars'] };
   const scenes = ['One', 'Two'].map((name) => ({ id: name, name, composition }));
   const { page, by, saved } = await editing(computer, { ...composition, scenes, activeScene: 'One' });
@@ -113,7 +113,7 @@ test('a hand that moves a picture changes no other scene, and undo leaves the pi
   await saved().toMatchObject({ activeScene: 'One', imageLayers: at(200, 150), scenes: [{ id: 'One' }, left] });
 });
 
-test('a turned picture stops at the frame, and stands still while it is cropped', async ({ computer }) => {
+test('a rotated picture stops at the frame, and does not move while it is cropped', async ({ computer }) => {
   const { page, frame, by, saved } = await editing(computer, { imageLayers: [{ ...picture, y: 140, w: 256, h: 144 }] });
   const bars = layerOf(page, 'image:bars');
   const select = () => bars.click();
@@ -182,7 +182,9 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
   await saved().toMatchObject({ drawingStrokes: [] });
 });
 
-test('titles in three scripts go out as they were edited, also after a visit to portrait', async ({ computer }) => {
+test('titles in three scripts go out as they were edited, even after a switch to portrait and back', async ({
+  computer,
+}) => {
   const style = { fontSize: 52, outlineWidth: 3, outlineColor: '#7020c0', shadowBlur: 8, shadowColor: '#00c0ff' };
   const titles = ['Good evening, Ærøskøbing', 'שלום וברוכים הבאים לשידור', 'مرحبا بكم في البث المباشر'];
   const textSources = titles.map((content, row) => ({

@@ -17,7 +17,7 @@ const log = async (page: Page, name: string, count: number) =>
     { name, count },
   );
 
-test('the event log follows, stands still under a reader, is exported without keys, and ends with the last line', async ({
+test('the event log follows new lines, stays in place for a reader, is exported without keys, and ends with the last line', async ({
   computer,
 }) => {
   const dialogs = answerFileDialogs(computer);

@@ -9,7 +9,7 @@ import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('a page streams by FFmpeg, in step, until it ends, goes live or dies', async ({ computer }) => {
+test('a page streams by FFmpeg, in sync, until it ends, goes live or dies', async ({ computer }) => {
   const { page, studio } = await startSignedIn(computer);
   const receive = async (name: string) => {
     const file = join(computer.home, `${name}.flv`);

@@ -37,7 +37,9 @@ const nameOf = ([red, green, blue]: Color): string => {
   return green > 80 && red < 40 && blue < 40 ? 'wall' : `something else (${red} ${green} ${blue})`;
 };
 
-test('a green wall goes as the hand says, on Vero at the TAKE, and only where it is keyed', async ({ computer }) => {
+test('a green wall disappears as the slider moves, on Vero with the TAKE, and only where it is keyed', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   await showPatches(page, ['blue', 0, 0, 960, 540]);
   await addCamera(page);
@@ -85,7 +87,7 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   expect(new Set([...unkeyed, ...taken].map(({ left }) => nameOf(left)))).toEqual(new Set(['wall', 'background']));
 });
 
-test('a clip moves on behind a keyed camera, on Vero and in the recording, with filters of its own', async ({
+test('a clip keeps playing behind a keyed camera, on Vero and in the recording, with filters of its own', async ({
   computer,
 }) => {
   const filePath = makeClip(computer, 'waves.mp4');
@@ -173,7 +175,7 @@ test('a room with background blur is never seen sharp, not even after a restart'
 
 const cubeWith = (rows: number) => `LUT_3D_SIZE 2\n${'1 0 0\n'.repeat(rows)}`;
 
-test('a table that cannot be used says why, and a good one is there after a restart, until its file is deleted', async ({
+test('an unusable LUT is refused with a reason, and a good one is still there after a restart, until its file is deleted', async ({
   computer,
 }) => {
   await computer.startKeyring();

@@ -4,7 +4,7 @@ import { runtimeOf, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('a guest goes to Vero like a camera, is muted where the service agrees, and leaves with the last layer', async ({
+test('a guest goes to Vero like a camera, is muted once the service agrees, and leaves with the last layer', async ({
   computer,
 }) => {
   const { page, service } = await startSignedIn(computer);

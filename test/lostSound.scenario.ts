@@ -60,7 +60,7 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
 });
 
-test('when the sound server has started again, everything is heard again', async ({ computer }) => {
+test('after a restart of the sound server, everything is heard again', async ({ computer }) => {
   const sound = await computer.startSound();
   sound.addMicrophone('Desk');
   sound.addMicrophone('Piano', { hertz: 1000 });
@@ -89,7 +89,7 @@ test('when the sound server has started again, everything is heard again', async
   await expectTones(() => sound.record(SPEAKERS, 1), { 1000: -10 });
 });
 
-test('a shared window sounds as it was shared, whatever dies on the way', async ({ computer }) => {
+test('a shared window keeps its sound, whichever process dies', async ({ computer }) => {
   const sound = await computer.startSound();
   sound.play({ hertz: 600 });
   openPlayer(computer, sound, 'Film', 1800);

@@ -3,7 +3,7 @@ import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('an update waits for the end of a recording and for the operator, and an exit goes on without it', async ({
+test('an update waits for the end of a recording and for the operator, and an exit does not wait for the update', async ({
   computer,
 }) => {
   const { page, studio } = await startSignedIn(computer, { env: { VARNELO_UPDATE_SIMULATE: 'available' } });

@@ -32,9 +32,7 @@ const keptFiles = (computer: Computer) => keptFileNames(computer).map((name) => 
 const sceneMenu = (page: Page, shown: string) =>
   page.getByRole('button', { name: 'Select production scene' }).filter({ hasText: shown });
 
-test('the scene that was left is there after a restart, and what cannot be read costs nothing', async ({
-  computer,
-}) => {
+test('the last scene is still there after a restart, and unreadable data is kept aside', async ({ computer }) => {
   await computer.startKeyring();
   const { studio, page, service, account } = await startSignedIn(computer);
   await signOut(page);
@@ -58,7 +56,7 @@ test('the scene that was left is there after a restart, and what cannot be read 
   expect(await again.evaluate(() => Object.values(localStorage))).not.toContain('{"scenes": [');
 });
 
-test('work outlives a browser that dies, a full disk, and a browser that has lost its storage', async ({
+test('the production survives a browser crash, a full disk, and a browser that has lost its storage', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -139,7 +137,7 @@ test('ten scenes come back after a restart, each with its layers, and a large pi
   }
 });
 
-test('pictures that are embedded beyond the room are given up with a warning, and the rest is kept', async ({
+test('embedded pictures that are too large to be saved cause a warning, and everything else is saved', async ({
   computer,
 }) => {
   const { page, account } = await startSignedIn(computer);

@@ -93,7 +93,7 @@ test('Preview reaches Vero by a cut, from one frame to the next, and a camera st
   await eventually(cameras.open, (open) => open.length === 0);
 });
 
-test('a fade shows both scenes, leaves alone what they share, and a second one starts from what is on air', async ({
+test('a fade shows both scenes, does not change the layers that they share, and a second one starts from the picture on air', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -125,7 +125,7 @@ test('a fade shows both scenes, leaves alone what they share, and a second one s
   await eventually(computer.log, (log) => log.includes('alpha=255 (expect 255) changedBetweenFrames=false'));
 });
 
-test('a camera that is late with a new size stays on air, also when the compositor dies meanwhile', async ({
+test('a camera that is late with a new size stays on air, even if the compositor dies meanwhile', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
@@ -151,7 +151,7 @@ test('a camera that is late with a new size stays on air, also when the composit
   await program.until(({ atMs }) => atMs > at + 10_000).then(expectCamera);
 });
 
-test('what lies behind a transparent picture shows through it, and nothing of its earlier frames', async ({
+test('the layers behind a transparent picture show through it, but its own earlier frames do not', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -261,7 +261,9 @@ test('on one screen a scene stays on air until the next one is ready, and a new 
   expect(await colorsUntil('red')).toEqual(['green', 'red']);
 });
 
-test('the monitor shows a portrait program whole, and goes on while the Studio is minimized', async ({ computer }) => {
+test('the monitor shows a portrait program whole, and keeps running while the Studio is minimized', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '9:16' }).click();
   await showPatches(page, ['white', 0, 0, 540, 960]);

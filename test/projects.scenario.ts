@@ -41,7 +41,9 @@ const waitForPictures = (page: Page, count: number) =>
     count,
   );
 
-test('a project that is copied to another computer opens there, and outlives its folder', async ({ computer }) => {
+test('a project that is copied to another computer opens there, and does not need its folder afterwards', async ({
+  computer,
+}) => {
   const dialogs = answerFileDialogs(computer);
   const { page } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
   await addCamera(page);

@@ -6,7 +6,7 @@ import { eventually, test } from './harness/studio';
 
 const CHECKOUT = join(import.meta.dirname, '..');
 
-test('an installed release starts on the servers that its maker names, and moves when they change', async ({
+test('an installed release uses the servers that the service names, and switches when they change', async ({
   computer,
 }) => {
   const service = await startService();

@@ -22,7 +22,7 @@ const planTime = async (page: Page, scene: string, ...texts: string[]) => {
   return accepted;
 };
 
-test('the show moves on at the planned time, also while the Scenes panel is hidden', async ({ computer }) => {
+test('the show changes scenes at the planned time, even while the Scenes panel is hidden', async ({ computer }) => {
   await computer.startKeyring();
   const { studio, page, service } = await startSignedIn(computer);
   await showPatches(page, ['red', 0, 0, 960, 540]);

@@ -38,7 +38,7 @@ const seeItBlink = async (page: Page, layer = 0) => {
     );
 };
 
-test('the picker follows the windows while it is open, and leaves nothing running', async ({ computer }) => {
+test('the open picker shows new and closed windows, and leaves nothing running', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const picker = await openScreenPicker(page);
   const tile = (title: string) => picker.getByRole('button', { name: title });
@@ -65,7 +65,7 @@ test('the picker follows the windows while it is open, and leaves nothing runnin
   expect(captureHelpers(computer)).toEqual([]);
 });
 
-test('a window behind the Studio moves on the canvas, outlives resizing and minimizing, and leaves when it closes', async ({
+test('a window behind the Studio keeps moving on the canvas, survives resizing and minimizing, and leaves when it closes', async ({
   computer,
 }) => {
   const { run } = computer.display;
@@ -87,7 +87,7 @@ test('a window behind the Studio moves on the canvas, outlives resizing and mini
   await eventually(() => captureHelpers(computer).length === 0);
 });
 
-test('a window that was hidden comes back as it is now, not as it was', async ({ computer }) => {
+test('a window that was hidden comes back with its present picture', async ({ computer }) => {
   const lamp = await openLamp(computer);
   const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '1 Screen' }).click();
@@ -140,7 +140,7 @@ test('a display is captured once, and only by the page that the operator chose i
   await eventually(() => captureHelpers(computer).length === 0);
 });
 
-test('the picture of a shared display leaves out the Studio where it stands, not where a busy browser had it', async ({
+test('a shared display leaves out the Studio at its present position, not where a busy browser had it', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -169,7 +169,7 @@ test('the picture of a shared display leaves out the Studio where it stands, not
   }
 });
 
-test('after a restart a window and its duplicate are back in their places, and so after a helper has died', async ({
+test('a window and its duplicate are back in their places after a restart, and after a helper has died', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -202,7 +202,7 @@ test('after a restart a window and its duplicate are back in their places, and s
   expect(await arrangement(again)).toEqual(before);
 });
 
-test('the black bars of a shared window go by themselves, its empty part stays', async ({ computer }) => {
+test('the black bars of a shared window are removed automatically, but its empty parts stay', async ({ computer }) => {
   const black = 'color=black:size=640x360:rate=10,drawbox=color=red:thickness=fill';
   await openWindow(computer, 'Film', `${black}:y=36:h=288`);
   await openWindow(computer, 'Notes', `${black}:y=0:h=200`);

@@ -9,7 +9,7 @@ import { surroundings } from './harness/surroundings';
 
 const headers = { 'x-app-version': '3.0.0' };
 
-test('a second start waits beside the running service, and takes its place when that has died', async () => {
+test('a second start waits beside the running service, and takes over when that has died', async () => {
   const service = await startService();
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const second = spawn(process.execPath, ['build/service/main.js'], {
@@ -57,7 +57,7 @@ test('a test can refuse, delay, hang and lose the next call, and read what arriv
   expect(await service.requests()).toEqual([]);
 });
 
-test('platform accounts are given by a command while the service runs', async () => {
+test('a command connects platform accounts while the service runs', async () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const service = await startService({ dataFolder });
   onTestFinished(async () => {

@@ -38,7 +38,7 @@ const renewals = async () =>
     ({ body }) => body as { refreshToken: string; refreshRequestId: string },
   );
 
-test('an operator signs in once, and neither a restart nor a lost answer asks again', async ({ computer }) => {
+test('an operator signs in once, and stays signed in after a restart and a lost answer', async ({ computer }) => {
   await computer.startKeyring();
   const first = start(computer);
   const page = await signIn(first, 'wrong');
@@ -110,7 +110,7 @@ test('a session that the service has ended leads to the sign-in screen', async (
   await end(second);
 });
 
-test('a service that is down closes no Studio and ends no sign-in', async ({ computer }) => {
+test('if the service is down, the Studio stays open and signed in', async ({ computer }) => {
   await computer.startKeyring();
   const first = start(computer);
   const page = await signIn(first);
@@ -132,7 +132,7 @@ test('a service that is down closes no Studio and ends no sign-in', async ({ com
   await end(second);
 });
 
-test('on a computer that keeps no secrets a sign-in lasts until the Studio is closed', async ({ computer }) => {
+test('without a keyring, a sign-in lasts until the Studio is closed', async ({ computer }) => {
   const first = start(computer);
   await signIn(first);
   await isInside(first);
@@ -143,7 +143,7 @@ test('on a computer that keeps no secrets a sign-in lasts until the Studio is cl
   await end(second);
 });
 
-test('a locked keyring keeps the Studio neither from opening nor from closing', async ({ computer }) => {
+test('the Studio opens and closes even if the keyring is locked', async ({ computer }) => {
   const keyring = await computer.startKeyring();
   const first = start(computer);
   await (await first.page()).getByLabel('Password').waitFor();

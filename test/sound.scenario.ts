@@ -68,9 +68,7 @@ test('two inputs are mixed, lowered, soloed and muted; one is unplugged and come
   );
 });
 
-test('computer sound holds other programs on any output, and never what the Studio plays itself', async ({
-  computer,
-}) => {
+test('computer sound contains other programs on any output, but never the Studio’s own sound', async ({ computer }) => {
   const sound = await computer.startSound();
   sound.addOutput('Television');
   sound.play({ hertz: 600 });
@@ -102,7 +100,9 @@ test('computer sound holds other programs on any output, and never what the Stud
   await eventually(() => helpersOf(computer).length === 0);
 });
 
-test('the microphone is heard on the chosen output only, and comes back as it was left', async ({ computer }) => {
+test('the microphone is heard on the chosen output only, and keeps its settings after a restart', async ({
+  computer,
+}) => {
   const sound = await computer.startSound();
   const headset = sound.addMicrophone('Headset');
   for (const name of ['A', 'B']) sound.addOutput(name);
@@ -146,7 +146,9 @@ test('the microphone is heard on the chosen output only, and comes back as it wa
   await isShown(page, 'Unmute Mic');
 });
 
-test('a microphone that another program holds is named, and opens by itself once it is free', async ({ computer }) => {
+test('a microphone that another program uses is named, and opens automatically once it is free', async ({
+  computer,
+}) => {
   const sound = await computer.startSound();
   sound.addMicrophone('Desk');
   const { page } = await startSignedIn(computer);
@@ -207,7 +209,7 @@ test("a shared window brings its own program's sound, and only once it is on Ver
   await expectMaster(page, { 600: -12, 1800: -18 });
 });
 
-test('all shared windows on Vero are heard, and a silent one keeps nobody from it', async ({ computer }) => {
+test('all shared windows on Vero are heard, even with a silent one among them', async ({ computer }) => {
   const sound = await computer.startSound();
   openPlayer(computer, sound, 'Slides', 0);
   openPlayer(computer, sound, 'Film', 1800);

@@ -17,7 +17,7 @@ import { eventually, test } from './harness/studio';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-test('a title is typed and styled, and changes that are discarded leave nothing', async ({ computer }) => {
+test('a title is typed and styled, and discarded changes leave no trace', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   await press(page, 'Add your first source');
   // The second press of a double-click lands beside the dialog that the first one opens.

@@ -5,7 +5,7 @@ import { startNotifications } from './harness/notifications';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('an operator writes to support, loses nothing on the way, and is led to the answer', async ({ computer }) => {
+test('an operator writes to support, loses no text on the way, and is led to the answer', async ({ computer }) => {
   const keyring = await computer.startKeyring();
   const notifications = await startNotifications(keyring.address);
   onTestFinished(notifications.end);

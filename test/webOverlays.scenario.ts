@@ -112,7 +112,7 @@ test('a page keeps running while the Studio is reloaded, and leaves Vero only wi
   expect(web.told).toEqual(['began']);
 });
 
-test('a page whose server is down does not hold up the TAKE of its scene', async ({ computer }) => {
+test('a page whose server is down does not delay the TAKE of its scene', async ({ computer }) => {
   const web = await serveWebPages({ '/veil': VEIL });
   const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
   await showPatches(page, ['white', 0, 0, 960, 540]);
@@ -142,7 +142,7 @@ test('a page whose server is down does not hold up the TAKE of its scene', async
   expect((frames.at(-1)?.atMs ?? 0) - at).toBeLessThan(1500);
 });
 
-test('neither a server that is down nor a browser that dies is seen on air', async ({ computer }) => {
+test('viewers see neither a server failure nor a browser crash', async ({ computer }) => {
   const web = await serveWebPages({ '/veil': VEIL });
   const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
   await addOverlay(page, web.address('/veil'));

@@ -104,7 +104,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await again.getByText('#336699').first().waitFor();
 });
 
-test('a webinar is planned, its link is there at once, and it can be called off', async ({ computer }) => {
+test('a webinar can be planned, has a link at once, and can be canceled', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const dialog = (name: string) => page.getByRole('dialog', { name, exact: true });
   await page.getByRole('radio', { name: 'Webinar' }).click();

@@ -18,7 +18,7 @@ const openPage = async () => {
   return page.evaluateHandle<typeof webrtc>('import("/test/webrtc/page.ts")');
 };
 
-test('what one page publishes can be previewed, and the preview says when it stops', async () => {
+test('the stream that one page publishes can be previewed, and the preview reports its end', async () => {
   const service = await startService();
   onTestFinished(service.end);
   const { accessToken } = await service.createAccount();

@@ -16,7 +16,7 @@ const MAIN = 'VarNelo Vero Desktop';
 /** The title of the window that has the keyboard focus. */
 const focused = ({ display }: Computer) => display.run('xdotool', 'getactivewindow', 'getwindowname').trim();
 
-test('what is done in a window holds in the main one, also when it closes under the hand', async ({ computer }) => {
+test('changes in a window reach the main one, even if the window closes during a drag', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const mixer = await openStudioWindow(page, 'audio-mixer');
   await mixer.getByRole('button', { name: 'Mute Master' }).click();
@@ -57,7 +57,10 @@ test('what is done in a window holds in the main one, also when it closes under 
   await page.getByRole('dialog', { name: 'Invite a guest' }).waitFor();
 });
 
-test('Vero fills the second display, and goes back there when it was unplugged', async ({ computer, display }) => {
+test('Vero fills the second display, and returns there after the display was unplugged', async ({
+  computer,
+  display,
+}) => {
   const { page } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
   const displays = () => runtime.evaluate(({ studioWindows }) => studioWindows.registry.getState().displays);
@@ -171,7 +174,7 @@ test('windows return to their places when the page was killed, and go when the o
   await eventually(() => places().every((place) => place === undefined));
 });
 
-test('a question of a window stands in the main one, in front; its shortcuts are the operator’s', async ({
+test('a window’s question appears in front, in the main window, and the operator’s shortcuts work in both', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -206,7 +209,9 @@ test('a floating panel is back in the dock when its window is closed by hand', a
   await eventually(isDocked);
 });
 
-test('the manager opens a window where it was told to, and the second time brings it forward', async ({ computer }) => {
+test('the manager opens a window in the chosen place, and brings it to the front the second time', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer);
   const title = 'VarNelo Output';
   await button(page, 'Account menu').click();

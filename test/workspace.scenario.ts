@@ -44,7 +44,7 @@ const restart = async (computer: Computer, { studio, page }: { studio: Studio; p
   return again;
 };
 
-test('panels stand after a restart as they were arranged, and for another account as they were made', async ({
+test('panels keep their arrangement after a restart, and another account gets the default one', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -75,7 +75,7 @@ test('panels stand after a restart as they were arranged, and for another accoun
   await expect.poll(() => picture(again)).toEqual(initial);
 });
 
-test('a layout saved while the service is down outlives the older copy there', async ({ computer }) => {
+test('a layout that is saved while the service is down replaces the older copy there', async ({ computer }) => {
   await computer.startKeyring();
   const started = await startSignedIn(computer);
   const { page, service } = started;
@@ -103,7 +103,7 @@ test('a layout saved while the service is down outlives the older copy there', a
   await again.getByRole('tab', { name: 'Chat', exact: true }).waitFor();
 });
 
-test('scenes are made, named, ordered and deleted, and shortcuts rest while a field or a question has the keys', async ({
+test('scenes are made, named, ordered and deleted, and shortcuts are off while a field or a question has the keyboard focus', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);

@@ -140,7 +140,7 @@ test('a sign-out during the exchange is final', async () => {
   expect(kept.size).toBe(0);
 });
 
-test('nobody is signed in who could not stay so', async () => {
+test('a sign-in fails if its session cannot be kept', async () => {
   await fail({ path: 'auth/web-session/exchange', kind: 'refuse', status: 503, message: 'Later.' });
   expect(await load().signIn()).toMatchObject({ ok: false, message: 'Later.' });
 });

@@ -88,7 +88,7 @@ const receive = async (guest: Joined, wanted: Partial<Record<Kind, number>>) => 
   return { file: recording.read(), received };
 };
 
-test('the host sees and hears a guest as far as both of them want it', async () => {
+test('the host sees and hears a guest only if both allow it', async () => {
   const guest = await join('Ana', { color: '#2d5f8b', toneHz: 500 });
   const seen = await receive(guest, { picture: 30, sound: 80 });
   const [red = 0, green = 0, blue = 0] = await colorOf(seen.file);

@@ -30,7 +30,7 @@ const encode = (onPiece: (piece: Piece) => void) => {
   });
 };
 
-test('a destination that takes the connection and hangs up a moment later is not back', async () => {
+test('a destination that accepts the connection and hangs up a moment later does not count as recovered', async () => {
   const entrance = createEntrance();
   let visits = 0;
   const server = await startRtmpServer({

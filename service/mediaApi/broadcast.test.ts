@@ -162,7 +162,7 @@ test('nobody else publishes to, follows or ends a broadcast', async () => {
   expect(refusal.message).toBe('Unauthorized');
 });
 
-test('a broadcast whose publisher has vanished ends, also for a Studio that comes back later', async () => {
+test('a broadcast whose publisher has vanished ends, even for a Studio that reconnects later', async () => {
   const { body } = await ingest();
   await whip(body);
   await vi.waitFor(async () => expect(await active()).toMatchObject({ isVero: true }));

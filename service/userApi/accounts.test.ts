@@ -115,7 +115,7 @@ test('five wrong codes make the code invalid', async () => {
   expect((await verify(code)).body.code).toBe('CODE_EXPIRED');
 });
 
-test('a code that is sent again gives no more tries', async () => {
+test('sending a code again does not allow more tries', async () => {
   const token = String((await register()).body.accessToken);
   const tryOnce = async () => {
     const code = String(await nextCode('mara@example.org'));

@@ -417,7 +417,7 @@ test('nobody else steers a production', async () => {
 test.each([
   [{}, true],
   [{ webinarRole: 'attendee' }, false],
-])('whoever opens the link of an invite with %j is led to the Studio in the browser: %s', async (given, isLed) => {
+])('the link of an invite, opened with %j, leads to the Studio in the browser: %s', async (given, isLed) => {
   const { code, universalLink } = await invite(given);
   const shown = await (await fetch(String(universalLink).toLowerCase())).text();
   expect(shown.includes(`/?join=${String(code).toLowerCase()}"`)).toBe(isLed);

@@ -14,7 +14,7 @@ const seconds = measureSeconds || 10;
 
 const middle = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 
-test('camera and microphone arrive at an RTMP server, whole and in step', {
+test('camera and microphone arrive at an RTMP server, complete and in sync', {
   timeout: (seconds * 2 + 90) * 1000,
 }, async ({ computer }) => {
   await computer.startSound();

@@ -56,7 +56,7 @@ const lastEvent = ({ events }: StartedMediaServer, kind: MediaEvent['kind']): Pr
     (event) => event?.kind === kind,
   );
 
-test('a program reaches its destinations whole and in step, whatever becomes of one of them', {
+test('a program reaches its destinations complete and in sync, even if one of them fails', {
   timeout: (seconds * 2 + 60) * 1000,
 }, async ({ studio }) => {
   const { server, browser } = studio;

@@ -28,7 +28,7 @@ const longestStand = (file: string): number => {
 };
 const longestGap = (times: number[]) => Math.max(...times.slice(1).map((at, index) => at - (times[index] ?? 0)));
 
-test('a recording goes on when the compositor dies, and when the next one hangs', async ({ computer }) => {
+test('a recording continues when the compositor dies, and when the next one hangs', async ({ computer }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   await addCamera(page);
   await take(page);
@@ -59,7 +59,7 @@ test('a recording goes on when the compositor dies, and when the next one hangs'
   expect(longestGap(times)).toBeLessThan(stoodFor);
 });
 
-test('a broadcast and its TAKEs go on when any other worker of the picture dies', async ({ computer }) => {
+test('a broadcast and its TAKEs continue when any other worker of the picture dies', async ({ computer }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   await addCamera(page);
   await take(page);

@@ -39,7 +39,7 @@ const startWithSignal = async (computer: Computer) => {
   return { page, encoders: () => recorders.evaluate((all) => all.filter(({ state }) => state === 'recording').length) };
 };
 
-test('an armed recording starts with the broadcast and outlasts it; its end can still be saved as a clip', async ({
+test('an armed recording starts with the broadcast and continues after it, and its end can still be saved as a clip', async ({
   computer,
 }) => {
   const { page, encoders } = await startWithSignal(computer);
@@ -71,7 +71,9 @@ test('an armed recording starts with the broadcast and outlasts it; its end can 
   await page.getByRole('list', { name: 'Recent clips' }).getByText('VarNelo-replay-').waitFor();
 });
 
-test('clips run on through the beginning and the end of a recording, with one encoder', async ({ computer }) => {
+test('the start and the end of a recording do not interrupt the clips, with one encoder for both', async ({
+  computer,
+}) => {
   const { page, encoders } = await startWithSignal(computer);
   const saveClip = async () => {
     await chooseInSceneMenu(page, 'Save replay clip');
