@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Server } from 'socket.io';
 import type { Account } from '../accounts/accounts';
-import type { Letter } from '../accounts/post';
+import type { Letter } from '../accounts/mail';
 import { createReadyAccount } from '../accounts/readyAccount';
 import { asFields, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
@@ -57,9 +57,9 @@ export const createControl = () => {
   };
 
   const createRoutes = ({ services, live, sockets, userAddress }: Given): Routes => {
-    const { accounts, signIns, post, providers, connectedAccounts, rooms, broadcasts } = services;
+    const { accounts, signIns, mail, providers, connectedAccounts, rooms, broadcasts } = services;
     let letters: Letter[] = [];
-    post.onLetter((letter) => letters.push(letter));
+    mail.onLetter((letter) => letters.push(letter));
 
     const accountOf = (body: Fields): Account => {
       const account = accounts.findBy('email', asText(body.email));
@@ -93,7 +93,7 @@ export const createControl = () => {
       },
 
       /** Makes the sending of codes fail, or work again. */
-      'POST post': ({ body }) => post.setDown(body.isDown === true),
+      'POST mail': ({ body }) => mail.setDown(body.isDown === true),
 
       'POST accounts': async ({ body }) => {
         const { rtmpAddress, ...given } = body;

@@ -356,12 +356,12 @@ test('a new password needs the old one, and ends every other sign-in', async () 
 test('details are saved even if the code for a new address cannot be sent', async () => {
   const { body } = await service.steer('accounts', { email: 'mara@example.org' });
   const id = String(body.userId);
-  await service.steer('post', { isDown: true });
+  await service.steer('mail', { isDown: true });
   const formData = { fullName: 'Mara Berg', email: 'mara@new.example' };
   const saved = await service.user('PUT', `users/update/${id}`, { formData }, String(body.accessToken));
   expect(saved.status).toBe(503);
   expect(userOf(saved.body.accessToken)).toMatchObject({ fullName: 'Mara Berg', email: 'mara@example.org' });
-  await service.steer('post', { isDown: false });
+  await service.steer('mail', { isDown: false });
   const again = { verificationChannel: 'email' };
   expect((await service.user('POST', 'auth/resend-otp-code', again, String(saved.body.accessToken))).status).toBe(200);
   expect(await nextCode('mara@new.example')).toEqual(expect.any(String));

@@ -26,7 +26,7 @@ const webNameOf = (provider: string): string => (provider.endsWith('-platform') 
 
 /** Sign-ins and connections that need the operator's browser: the Studio's calls, and the pages. */
 export const oauthRoutes = (services: UserServices): Routes => {
-  const { accounts, signIns, providers, connectedAccounts, consents, post } = services;
+  const { accounts, signIns, providers, connectedAccounts, consents, mail } = services;
 
   const codes = new Map<string, string>();
   const tries = createTries();
@@ -42,7 +42,7 @@ export const oauthRoutes = (services: UserServices): Routes => {
       throw new Refusal(429, `Too many wrong codes. Try again in ${TRIES_COUNT_MINUTES} minutes.`);
     tries.add(email);
     const code = String(randomInt(1_000_000)).padStart(6, '0');
-    post.send({ to: email, text: 'Your code for the page of the provider is', code });
+    mail.send({ to: email, text: 'Your code for the page of the provider is', code });
     codes.set(email, code);
     return false;
   };

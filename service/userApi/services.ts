@@ -1,8 +1,8 @@
 import type { Accounts } from '../accounts/accounts';
 import type { InviteSettings } from '../accounts/inviteSettings';
+import type { Mail } from '../accounts/mail';
 import type { PasswordCheck } from '../accounts/passwordCheck';
 import type { PasswordChallenge } from '../accounts/passwords';
-import type { Post } from '../accounts/post';
 import type { SignIns } from '../accounts/signIns';
 import type { Verification } from '../accounts/verification';
 import type { Chat } from '../chat/chat';
@@ -23,7 +23,7 @@ export type UserServices = {
   challenge: PasswordChallenge;
   passwordCheck: PasswordCheck;
   verification: Verification;
-  post: Post;
+  mail: Mail;
   providers: Providers;
   consents: Consents;
   connectedAccounts: ConnectedAccounts;

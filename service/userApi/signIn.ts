@@ -8,7 +8,7 @@ import type { UserServices } from './services';
 const RECOVERY_LASTS_MS = 60 * 60 * 1000;
 
 export const signInRoutes = (services: UserServices): Routes => {
-  const { accounts, signIns, challenge, passwordCheck, verification, post } = services;
+  const { accounts, signIns, challenge, passwordCheck, verification, mail } = services;
   /** New passwords that were sent. The old one stays valid until the new one is used. */
   const recoveries = new Map<string, { passwordHash: string; expiresAt: number }>();
 
@@ -72,7 +72,7 @@ export const signInRoutes = (services: UserServices): Routes => {
       const account = accounts.findBy('email', asText(body.email).toLowerCase());
       if (account) {
         recoveries.set(account.id, { passwordHash, expiresAt: Date.now() + RECOVERY_LASTS_MS });
-        post.send({
+        mail.send({
           to: account.email,
           text: 'Your new password, valid for one hour. Signing in with it replaces the old one:',
           code: password,

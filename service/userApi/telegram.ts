@@ -18,7 +18,7 @@ type Login = {
 };
 
 /** Signs in to Telegram, step by step. Its code and password appear in the terminal, like all other codes. */
-export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserServices): Routes => {
+export const telegramRoutes = ({ signIns, mail, connectedAccounts }: UserServices): Routes => {
   const logins = new Map<string, Login>();
 
   const loginOf = (call: Call, attemptId = asText(call.body.attemptId)): [string, Login] => {
@@ -38,7 +38,7 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
       const code = String(randomInt(100_000)).padStart(5, '0');
       const attemptId = newId();
       const password = newId().slice(0, 8);
-      post.send({ to: phone, text: 'Your Telegram login code is', code });
+      mail.send({ to: phone, text: 'Your Telegram login code is', code });
       const startedAt = Date.now();
       logins.set(attemptId, { accountId: account.id, phone, code, password, isCodeRight: false, startedAt });
       return { status: 'code', attemptId, codeType: 'app', codeLength: code.length };
@@ -50,7 +50,7 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
         throw new Refusal(410, 'This code has expired.', { code: 'PHONE_CODE_EXPIRED' });
       if (asText(call.body.code) !== login.code)
         throw new Refusal(400, 'This code is incorrect.', { code: 'PHONE_CODE_INVALID' });
-      post.send({ to: login.phone, text: 'The two-step verification password is', code: login.password });
+      mail.send({ to: login.phone, text: 'The two-step verification password is', code: login.password });
       logins.set(attemptId, { ...login, isCodeRight: true });
       return { status: 'password', attemptId, passwordHint: 'It came after the code' };
     },
