@@ -8,11 +8,23 @@ const H264 = (type: number, profile: string, mode: number) => [
   `a=fmtp:${type} level-asymmetry-allowed=1;packetization-mode=${mode};profile-level-id=${profile}`,
 ];
 const OFFER = [
-  ...['v=0', 'a=group:BUNDLE 0 1', 'm=video 9 UDP/TLS/RTP/SAVPF 96 102 103 104', 'a=mid:0', 'a=sendrecv'],
-  ...['a=candidate:1 1 udp 2113937151 1875.local 33098 typ host', 'a=rtpmap:96 VP8/90000'],
-  ...[...H264(102, '42001f', 0), ...H264(103, '42e01f', 1), ...H264(104, '640034', 1)],
-  ...['m=audio 9 UDP/TLS/RTP/SAVPF 9 111', 'a=mid:1', 'a=sendrecv', 'a=rtpmap:9 G722/8000'],
-  ...['a=rtpmap:111 opus/48000/2', 'a=fmtp:111 minptime=10', ''],
+  'v=0',
+  'a=group:BUNDLE 0 1',
+  'm=video 9 UDP/TLS/RTP/SAVPF 96 102 103 104',
+  'a=mid:0',
+  'a=sendrecv',
+  'a=candidate:1 1 udp 2113937151 1875.local 33098 typ host',
+  'a=rtpmap:96 VP8/90000',
+  ...H264(102, '42001f', 0),
+  ...H264(103, '42e01f', 1),
+  ...H264(104, '640034', 1),
+  'm=audio 9 UDP/TLS/RTP/SAVPF 9 111',
+  'a=mid:1',
+  'a=sendrecv',
+  'a=rtpmap:9 G722/8000',
+  'a=rtpmap:111 opus/48000/2',
+  'a=fmtp:111 minptime=10',
+  '',
 ].join('\r\n');
 
 test.each([

@@ -1,8 +1,13 @@
 /** The parts of a production that are saved. `presence.ts` knows who is there at this moment. */
 
 export const ROOM_SWITCHES = [
-  ...(['waitingRoom', 'joinMuted', 'attendeesCanUnmute', 'attendeesCanCamera'] as const),
-  ...(['micsLocked', 'everyoneOnStage', 'audienceSeesVero'] as const),
+  'waitingRoom',
+  'joinMuted',
+  'attendeesCanUnmute',
+  'attendeesCanCamera',
+  'micsLocked',
+  'everyoneOnStage',
+  'audienceSeesVero',
 ] as const;
 /** The room of a webinar, whether it is open or still planned. */
 export type WebinarRoom = Record<(typeof ROOM_SWITCHES)[number], boolean> & {
