@@ -43,6 +43,6 @@ test.each<{ where: string; programs: Record<string, string>; says: RegExp }>([
   { where: 'Chromium has another name', programs: { 'chromium-browser': '', pulseaudio: '' }, says: /^all there/ },
   { where: 'Chromium is a snap', programs: { 'chromium-browser': SNAP, pulseaudio: '' }, says: /is a snap/ },
   { where: 'there is no apt-get', programs: { chromium: '' }, says: /^(?!.*apt-get).*called pulseaudio/s },
-])('where $where, it asks for nothing that does not help', ({ programs, says }) => {
+])('where $where, it asks only for programs that help', ({ programs, says }) => {
   expect(ask({ programs })).toMatch(says);
 });

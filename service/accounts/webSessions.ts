@@ -49,7 +49,7 @@ export const createWebSessions = (signIns: SignIns) => {
     challenges.delete(nonce ?? '');
     const isOpen = challenge && challenge.expiresAt > Date.now() && challenge.sessionHandle === sessionHandle;
     if (!isOpen || challenge.action !== action)
-      throw new Refusal(409, 'This challenge is no longer good. Please try again.', { code: 'CHALLENGE_USED' });
+      throw new Refusal(409, 'This challenge is no longer valid. Please try again.', { code: 'CHALLENGE_USED' });
 
     const proof = Buffer.from([PROOF_VERSION, action, sessionHandle, nonce, requestId].join('\n'));
     const signature = Buffer.from(asText(body.signature), 'base64url');

@@ -211,7 +211,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
   });
 
   await afterwards(media.publish).catch((error) => {
-    end('The media server did not take the picture.');
+    end('The media server did not accept the picture.');
     throw error;
   });
   await report();

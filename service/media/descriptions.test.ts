@@ -31,7 +31,7 @@ test.each([
   ['the first profile that the offer names', undefined, 103],
   ['the profile in which the picture arrives', '640034', 104],
   ['another one when the offer lacks it', '4d001f', 103],
-])('of an offer is taken %s', (_case, profile, payloadType) => {
+])('the answer takes %s', (_case, profile, payloadType) => {
   const { description, media } = narrowOffer(OFFER, 'sendonly', profile);
   expect(media.map((one) => [one.kind, one.payloadType])).toEqual([
     ['picture', payloadType],
@@ -56,7 +56,7 @@ test.each([
 test.each([
   ['formats that are patterns', OFFER.replace('96 102', `(a+)+b 102`).concat(`a=rtpmap:${'a'.repeat(60)}\r\n`)],
   ['thousands of formats', OFFER.replace('96 102', `${'96 '.repeat(20_000)}102`).concat('a=x\r\n'.repeat(20_000))],
-])('an offer with %s holds nobody up', (_case, offer) => {
+])('an offer with %s does not block the service', (_case, offer) => {
   const startedAt = performance.now();
   expect(narrowOffer(offer, 'sendonly').media[0]?.payloadType).toBe(103);
   expect(performance.now() - startedAt).toBeLessThan(500);

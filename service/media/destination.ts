@@ -157,7 +157,7 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       gaps += 1;
       // One or two gaps are normal on any line.
       if (gaps === 3)
-        onState({ kind: 'slow', message: 'The connection is too slow for this quality: pictures are left out.' });
+        onState({ kind: 'slow', message: 'The connection is too slow for this quality, so pictures are left out.' });
     }
     return isLeavingOut;
   };

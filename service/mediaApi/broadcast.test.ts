@@ -147,7 +147,7 @@ test.each([
   { name: 'no destination', selectedDestinations: [] },
   { name: 'a file instead of a server', selectedDestinations: [{ ...CUSTOM, serverURL: 'file:///etc/cron.d/x' }] },
   { name: 'somebody else’s account', selectedDestinations: [{ destinationId: '0123456789abcdef01234567' }] },
-])('an ingest is refused with $name', async ({ selectedDestinations }) => {
+])('a broadcast is refused with $name', async ({ selectedDestinations }) => {
   expect((await ingest({ selectedDestinations })).status).toBe(400);
 });
 

@@ -64,7 +64,7 @@ export const createRoomChat = () => {
       const isRecent = ({ createdAt }: Message) => Date.now() - Date.parse(createdAt) < MOST_WRITTEN.withinMs;
       const own = talk.messages.filter((message) => message.sender.userId === sender.userId && isRecent(message));
       if (sender.role === 'guest' && own.length >= MOST_WRITTEN.messages)
-        throw new Refusal(429, 'You are writing very fast. Wait a moment, then go on.');
+        throw new Refusal(429, 'You are sending messages too fast. Wait a moment, then try again.');
       const createdAt = new Date().toISOString();
       const message: Message = { id: newId(), createdAt, sender, body: readText(body), reactions: new Map() };
       talk.messages = [...talk.messages, message].slice(-MOST_MESSAGES);

@@ -294,7 +294,7 @@ test.each([
     way: 'registering again',
     guess: async (password: string) => register({ password: await service.encrypt(password) }),
   },
-])('a password cannot be guessed by $way, also with many guesses at once', async ({ guess }) => {
+])('a password cannot be guessed by $way, even with many guesses at once', async ({ guess }) => {
   await register();
   const guesses = await Promise.all(Array.from({ length: 8 }, (_, index) => guess(`Wrong-horse${index}`)));
   expect(guesses.filter(({ status }) => status !== 429)).toHaveLength(5);

@@ -42,7 +42,7 @@ export const oauthRoutes = (services: UserServices): Routes => {
       throw new Refusal(429, `Too many wrong codes. Try again in ${TRIES_COUNT_MINUTES} minutes.`);
     tries.add(email);
     const code = String(randomInt(1_000_000)).padStart(6, '0');
-    mail.send({ to: email, text: 'Your code for the page of the provider is', code });
+    mail.send({ to: email, text: 'Your code for the provider’s page is', code });
     codes.set(email, code);
     return false;
   };

@@ -21,7 +21,7 @@ export const verificationRoutes = ({ accounts, signIns, verification }: UserServ
     // A new e-mail address is always confirmed by e-mail, whichever channel the account uses.
     const isForNewEmail = channel === 'email' && account.pendingEmail !== '';
     if (channel !== verificationChannel(account) && !isForNewEmail)
-      throw new Refusal(400, 'This account gets its codes in another way.', { code: 'WRONG_CHANNEL' });
+      throw new Refusal(400, 'This account gets its codes by another channel.', { code: 'WRONG_CHANNEL' });
     verification.sendAgain(account, channel === 'email' ? 'email' : 'sms');
     return { ok: true };
   },
