@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { addRtmpServer, endVero, goVero } from './harness/broadcast';
 import { streamSignal } from './harness/ffmpegStream';
-import { judge } from './harness/media/judge';
+import { analyze } from './harness/media/analyze';
 import { freePort, startDestination } from './harness/media/server';
 import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
@@ -28,7 +28,7 @@ test('a page streams by FFmpeg, in sync, until it ends, goes live or dies', asyn
   await eventually(sent, (frames) => frames > 120);
   await stop();
   await signal.closed;
-  const { offsetsMs, lostPictures } = judge(signal.file);
+  const { offsetsMs, lostPictures } = analyze(signal.file);
   expect(Math.max(...offsetsMs.map(Math.abs))).toBeLessThanOrEqual(100);
   expect(lostPictures).toBe(0);
 

@@ -3,9 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { cleanEnvironment } from './harness/cleanEnvironment';
 import { eventually } from './harness/eventually';
 import { startService } from './harness/service';
-import { surroundings } from './harness/surroundings';
 
 const headers = { 'x-app-version': '3.0.0' };
 
@@ -14,7 +14,7 @@ test('a second start waits beside the running service, and takes over when that 
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const second = spawn(process.execPath, ['build/service/main.js'], {
     env: {
-      ...surroundings,
+      ...cleanEnvironment,
       ...service.studioEnvironment,
       VARNELO_LOCAL_RTMP_PORT: '0',
       VARNELO_SERVICE_DATA: folder,
@@ -66,7 +66,7 @@ test('a command connects platform accounts while the service runs', async () => 
   });
   const { email, accessToken } = await service.createAccount({ email: 'op@example.org' });
   execFileSync(process.execPath, ['build/service/main.js', 'connect', email], {
-    env: { ...surroundings, VARNELO_SERVICE_DATA: dataFolder },
+    env: { ...cleanEnvironment, VARNELO_SERVICE_DATA: dataFolder },
   });
   const { key } = (await (await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).json()) as { key: string };
   const signedIn = { ...headers, 'x-varnelo-key': key, authorization: `Bearer ${accessToken}` };

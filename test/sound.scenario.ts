@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { cleanEnvironment } from './harness/cleanEnvironment';
 import { runtimeOf, take } from './harness/program';
 import { shareScreen, shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
@@ -22,7 +23,6 @@ import {
 } from './harness/sound';
 import { SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually, test } from './harness/studio';
-import { surroundings } from './harness/surroundings';
 
 const isShown = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
@@ -153,7 +153,7 @@ test('a microphone that another program uses is named, and opens automatically o
   sound.addMicrophone('Desk');
   const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
-  const env = { ...surroundings, HOME: computer.home };
+  const env = { ...cleanEnvironment, HOME: computer.home };
   const holder = spawn('parec', ['-s', sound.address, '-d', 'Desk', '--client-name=Dictaphone'], {
     env,
     stdio: 'ignore',

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { fakeCameras } from '../harness/cameras';
 import type { Display } from '../harness/display';
-import { judge } from '../harness/media/judge';
+import { analyze } from '../harness/media/analyze';
 import { startService } from '../harness/service';
 import { signIn, startSignedIn } from '../harness/signedIn';
 import { type Computer, test } from '../harness/studio';
@@ -35,7 +35,7 @@ const measure = async (computer: Computer, page: Page, whileAway: () => Promise<
   const after = await (await whileAway()).evaluate(readPublished);
   const seconds = (performance.now() - startedAt) / 1000;
   const cores = (processorSeconds(ids) - usedBefore) / seconds;
-  const { pictureGapMs, soundGapMs } = judge(receivedFile(computer));
+  const { pictureGapMs, soundGapMs } = analyze(receivedFile(computer));
   return {
     'published, frames a second': ((after.frames - before.frames) * 1000) / (after.atMs - before.atMs),
     'processor time, cores': cores,

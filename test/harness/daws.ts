@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { cleanEnvironment } from './cleanEnvironment';
 import type { SoundServer } from './soundServer';
 import type { Computer } from './studio';
-import { surroundings } from './surroundings';
 
 const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
 
@@ -14,7 +14,7 @@ export const startDaw = (
   hertz: number,
   track: string,
 ) => {
-  const env = { ...surroundings, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
+  const env = { ...cleanEnvironment, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
   const daw = spawn(process.execPath, [PROGRAM, 'daw', String(hertz), track], {
     env,
     stdio: ['pipe', 'pipe', 'inherit'],

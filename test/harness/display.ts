@@ -1,7 +1,7 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { surroundings } from './surroundings';
+import { cleanEnvironment } from './cleanEnvironment';
 
 export type Display = {
   name: string;
@@ -39,7 +39,7 @@ export const startDisplay = async ({
   if (!output) throw new Error('The virtual display has no output.');
   const [number] = (await once(output, 'data')) as [Buffer];
   const name = `:${number.toString().trim()}`;
-  const env = { ...surroundings, DISPLAY: name };
+  const env = { ...cleanEnvironment, DISPLAY: name };
   const startManager = () => companion('openbox', ['--sm-disable'], { env });
   let manager = startManager();
   const run = (program: string, ...given: string[]) =>

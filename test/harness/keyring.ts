@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { surroundings } from './surroundings';
+import { cleanEnvironment } from './cleanEnvironment';
 
 export type Keyring = {
   /** The address at which the programs of this computer find it. */
@@ -40,7 +40,7 @@ export const startKeyring = async (home: string): Promise<Keyring> => {
   writeFileSync(join(services, 'org.gnome.keyring.SystemPrompter.service'), UNANSWERED_DIALOG);
   writeFileSync(configuration, busConfiguration(runtime, services));
 
-  const env: NodeJS.ProcessEnv = { ...surroundings, HOME: home, XDG_RUNTIME_DIR: runtime };
+  const env: NodeJS.ProcessEnv = { ...cleanEnvironment, HOME: home, XDG_RUNTIME_DIR: runtime };
   const companion = (program: string, ...given: string[]) => {
     const child = spawn('setpriv', ['--pdeathsig', 'KILL', program, ...given], {
       env,

@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
+import { cleanEnvironment } from './cleanEnvironment';
 import { chooseSourceKind } from './sources';
 import { type Computer, eventually } from './studio';
-import { surroundings } from './surroundings';
 
 export type OtherWindow = { id: string; close: () => void };
 
@@ -10,7 +10,7 @@ const openPlayer = (computer: Computer, title: string, input: string[]) => {
   const player = spawn('ffplay', ['-loglevel', 'error', '-an', '-window_title', title, ...input], {
     // The home folder makes it one of the computer's processes, which end with it.
     env: {
-      ...surroundings,
+      ...cleanEnvironment,
       HOME: computer.home,
       DISPLAY: computer.display.name,
       SDL_RENDER_DRIVER: 'software',

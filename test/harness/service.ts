@@ -10,8 +10,8 @@ import type { GivenGuest, GuestState, RoomActs } from '../../service/control/gue
 import type { Switches } from '../../service/guests/guestMedia';
 import type { OtherDevice } from '../../service/mediaApi/broadcasts';
 import type { RoomTarget } from '../../service/realtime/rooms';
+import { cleanEnvironment } from './cleanEnvironment';
 import { eventually } from './studio';
-import { surroundings } from './surroundings';
 
 const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
 
@@ -37,7 +37,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const child = spawn('setpriv', ['--pdeathsig', 'KILL', process.execPath, '--enable-source-maps', PROGRAM], {
     env: {
-      ...surroundings,
+      ...cleanEnvironment,
       VARNELO_LOCAL_USER_PORT: '0',
       VARNELO_LOCAL_MEDIA_PORT: '0',
       VARNELO_LOCAL_RTMP_PORT: '0',
@@ -79,7 +79,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
     command: (...given: string[]): string =>
       execFileSync(process.execPath, [PROGRAM, ...given], {
         encoding: 'utf8',
-        env: { ...surroundings, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
+        env: { ...cleanEnvironment, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
       }),
     /** The environment of a Studio that uses this service. */
     studioEnvironment: {

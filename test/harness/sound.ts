@@ -1,9 +1,9 @@
 import { spawn, spawnSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
+import { cleanEnvironment } from './cleanEnvironment';
 import { runtimeOf } from './program';
 import { RECORDED_RATE, type SoundServer } from './soundServer';
 import { type Computer, eventually } from './studio';
-import { surroundings } from './surroundings';
 
 export const strip = (page: Page, name: string): Locator =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('region', { name, exact: true });
@@ -34,7 +34,7 @@ export const switchToMusicMode = async (page: Page): Promise<void> =>
 /** Another program with a window, whose tone is at an eighth of full scale. */
 export const openPlayer = ({ home, display }: Computer, { address }: SoundServer, title: string, hertz: number) => {
   const software = { SDL_RENDER_DRIVER: 'software', SDL_FRAMEBUFFER_ACCELERATION: '0', SDL_AUDIODRIVER: 'pulseaudio' };
-  const env = { ...surroundings, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
+  const env = { ...cleanEnvironment, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
   const size = ['-x', '320', '-y', '180', '-showmode', 'waves'];
   spawn('ffplay', ['-window_title', title, ...size, '-f', 'lavfi', `sine=${hertz}`], { env, stdio: 'ignore' });
 };

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { surroundings } from './surroundings';
+import { cleanEnvironment } from './cleanEnvironment';
 
 /** Keeps tests away from the sound server of the person who runs them. */
 export const NO_SOUND_SERVER = 'unix:/nonexistent';
@@ -43,7 +43,7 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
   const socket = join(folder, 'socket');
   const address = `unix:${socket}`;
   const env = {
-    ...surroundings,
+    ...cleanEnvironment,
     HOME: home,
     XDG_RUNTIME_DIR: folder,
     DBUS_SESSION_BUS_ADDRESS: NO_SOUND_SERVER.replace(':', ':path='),

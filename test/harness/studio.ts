@@ -5,13 +5,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { test as base } from 'vitest';
+import { cleanEnvironment } from './cleanEnvironment';
 import { type Display, startDisplay } from './display';
 import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { processesOf, type RunningProcess } from './processes';
 import { hasSoundServer, NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
-import { surroundings } from './surroundings';
 
 export { eventually };
 
@@ -126,7 +126,7 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
   };
 
   const environment = () => ({
-    ...surroundings,
+    ...cleanEnvironment,
     HOME: home,
     // Files that a killed program leaves are deleted with the computer.
     TMPDIR: home,

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { addRtmpServer, destinationChips, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { judge } from '../harness/media/judge';
+import { analyze } from '../harness/media/analyze';
 import { putSignalOnDevices } from '../harness/media/page';
 import { runtimeOf, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
@@ -34,7 +34,7 @@ test('camera and microphone arrive at an RTMP server, complete and in sync', {
   await endVero(page);
   await reception.closes();
 
-  const { streams, times, lostPictures, soundGapMs, offsetsMs } = judge(reception.file);
+  const { streams, times, lostPictures, soundGapMs, offsetsMs } = analyze(reception.file);
   const offsetMs = { atStart: middle(offsetsMs.slice(0, 30)), atEnd: middle(offsetsMs.slice(-30)) };
   const shownPerSecond = (times.length - 1) / ((times.at(-1) ?? 0) - (times[0] ?? 0));
   if (measureSeconds) console.log({ shownPerSecond, lostPictures, soundGapMs, beeps: offsetsMs.length, offsetMs });

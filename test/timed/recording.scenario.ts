@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { judge } from '../harness/media/judge';
+import { analyze } from '../harness/media/analyze';
 import { putSignalOnDevices } from '../harness/media/page';
 import { runtimeOf, take } from '../harness/program';
 import { chooseInSceneMenu, probeFilm, readFileNotice, recButton, startRecording } from '../harness/recording';
@@ -61,7 +61,7 @@ test('an armed recording starts with the broadcast and continues after it, and i
   expect(Math.abs(probeFilm(clip).seconds - 15)).toBeLessThan(3);
   expect(probeFilm(recording)).toMatchObject(FINISHED);
   expect(probeFilm(recording).seconds).toBeGreaterThan(20);
-  for (const { lostPictures, offsetsMs } of [judge(recording), judge(clip)]) {
+  for (const { lostPictures, offsetsMs } of [analyze(recording), analyze(clip)]) {
     expect(lostPictures).toBe(0);
     expect(offsetsMs.length).toBeGreaterThan(10);
     expect(Math.abs(median(offsetsMs))).toBeLessThan(150);
@@ -94,9 +94,9 @@ test('the start and the end of a recording do not interrupt the clips, with one 
   await endVero(page);
   clips.push(await saveClip());
 
-  expect(judge(recording).lostPictures).toBe(0);
+  expect(analyze(recording).lostPictures).toBe(0);
   for (const clip of clips) {
-    const { times, shown, offsetsMs, lostPictures } = judge(clip);
+    const { times, shown, offsetsMs, lostPictures } = analyze(clip);
     expect(probeFilm(clip)).toMatchObject(FINISHED);
     expect(Math.abs(probeFilm(clip).seconds - 15)).toBeLessThan(2);
     expect([shown.length, lostPictures]).toEqual([times.length, 0]);

@@ -4,8 +4,8 @@ import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { isListening } from '../../../host/testing/listening.fixture';
 import type { MediaEvent, MediaServer, RtmpDestination } from '../../../service/media';
+import { cleanEnvironment } from '../cleanEnvironment';
 import { eventually } from '../studio';
-import { surroundings } from '../surroundings';
 
 type Load = { share: number; delayMs: { typical: number; rare: number; worst: number } };
 type Operations = MediaServer & { load: () => Load };
@@ -24,7 +24,10 @@ export type StartedMediaServer = {
 
 /** Starts the media server in a process of its own, so that it can be measured and killed. */
 export const startMediaServer = async (home: string): Promise<StartedMediaServer> => {
-  const child = fork(join(import.meta.dirname, 'serve.mjs'), { execArgv: [], env: { ...surroundings, HOME: home } });
+  const child = fork(join(import.meta.dirname, 'serve.mjs'), {
+    execArgv: [],
+    env: { ...cleanEnvironment, HOME: home },
+  });
   const events: MediaEvent[] = [];
   const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>();
   let isReady = false;

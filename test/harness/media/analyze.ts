@@ -62,7 +62,7 @@ const shownTimes = (file: string): number[] => {
 };
 
 /** Analyzes the file that a destination has received. */
-export const judge = (file: string): Recording => {
+export const analyze = (file: string): Recording => {
   const probe = JSON.parse(run('ffprobe', ['-show_streams', '-of', 'json', file]).toString());
   const times = packetTimes(file, 'v');
   const shown = shownTimes(file);
