@@ -56,7 +56,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('button', { name: 'Yes' }).click();
-  await eventually(() => bass.output().includes('Nobody is signed in to Studio.'));
+  await eventually(() => bass.output().includes('Nobody is signed in to the Studio.'));
   expect(await service.requests('plugin/logout-device')).toHaveLength(1);
   await signIn(page, await service.createAccount({ fullName: 'Ines Moreau' }));
   await eventually(() => bass.output().includes('Paired with Ines Moreau.'));

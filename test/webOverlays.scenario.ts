@@ -57,7 +57,7 @@ test('a page is added by its address, and answers mouse and keys as in a browser
   const { x, y, width } = await placeOf(stage);
   const pageToStage = (left: number, top: number) => [x + (left * width) / 1920, y + (top * width) / 1920] as const;
   await page.mouse.click(...pageToStage(600, 150));
-  // A press beside the page, which keeps the keyboard focus.
+  // Beside the page, which keeps the keys.
   await page.getByText('Program keeps running while this is open.').click();
   await page.keyboard.type('Ann');
   // Outside of the page, these two would remove the source and undo the last change.

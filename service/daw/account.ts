@@ -45,7 +45,7 @@ export const followStudioAccount = (folder: string, daw: string, say: (line: str
     if (seq === seen) return;
     seen = seq;
     const [name = ''] = status.toString('utf8', 56, 120).split('\0');
-    say(state === SIGNED_IN ? `${name} is signed in to Studio.` : 'Nobody is signed in to Studio.');
+    say(state === SIGNED_IN ? `${name} is signed in to the Studio.` : 'Nobody is signed in to the Studio.');
     if (isPaired && state === SIGNED_IN) pair().catch((error) => say((error as Error).message));
   };
   look();
