@@ -96,7 +96,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
   };
 
   /**
-   * A person whom the host has removed may return by the same link with another account, so it stops admitting people.
+   * A person whom the host has removed may return by the same link with another account, so the link then admits nobody
+   * without a decision.
    */
   const letsIn = (invite: Invite): boolean =>
     invite.autoApprove &&
