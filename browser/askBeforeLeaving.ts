@@ -2,8 +2,8 @@ import type { Shared } from '../host/shared';
 import { createSessionState } from '../host/system/sessionState';
 
 /**
- * The browser asks before a tab closes or loads again, but only while that would end something: a broadcast, or what
- * guests and the audience of a webinar are sent.
+ * Makes the browser ask before a tab closes or reloads, but only while that would end something: a broadcast, or the
+ * picture and sound for guests or a webinar's audience.
  */
 export const askBeforeLeaving = ({ bridge }: Pick<Shared, 'bridge'>): void => {
   const { isBusy } = createSessionState({ bridge });

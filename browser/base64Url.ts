@@ -4,5 +4,5 @@ export const base64Url = (bytes: Uint8Array): string =>
     .replaceAll('/', '_')
     .replaceAll('=', '');
 
-/** Nobody can guess it. */
+/** A random text that nobody can guess. */
 export const randomText = (): string => base64Url(crypto.getRandomValues(new Uint8Array(32)));

@@ -1,4 +1,4 @@
-/** As browsers call themselves. Most also name those that pages were once written for, so the order decides. */
+/** The names in user agents. Most browsers also name older ones, so the order matters. */
 const NAMES = { Edg: 'edge', OPR: 'opera', Firefox: 'firefox', Chrome: 'chrome', Safari: 'safari' };
 
 export const browserName = (userAgent: string): string =>

@@ -1,7 +1,7 @@
-/** The browser's own file dialog. Whoever closes it without a file has chosen none. */
+/** Opens the browser's own file dialog. Without a chosen file, it returns `undefined`. */
 export const chooseFile = (accept: string): Promise<File | undefined> => {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, hidden: true });
-  // Only what is in the document is sure to outlive the dialog.
+  // Only an element in the document is sure to outlive the dialog.
   document.body.append(input);
   return new Promise<File | undefined>((resolve) => {
     input.addEventListener('change', () => resolve(input.files?.[0]));

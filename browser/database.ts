@@ -1,10 +1,10 @@
-/** One table of the browser's own database. Every call settles when the browser has written what it changes. */
+/** One table of the browser's own database. Each call settles when the browser has written its changes. */
 export type Table<Row> = {
   get: (key: IDBValidKey) => Promise<Row | undefined>;
   /** Every row, or those whose keys lie in a range. */
   all: (range?: IDBKeyRange) => Promise<Row[]>;
   put: (row: Row) => Promise<void>;
-  /** Removes a row, and gives what was there. */
+  /** Removes a row and returns it. */
   take: (key: IDBValidKey) => Promise<Row | undefined>;
 };
 
@@ -30,7 +30,7 @@ export const createTable = <Row>(place: Place): Table<Row> => {
       opened = undefined;
     };
     opened ??= open(place).then((database) => {
-      // The browser closes it when the operator clears what the site has stored.
+      // The browser closes the database when the operator clears the site's data.
       database.onclose = forget;
       return database;
     });

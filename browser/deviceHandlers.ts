@@ -5,11 +5,11 @@ const HEALTH_WITHIN_MS = 3000;
 
 type Given = Pick<Shared, 'bridge' | 'clients'>;
 
-/** What a page asks about the computer, as far as a browser can tell. */
+/** Answers questions about the computer, as far as a browser can. */
 export const registerDeviceHandlers = ({ bridge, clients }: Given): void => {
   bridge.answer('devices', 'list', async () => {
     const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
-    // They have no names until the operator has allowed their use.
+    // Devices have no names until the operator has allowed their use.
     const named = (kind: MediaDeviceKind) =>
       devices.filter((device) => device.kind === kind && device.label).map(({ label }) => label);
     const cameras = named('videoinput');
@@ -22,7 +22,7 @@ export const registerDeviceHandlers = ({ bridge, clients }: Given): void => {
     const startedAt = performance.now();
     const answer = { checkedAt: Date.now(), source: 'web' };
     try {
-      // Asked for each time: what the page has in memory is there without a network, too.
+      // Ask the server each time, because a cached answer also comes without a network.
       await clients.userAxios('auth/get-varnelo-key', { timeoutMs: HEALTH_WITHIN_MS });
       return { ...answer, online: true, latencyMs: Math.round(performance.now() - startedAt) };
     } catch (failure) {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { followJoinLink } from './joinLink';
 
-test('an invite waits in the address for whoever listens, until the service knows it', async () => {
+test('an invite stays in the address until the service has answered about it', async () => {
   const location = { href: 'http://127.0.0.1:4173/?join=AB12CD34&lang=de#top' } as Location;
   const replaceState = vi.fn((_state: unknown, _title: string, address: URL) => {
     location.href = address.href;

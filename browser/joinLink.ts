@@ -6,15 +6,17 @@ const LONGEST = 64;
 
 type Call = (...given: unknown[]) => Promise<unknown>;
 
-/** Whose invite it is, or that it leads nowhere. A broken network and an old sign-in say nothing about it. */
+/**
+ * Says whether the service has answered about the invite. A broken network or an expired sign-in says nothing about it.
+ */
 const isAboutInvite = (answer: unknown): boolean => {
   const { ok, status } = fieldsOf(answer);
   return ok === true || [400, 403, 404, 409, 410].includes(Number(status));
 };
 
 /**
- * Somebody has opened an invite in the browser. Its code stays in the address until the service has said whose it is:
- * whoever signs in first, or loads the page again in between, still gets the question.
+ * Handles an invite that was opened in the browser. Its code stays in the address until the service has answered, so
+ * the question also appears after a sign-in or a reload.
  */
 export const followJoinLink = (
   production: Record<string, unknown>,

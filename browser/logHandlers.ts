@@ -6,7 +6,7 @@ import { download } from './downloads/download';
 
 type Given = Pick<Shared, 'bridge'> & { pressedWindow: () => Window };
 
-/** How the event log leaves the page: without its secrets. */
+/** Copies and exports the event log, without its secrets. */
 export const registerLogCopies = ({ bridge, pressedWindow }: Given): void => {
   bridge.answer('logs', 'copy', async (lines) => {
     const text = redactLogLines(lines).join('\n');

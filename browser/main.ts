@@ -28,7 +28,7 @@ import { registerDownloads } from './downloads/registerDownloads';
 import { followJoinLink } from './joinLink';
 import { registerLogCopies } from './logHandlers';
 import { openPopup } from './oauth/popup';
-import { createPopupRoad } from './oauth/popupRoad';
+import { createPopupFlow } from './oauth/popupFlow';
 import { createOnAirKeeper } from './onAirKeeper';
 import { createOwnPage } from './page';
 import { registerPageStorage } from './pageStorage';
@@ -40,11 +40,11 @@ import { registerWindows } from './windows/registerWindows';
 
 const SESSION_LOCK = 'varnelo-studio-browser-session';
 
-/** What `npm run browser` says about the service that it has started. */
+/** The settings of the local service that `npm run browser` has started. */
 const localSettings = (): Record<string, string> =>
   JSON.parse(document.querySelector<HTMLMetaElement>('meta[name="varnelo-local-settings"]')?.content ?? '{}');
 
-/** The host of an ordinary browser: a small one, which runs in the page that it serves. */
+/** Starts the host of an ordinary browser: a small one, which runs in the page that it serves. */
 export const startHost = async (): Promise<void> => {
   const env = localSettings();
   const environment = isEnvironment(__VARNELO_ENVIRONMENT__) ? __VARNELO_ENVIRONMENT__ : 'development';
@@ -80,7 +80,7 @@ export const startHost = async (): Promise<void> => {
     ...shared,
     powerSave,
     onAirKeeper: await createOnAirKeeper(),
-    // There is no other way out than the usual one.
+    // A browser cannot send through FFmpeg.
     openFfmpeg: () => ({
       stop: async () => ({ ok: true, message: 'No FFmpeg manager is active.' }),
       stopFrameClock: () => false,
@@ -101,7 +101,7 @@ export const startHost = async (): Promise<void> => {
   registerTicketHandlers(shared);
   const tellStep = (member: 'onExternalBrowserOpened' | 'onExternalBrowserReturned') => (provider: string) =>
     mainWindow.push(bridge.eventChannel('auth', member), { provider });
-  const browser = createPopupRoad({
+  const browser = createPopupFlow({
     clients,
     log,
     openPopup,
@@ -111,7 +111,7 @@ export const startHost = async (): Promise<void> => {
     tellOpened: tellStep('onExternalBrowserOpened'),
     tellReturned: tellStep('onExternalBrowserReturned'),
   });
-  // The service that keeps the accounts is also the one that hands over what a provider says.
+  // The service that keeps the accounts also passes on the provider's answer.
   registerSocialSignIn({ ...shared, browser, clients: { ...clients, oauthRelayApiStatus: clients.userApiStatus } });
   registerPlatformHandlers({ ...shared, browser });
   registerWorkspaceLayoutHandlers(shared);

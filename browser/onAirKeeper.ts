@@ -2,7 +2,7 @@ import type { VeroMemory } from '../bridge/broadcast/stream';
 import type { OnAirKeeper, OnAirRecord } from '../host/streaming/onAirMemory';
 import { createTable } from './database';
 
-/** The tab's own storage outlives a reload, and is nobody else's. */
+/** The tab's own storage survives a reload, and no other tab sees it. */
 const MEMORY_ITEM = 'varnelo-on-air';
 const TIMES_ITEM = 'varnelo-on-air-times';
 const ALIVE_EVERY_MS = 5000;
@@ -13,11 +13,11 @@ type Times = Omit<OnAirRecord, 'memory'> & { aliveAt: number };
 type KeyRow = { id: string; key: CryptoKey };
 const KEY_ID = 'on-air';
 
-/** A page counts from its own beginning. */
+/** `performance.now()` alone starts again with each page. */
 const now = () => performance.timeOrigin + performance.now();
 const keys = createTable<KeyRow>({ database: 'varnelo-studio-on-air', table: 'keys', keyPath: 'id' });
 
-/** For each broadcast its own, so that nothing which an earlier one has left can be read. */
+/** Each broadcast has its own key, so that leftovers of an earlier one cannot be read. */
 const newKey = async (): Promise<CryptoKey> => {
   const key = await crypto.subtle.generateKey({ name: CIPHER, length: 256 }, false, ['encrypt', 'decrypt']);
   await keys.put({ id: KEY_ID, key });
@@ -40,7 +40,7 @@ const decrypt = async (key: CryptoKey, text: string): Promise<VeroMemory> => {
   return JSON.parse(new TextDecoder().decode(await crypto.subtle.decrypt({ name: CIPHER, iv }, key, sealed)));
 };
 
-/** Only a page that was loaded again goes on: the storage is copied into a tab that is duplicated or opened once more. */
+/** Only a reloaded page resumes: a tab that is duplicated or reopened gets a copy of the storage. */
 const isReloaded = (): boolean => {
   const [navigation] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   return navigation?.type === 'reload';
@@ -54,14 +54,14 @@ const readLeft = async (): Promise<Left | undefined> => {
   if (!sealed || !times || !row) return undefined;
   const { aliveAt, ...record }: Times = JSON.parse(times);
   const memory = await decrypt(row.key, sealed);
-  // A page that says goodbye has noted it. This one has crashed.
+  // A page that closes normally notes it, so this one has crashed.
   const crash = record.goneAt === undefined ? { goneAt: aliveAt, deaths: [...record.deaths, aliveAt] } : {};
   return { record: { ...record, ...crash, memory }, key: row.key };
 };
 
 /**
- * Keeps what is on air over a reload, encrypted with a key that leaves the browser's database for nobody: there are
- * stream keys in it. With the end of the broadcast the key goes, too.
+ * Keeps the data of the running broadcast over a reload. It contains stream keys, so it is encrypted with a key that
+ * never leaves the browser's database. When the broadcast ends, the key is deleted.
  */
 export const createOnAirKeeper = async (): Promise<OnAirKeeper> => {
   const left = await readLeft().catch(() => undefined);
@@ -78,7 +78,7 @@ export const createOnAirKeeper = async (): Promise<OnAirKeeper> => {
   const clear = () => {
     for (const item of [MEMORY_ITEM, TIMES_ITEM]) sessionStorage.removeItem(item);
   };
-  /** Changes come faster than they can be encrypted; the newest is the last. */
+  /** Changes come faster than they can be encrypted, so only the newest is written. */
   const write = async () => {
     if (isWriting) return;
     isWriting = true;

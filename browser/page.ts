@@ -7,7 +7,7 @@ type Served = {
   message: (channel: string, payload: unknown, sender: Page) => void;
 };
 
-/** The page in which the host runs, as the host's domains know the page of a window. */
+/** The page in which the host runs, in the form in which the host's domains know a window's page. */
 export const createOwnPage = () => {
   const listeners = new Map<string, Set<Listener>>();
   const gone = createSignal<[reason: string]>();
@@ -23,13 +23,13 @@ export const createOwnPage = () => {
       for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
     },
     onPageGone: gone.listen,
-    /** The host goes with its page. */
+    /** The host ends with its page, so this never happens. */
     onPageNavigated: createSignal().listen,
   };
 
-  /** The same ways as to a host elsewhere, without the distance. */
+  /** Offers the same calls as to a host in another process. */
   const transportTo = ({ call, message }: Served): PageTransport => {
-    // Domains only tell pages apart, and there is no other one.
+    // Domains only need it to tell pages apart, and there is just this one.
     const sender = {} as Page;
     return {
       call: async (channel, payload) => call(channel, payload, sender),

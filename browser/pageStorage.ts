@@ -8,15 +8,15 @@ export type StorageTable = Pick<Table<Row>, 'all' | 'put' | 'take'>;
 
 const EVERYBODY = 'everybody';
 const ASIDE = 'unreadable';
-/** No account can have one of the names above. */
+/** The prefix keeps accounts apart from the names above. */
 const ownerOf = (account: string | null) => (account === null ? EVERYBODY : `account:${account}`);
 
 export const openStorage = (): StorageTable =>
   createTable<Row>({ database: 'varnelo-studio-storage', table: 'items', keyPath: ['owner', 'key'] });
 
 /**
- * What the page keeps, once more in the browser's database: a production may be larger than the few megabytes of local
- * storage.
+ * Stores the page's data in the browser's database as well, because a production may be larger than the few megabytes
+ * of local storage.
  */
 export const registerPageStorage = ({ bridge }: Pick<Shared, 'bridge'>, table = openStorage()): void => {
   const refused = (error: unknown) => ({

@@ -5,7 +5,10 @@ export type Device = Pick<Navigator, 'userAgent' | 'maxTouchPoints'> & {
 
 const SMALLEST_TABLET = 600;
 
-/** Its screen has no room for the Studio. Not every phone says what it is, and a tablet may look like a large one. */
+/**
+ * A phone's screen has no room for the Studio. Not every phone says that it is one, and a tablet may look like a large
+ * one.
+ */
 export const isPhone = ({ userAgent, maxTouchPoints, hasCoarsePointer, screen }: Device): boolean => {
   const names = (name: string) => userAgent.toLowerCase().includes(name);
   if (names('iphone') || names('ipod') || (names('android') && names('mobile'))) return true;

@@ -1,4 +1,4 @@
-/** What a browser can do, beside the methods that are present. */
+/** The capabilities of a browser, beside the methods that are present. */
 export const webRuntime = {
   kind: 'web',
   capabilities: {

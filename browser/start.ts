@@ -17,7 +17,7 @@ if (instead) {
   const { showInstead } = await import('../src/insteadOfStudio');
   showInstead(instead);
 } else {
-  // The pages read what the host tells them as soon as they are loaded.
+  // The pages read the host's data as soon as they are loaded.
   await startHost();
   await import('../src/main');
 }

@@ -10,7 +10,9 @@ type Given = Pick<Shared, 'bridge' | 'clients'> & {
   log: Pick<Shared['log'], 'warn'>;
 };
 
-/** What the service says about versions. Nothing is installed here: a page that is loaded again is the newest one. */
+/**
+ * Answers with the service's update policy. Nothing is installed here: a reloaded page is always the newest version.
+ */
 export const registerUpdatePolicy = ({ bridge, clients, urls, log }: Given): void => {
   let dismissedForSession = false;
 

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import pages from '../vite.config.ts';
 
-/** What is used here of the host's modules must run in a page, too. */
+/** The host's modules that are used here must run in a page, too. */
 const refuseNode: Plugin = {
   name: 'refuse-node',
   enforce: 'pre',

@@ -21,7 +21,7 @@ const compile = async (name, source) => {
   return `export default Uint8Array.from(atob('${text}'), (letter) => letter.charCodeAt(0));`;
 };
 
-/** Every worker is a bundle of its own, and many of them meet the same kernel.
+/** Each worker is a separate bundle, and many of them use the same kernel.
  * @type {Map<string, Promise<string>>} */
 const compiled = new Map();
 

@@ -1,32 +1,32 @@
 /**
- * `npm run bench`: how fast the program is with everything running, beside FFmpeg, and while a project with large pictures
- * is saved (`npm run bench -- projects`). `npm run bench -- 1080p60` measures one rate only; `--memory` stays on air for
- * ten minutes and tells what that has done to the memory.
- * `npm run bench -- mixer` measures 32 channels with their meters instead, `npm run bench -- hour` listens to the mix
- * for an hour, and `npm run bench -- air` watches the memory for an hour on air (`SOAK_MINUTES` shortens both).
- * `npm run bench -- log` tells what the event log costs on air, and what it takes to save many sessions of it.
- * `npm run bench -- filters` goes on air with three cameras and their filters, and tells what each filter costs.
- * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
- * `npm run bench -- guests` tells what guests cost a broadcast, how late they hear each other, and what 50 leave behind.
- * `npm run bench -- webinar` brings 99 people to a webinar beside a broadcast, and tells how late they see it.
- * `npm run bench -- stage` lets sixteen guests talk in turn on a webinar's stage, and tells how fast it follows.
- * `npm run bench -- contributor` sends the program into another show instead, and tells when its host sees the first frame.
- * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
- * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
- * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
- * `npm run bench -- stream` sends a picture and a sound by FFmpeg for ten minutes, and tells whether they stay together
- * (`SOAK_MINUTES` shortens it).
- * `npm run bench -- support` sends tickets with large screenshots on air, and tells what that costs the program.
- * `npm run bench -- usage` presses twenty times a second on air, and tells what it costs that the service learns of it.
- * `npm run bench -- browser` goes on air from an ordinary browser, hides its tab for six minutes (`HIDDEN_MINUTES` shortens
- * them), does the same in the desktop Studio, and tells what a full-screen monitor, a clip and a library of pictures cost
- * there.
- * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
- * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
- * `npm run bench -- daw` puts eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES`, too), and tells what
- * they cost and how late they are heard.
- * `npm run bench -- encoder` puts an outside encoder on Vero beside a broadcast, and tells how late its picture is and how
- * far from its sound, also after 20 minutes with a clock that is too fast (`ENCODER_MINUTES` shortens them).
+ * `npm run bench` runs the measurements with "1080p" in their title. The main one runs everything at once, and compares
+ * it with FFmpeg. The others are `projects`, `support` and `contributor`. `npm run bench -- NAME` runs one of these:
+ *
+ * - `1080p60`: the program at this rate only. With `--memory` it stays on air for ten minutes, and measures the memory.
+ * - `projects`: saving a project with large pictures on air.
+ * - `support`: sending tickets with large screenshots on air.
+ * - `contributor`: the program in another show, and the time until its host sees the first frame.
+ * - `mixer`: 32 channels with their meters.
+ * - `hour`: the mix for an hour (`SOAK_MINUTES` shortens it).
+ * - `air`: the memory during an hour on air (`SOAK_MINUTES` shortens it).
+ * - `log`: the event log on air, and saving many sessions of it.
+ * - `filters`: three cameras with filters on air, and the cost of each filter.
+ * - `chat`: a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES` shortens it).
+ * - `guests`: the cost of guests, their delay to each other, and the memory after 50 have left.
+ * - `webinar`: 99 people in a webinar beside a broadcast, and their delay.
+ * - `stage`: sixteen guests who talk in turn on a webinar's stage, and how fast it follows.
+ * - `overlays`: the cost and the delay of web pages over the picture.
+ * - `windows`: the cost of windows beside the main one, and the memory that they leave behind.
+ * - `teleprompter`: how evenly the text moves on the presenter's screen, and whether it keeps its speed.
+ * - `stream`: ten minutes of a stream by FFmpeg, and whether picture and sound stay in sync (`SOAK_MINUTES`, too).
+ * - `usage`: the cost of reporting the Studio's use, with twenty presses a second on air.
+ * - `browser`: a broadcast from an ordinary browser with its tab hidden for six minutes (`HIDDEN_MINUTES` shortens it),
+ *   the same in the desktop Studio, and the cost of a full-screen monitor, a clip and a library of pictures.
+ * - `clips`: two clips in the program, the start of a clip, picture and sound in a loop (`CLIP_MINUTES` shortens it),
+ *   and the memory after a hundred starts.
+ * - `daw`: eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES` shortens it), and their delay.
+ * - `encoder`: an outside encoder on Vero, and the delay of its picture and sound, even after 20 minutes with a clock
+ *   that is too fast (`ENCODER_MINUTES` shortens this).
  */
 
 import { spawnSync } from 'node:child_process';

@@ -25,7 +25,7 @@ const newestChange = (path) => {
   return Math.max(stats.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
 };
 
-/** The pages know the environment that they were built for. */
+/** The pages are built for one environment. */
 const environment = process.env.VARNELO_ENV || 'local';
 
 const isBuilt = () =>
@@ -33,11 +33,11 @@ const isBuilt = () =>
   readFileSync(STAMP, 'utf8') === environment &&
   SOURCES.every((source) => newestChange(join(appFolder, source)) < statSync(STAMP).mtimeMs);
 
-/** The bundler takes a moment to load, which a start with nothing to build does not spend.
+/** Loads the bundler only when there is something to build, because that takes a moment.
  * @param {import('vite').InlineConfig} config */
 const build = async (config) => (await import('vite')).build(config);
 
-/** Programs for Node.js, with their packages left outside. */
+/** Programs for Node.js. Their packages are not bundled. */
 const programs = () =>
   build({
     configFile: false,
@@ -60,7 +60,7 @@ const programs = () =>
           'host/webPagesHelper': 'shell/webPages/helper.ts',
           'service/main': 'service/main.ts',
         },
-        // The shell finds its helpers beside itself, also when several programs share it.
+        // The shell looks for its helpers in its own folder, even if several programs share it.
         output: { entryFileNames: '[name].js', chunkFileNames: 'host/[name]-[hash].js' },
       },
     },
@@ -97,14 +97,14 @@ const buildAll = async () => {
   writeFileSync(STAMP, environment);
 };
 
-/** Builds when anything has changed since the last time. */
+/** Builds if anything has changed since the last build. */
 export const needBuild = async () => {
   if (isBuilt()) return;
   console.log('Building the Studio.');
   await buildAll();
 };
 
-/** The scenarios begin with it. In a process of its own: the test runner's NODE_ENV would make it a development build. */
+/** Runs before the scenarios, in a process of its own: the test runner's NODE_ENV would make a development build. */
 export default () => {
   if (isBuilt()) return;
   const { status } = spawnSync(process.execPath, [import.meta.filename], {

@@ -1,4 +1,4 @@
-/** `npm run dev`: the Studio with pages that follow every change of their sources. */
+/** `npm run dev`: opens the Studio with pages that update after each change of their sources. */
 
 import { needPackages, startCompanion } from './environment.mjs';
 

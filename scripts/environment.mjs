@@ -1,4 +1,4 @@
-/** What this computer has, and how to bring what is missing. Uses nothing but Node.js itself. */
+/** Checks this computer, and installs missing programs and packages. Needs nothing but Node.js itself. */
 
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs';
@@ -14,7 +14,7 @@ if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 1
 export const appFolder = join(import.meta.dirname, '..');
 process.chdir(appFolder);
 
-/** Debian packages by the program that shows whether they are there. Where several do, one of them is enough. */
+/** Debian packages, by a program that each of them installs. Where several are named, one of them is enough. */
 export const TO_RUN = {
   chromium: 'chromium',
   ffmpeg: 'ffmpeg',
@@ -24,7 +24,7 @@ export const TO_RUN = {
   'zenity kdialog yad': 'yad',
 };
 export const FOR_A_VIRTUAL_DISPLAY = { Xvfb: 'xvfb', openbox: 'openbox' };
-/** A driver is no program, so it is looked for from where programs lie. */
+/** A driver is not a program, so its path is relative to the folders of programs. */
 export const TWO_DISPLAYS = {
   '../lib/xorg/modules/drivers/dummy_drv.so': 'xserver-xorg-video-dummy',
   xrandr: 'x11-xserver-utils',
@@ -43,7 +43,7 @@ export const TO_TEST = {
   ...TWO_DISPLAYS,
 };
 
-/** Why there is no Chromium for the Studio. Empty when there is one. */
+/** Says why there is no Chromium for the Studio; empty if there is one. */
 const chromiumComplaint = () => {
   try {
     findChromium();
@@ -74,7 +74,7 @@ export const needPrograms = (programs) => {
     // Debian's desktops depend on PipeWire, which conflicts with the sound server that the tests start.
     .filter((name) => name !== 'pulseaudio' || !isInstalled('pipewire-pulse'));
   if (missing.length === 0) return;
-  // What would remove something that is installed is refused.
+  // Never removes an installed package.
   const install = ['install', '--no-remove', '--no-install-recommends', ...missing];
   if (process.getuid?.() === 0 && isInstalled('apt-get')) {
     console.log(`Installing ${missing.join(', ')}.`);
@@ -90,10 +90,10 @@ export const needPrograms = (programs) => {
   process.exit(1);
 };
 
-/** The alphabets for which the Studio ships no font, by the Debian package that has them. */
+/** Alphabets for which the Studio ships no font, by the Debian package that has one. */
 const FONTS = { 'fonts-noto-core': ['hi', 'bn', 'ta', 'th', 'km'], 'fonts-noto-cjk': ['zh', 'ja', 'ko'] };
 
-/** The Studio opens without them, and shows boxes in place of these letters. */
+/** Without these fonts the Studio still opens, but shows boxes in place of the letters. */
 export const nameMissingFonts = () => {
   const isMissing = (/** @type {string} */ language) =>
     spawnSync('fc-list', [`:lang=${language}`, 'family'], { encoding: 'utf8' }).stdout?.trim() === '';
@@ -102,7 +102,10 @@ export const nameMissingFonts = () => {
     console.log(`Some Asian alphabets will show as boxes. To see them, install ${missing.join(' and ')}.`);
 };
 
-/** Whether a Studio runs from this folder, or serves its pages to browsers: it reads files of its build when it needs them. */
+/**
+ * Says whether a Studio runs from this folder, or serves its pages to browsers. It reads files of its build while it
+ * runs.
+ */
 const isStudioOpen = () =>
   readdirSync('/proc').some((id) => {
     if (!/^\d+$/.test(id)) return false;
@@ -113,12 +116,12 @@ const isStudioOpen = () =>
         given.some((word) => resolve(folder, word) === join(appFolder, 'build', 'host', `${name}.js`)),
       );
     } catch {
-      // It has ended, or belongs to somebody else.
+      // It has ended, or belongs to another user.
       return false;
     }
   });
 
-/** Before anything is replaced that an open Studio still needs. */
+/** Call it before replacing files that an open Studio still needs. */
 export const needClosedStudio = () => {
   if (!isStudioOpen()) return;
   console.error('VarNelo Studio is open. Close it to update it.');
@@ -144,10 +147,10 @@ export const startCompanion = (command, given, options = {}) => {
   return child;
 };
 
-/** A display of its own for a computer without one. @returns {Promise<string>} its name */
+/** Starts a display for a computer without one. @returns {Promise<string>} its name */
 export const startVirtualDisplay = async () => {
   const size = ['-screen', '0', '1920x1080x24'];
-  // Out of the reach of Ctrl+C: a browser that loses its display dies before it has saved what its pages keep.
+  // Out of reach of Ctrl+C: a browser that loses its display dies before its pages have saved their data.
   const server = startCompanion('Xvfb', ['-displayfd', '3', ...size, '-nolisten', 'tcp'], {
     detached: true,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],

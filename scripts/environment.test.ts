@@ -27,7 +27,7 @@ const ask = ({ programs, isRoot = false }: { programs: Record<string, string>; i
 
 const apt = { 'apt-get': 'echo "apt-get $@"' };
 
-test('whoever is not root gets a command that asks before it installs, and removes nothing', () => {
+test('without root it prints a command that asks before it installs, and removes nothing', () => {
   const said = ask({ programs: apt });
   expect(said).toContain('apt-get install --no-remove --no-install-recommends chromium pulseaudio');
   expect(said).not.toContain(' -y');
@@ -43,6 +43,6 @@ test.each<{ where: string; programs: Record<string, string>; says: RegExp }>([
   { where: 'Chromium has another name', programs: { 'chromium-browser': '', pulseaudio: '' }, says: /^all there/ },
   { where: 'Chromium is a snap', programs: { 'chromium-browser': SNAP, pulseaudio: '' }, says: /is a snap/ },
   { where: 'there is no apt-get', programs: { chromium: '' }, says: /^(?!.*apt-get).*called pulseaudio/s },
-])('where $where, it asks for nothing that does not help', ({ programs, says }) => {
+])('where $where, it asks only for programs that help', ({ programs, says }) => {
   expect(ask({ programs })).toMatch(says);
 });

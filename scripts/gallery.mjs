@@ -1,4 +1,4 @@
-/** The gallery of components and screens, built and served on this computer alone. */
+/** Builds the gallery of components and screens, and serves it to this computer only. */
 
 import { build, preview } from 'vite';
 import { appFolder } from './environment.mjs';
@@ -8,7 +8,7 @@ const outDir = 'test-results/gallery';
 /** @returns {Promise<{ address: string, close: () => Promise<void> }>} */
 export const serveGallery = async () => {
   const root = appFolder;
-  // Built as it is shipped, also when tests ask for it.
+  // Built like a release, even when tests start it.
   process.env.NODE_ENV = 'production';
   await build({ root, logLevel: 'warn', build: { outDir, rolldownOptions: { input: 'gallery.html' } } });
   const server = await preview({ root, logLevel: 'warn', build: { outDir }, preview: { host: '127.0.0.1' } });

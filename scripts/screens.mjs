@@ -34,7 +34,7 @@ for (const size of SIZES) {
   for (const name of names.filter((each) => chosen.length === 0 || chosen.includes(each))) {
     const failed = (/** @type {Error} */ error) => failures.push(`${name}: ${error.message}`);
     page.on('pageerror', failed);
-    // A new document for each, so that none stands on what the one before has left.
+    // A new document for each screen, so that none depends on the one before.
     await page.goto('about:blank');
     await page.goto(`${gallery.address}#${encodeURIComponent(name)}`);
     await page.evaluate('document.fonts.ready');
@@ -49,5 +49,5 @@ for (const size of SIZES) {
 await browser.close();
 await gallery.close();
 for (const failure of new Set(failures)) console.error(failure);
-console.log(`The pictures lie in ${folder}/.`);
+console.log(`The pictures are in ${folder}/.`);
 process.exit(failures.length > 0 ? 1 : 0);

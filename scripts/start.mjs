@@ -1,4 +1,4 @@
-/** `npm start`: brings what is missing, builds what has changed, and opens the Studio beside its local service. */
+/** `npm start`: installs missing programs, builds after changes, and opens the Studio beside its local service. */
 
 import {
   FOR_A_VIRTUAL_DISPLAY,
@@ -23,9 +23,9 @@ nameMissingFonts();
 
 /** @type {NodeJS.ProcessEnv} */
 const environment = { ...process.env, VARNELO_ENV: process.env.VARNELO_ENV ?? 'local' };
-// A file on a network drive that has stopped answering keeps a thread. Node.js reads this number only when it starts.
+// A file on a network drive that does not answer blocks a thread. Node.js reads this number only when it starts.
 environment.UV_THREADPOOL_SIZE ??= '32';
-// The local service also stands in for the pages on which an operator agrees to a sign-in or a connection.
+// The local service also stands in for the pages on which an operator allows a sign-in or a connection.
 environment.VARNELO_LOCAL_RELAY_URL ??= `http://${environment.VARNELO_LOCAL_HOST || '127.0.0.1'}:${environment.VARNELO_LOCAL_USER_PORT || 8555}/`;
 await (await import('./build.mjs')).needBuild();
 if (!hasDisplay) {
@@ -33,7 +33,7 @@ if (!hasDisplay) {
   console.log(`No display found. Opening Studio on the virtual display ${environment.DISPLAY}.`);
 }
 
-// Neither Ctrl+C nor the end of the terminal reaches it: it ends after the Studio, which still needs it to end a show.
+// Neither Ctrl+C nor closing the terminal ends it directly: the Studio still needs it to end a show.
 startCompanion(process.execPath, ['build/service/main.js'], { env: environment, detached: true });
 const studio = startCompanion(
   process.execPath,
@@ -42,10 +42,10 @@ const studio = startCompanion(
     env: environment,
   },
 );
-console.log('The Studio is opening. Ctrl+C ends it.');
-// The Studio hears Ctrl+C itself and needs a moment to end well; this program ends after it.
+console.log('Studio is opening. Press Ctrl+C to close it.');
+// The Studio handles Ctrl+C itself, and needs a moment to close. This program ends after it.
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => studio.kill('SIGTERM'));
-// On air it asks first.
+// On air, the Studio asks before it closes.
 process.on('SIGHUP', () => studio.kill('SIGHUP'));
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 studio.on('exit', (code) => process.exit(code ?? 0));

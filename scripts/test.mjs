@@ -1,4 +1,6 @@
-/** `npm test`: everything that must hold before work lands. Arguments after `--` choose end-to-end scenarios. */
+/**
+ * `npm test`: runs every check that must pass before work is merged. Arguments after `--` choose end-to-end scenarios.
+ */
 
 import { spawnSync } from 'node:child_process';
 import { needPackages, needPrograms, TO_TEST } from './environment.mjs';
@@ -9,7 +11,7 @@ needPackages();
 const PROJECTS = ['node', 'injected', 'page', 'browser', 'tests'];
 const steps = [
   ['biome', 'check', '--error-on-warnings'],
-  // No code without a caller, and tests are none; then the same for what only tests use.
+  // The first run finds code that nothing but tests uses, the second one finds unused code in the tests.
   ['knip', '--production'],
   ['knip'],
   ...PROJECTS.map((project) => ['tsc', '-p', `tsconfig.${project}.json`]),

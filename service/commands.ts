@@ -13,7 +13,7 @@ import { openUsage } from './userApi/usage';
 
 const RTMP_ADDRESS = 'rtmp://127.0.0.1:1935/live';
 
-/** `connect EMAIL [RTMP ADDRESS]`: platform accounts for an account, so that their road can be tried. */
+/** `connect EMAIL [RTMP ADDRESS]`: gives an account connected platforms, to try them out. */
 export const connectAccounts = ({ dataFolder }: Settings, [email = '', rtmpAddress = RTMP_ADDRESS]: string[]): void => {
   const { accounts, connectedAccounts } = openData(dataFolder);
   const account = accounts.findBy('email', email.toLowerCase());
@@ -27,7 +27,7 @@ export const connectAccounts = ({ dataFolder }: Settings, [email = '', rtmpAddre
   console.log(`${email} now has a YouTube and a Facebook account. Their broadcasts go to ${rtmpAddress}/…`);
 };
 
-/** `usage EMAIL`: what the service knows of an account's Studio, a line for each session, event and broadcast. */
+/** `usage EMAIL`: prints the sessions, events and broadcasts that an account's Studio has reported. */
 export const printUsage = ({ dataFolder }: Settings, [email = '']: string[]): void => {
   const { accounts, dataFile } = openData(dataFolder);
   const account = accounts.findBy('email', email.toLowerCase());
@@ -54,15 +54,15 @@ const sayAsTeam = async (settings: Settings, path: string, body: object): Promis
   }
 };
 
-/** `answer REFERENCE [TEXT]`: what the team writes under a ticket. Without a text it closes the ticket. */
+/** `answer REFERENCE [TEXT]`: answers a ticket as the team. Without a text, it closes the ticket. */
 export const answerTicket = (settings: Settings, [reference = '', ...words]: string[]): Promise<void> =>
   sayAsTeam(settings, `tickets/team/${encodeURIComponent(reference)}`, { text: words.join(' ') });
 
-/** `announce TITLE [TEXT]`: a message that everybody sees once in the Studio. */
+/** `announce TITLE [TEXT]`: leaves a message that everybody sees once in the Studio. */
 export const announce = (settings: Settings, [title = '', ...words]: string[]): Promise<void> =>
   sayAsTeam(settings, 'announcements', { title, body: words.join(' ') });
 
-/** `guest LINK [NAME]`: somebody who joins a production from this terminal. */
+/** `guest LINK [NAME]`: joins a production from this terminal. */
 export const joinFromTerminal = async (settings: Settings, [link = '', ...words]: string[]): Promise<void> => {
   const name = words.join(' ') || 'Guest';
   const { accounts } = openData(settings.dataFolder);
@@ -76,7 +76,7 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
     onReceived: { onPacket: () => {}, onPictureLost: () => {} },
     onEnd: () => {
       terminal.close();
-      // Its threads would keep the process alive for another 8 seconds.
+      // Without this, the library's threads keep the process alive for another 8 seconds.
       cleanup();
     },
   }).catch((error) => {
@@ -87,7 +87,7 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
   if (!guest) return;
 
   console.log(
-    'Type /speak [WORDS], /camera, /microphone, /turn, /mirror or /leave. Everything else is said backstage.',
+    'Type /speak [WORDS], /camera, /microphone, /turn, /mirror or /leave. Everything else goes to the backstage chat.',
   );
   if (guest.state().webinarRole) console.log('In the webinar: /hand, /share, /chat WORDS, /ask QUESTION, /react clap.');
   const toggle = (name: 'hasCamera' | 'hasMicrophone' | 'isPortrait' | 'isMirrored') => () =>
@@ -117,7 +117,7 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, guest.leave);
 };
 
-/** `audience LINK [COUNT]`: so many people who come to a webinar to listen. */
+/** `audience LINK [COUNT]`: brings this many listeners to a webinar. */
 export const bringAudience = async (settings: Settings, [link = '', count = '60']: string[]): Promise<void> => {
   const { accounts } = openData(settings.dataFolder);
   const signIns = createSignIns(accounts);
@@ -133,12 +133,12 @@ export const bringAudience = async (settings: Settings, [link = '', count = '60'
       console.error(`Listener ${number} could not join: ${(error as Error).message}`);
       break;
     }
-  console.log(`${listeners.length} people have come. Ctrl+C sends them home.`);
+  console.log(`${listeners.length} people have joined. Press Ctrl+C to let them leave.`);
   await Promise.all(listeners.map(({ stays }) => stays));
   cleanup();
 };
 
-/** `phone EMAIL`: the phone of this account goes live, and asks the account's computer to join. */
+/** `phone EMAIL`: goes live on the account's phone, which asks the account's computer to join. */
 export const goLiveOnPhone = async (settings: Settings, [email = '']: string[]): Promise<void> => {
   const { accounts } = openData(settings.dataFolder);
   const account = accounts.findBy('email', email.toLowerCase());
@@ -169,7 +169,7 @@ export const goLiveOnPhone = async (settings: Settings, [email = '']: string[]):
     await phone.setMuted(!isMuted);
     isMuted = !isMuted;
   };
-  // Each key counts at once, Ctrl+C among them.
+  // Read each key at once, including Ctrl+C.
   if (stdin.isTTY) stdin.setRawMode(true);
   stdin.on('data', (keys) => {
     for (const key of String(keys).toLowerCase()) {

@@ -1,4 +1,4 @@
-/** The online service on this computer, for a Studio that is tried or tested without the real one. */
+/** The online service on this computer, for trying and testing the Studio without the real one. */
 
 import {
   announce,
@@ -40,7 +40,7 @@ if (command === 'connect') {
   try {
     const service = await startInTurn(settings, () => startService(settings, createMediaServer));
     endTogether(service);
-    // Every show runs in this process: a fault that one caller meets must not end the others'.
+    // Every show runs in this process, so an error in one call must not end it.
     process.on('uncaughtException', (error) => console.error(error));
     await welcome(service);
   } catch (error) {

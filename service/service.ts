@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { createAccounts } from './accounts/accounts';
 import { createInviteSettings } from './accounts/inviteSettings';
+import { createMail } from './accounts/mail';
 import { createPasswordCheck } from './accounts/passwordCheck';
 import { createPasswordChallenge } from './accounts/passwords';
-import { createPost } from './accounts/post';
 import { createSignIns } from './accounts/signIns';
 import { createVerification } from './accounts/verification';
 import { createAudience } from './chat/audience';
@@ -28,7 +28,7 @@ import type { Settings } from './settings';
 import type { UserServices } from './userApi/services';
 import { createUserApi } from './userApi/userApi';
 
-/** What is kept on the disk, for the running service and for the commands beside it. */
+/** The files in the data folder, for the running service and for the commands beside it. */
 export const openData = (dataFolder: string) => {
   const dataFile = <Content>(name: string, initial: Content) =>
     createDataFile(join(dataFolder, `${name}.json`), initial);
@@ -59,7 +59,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
   const data = openData(settings.dataFolder);
   const { accounts, connectedAccounts } = data;
   const signIns = createSignIns(accounts);
-  const post = createPost();
+  const mail = createMail();
   const rooms = createRooms(signIns);
   cleanups.push(rooms.dispose);
   const live = createLiveSocket(signIns);
@@ -109,7 +109,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       ...data,
       inviteSettings,
       signIns,
-      post,
+      mail,
       rooms,
       productions,
       broadcasts,
@@ -117,7 +117,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       mediaAddress: media.address,
       challenge: createPasswordChallenge(),
       passwordCheck: createPasswordCheck(accounts),
-      verification: createVerification({ accounts, post }),
+      verification: createVerification({ accounts, mail }),
       providers: createProviders(),
       consents: createConsents(),
       appEnvironment: data.dataFile('app-environment', {}),

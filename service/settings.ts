@@ -6,9 +6,9 @@ export type Settings = {
   /** 0 takes any free port. */
   userPort: number;
   mediaPort: number;
-  /** For encoders whose picture a Studio takes in. */
+  /** For encoders that send their picture to a Studio. */
   rtmpPort: number;
-  /** Only in a service that was started for tests. */
+  /** Set only in a service that was started for tests. */
   controlPort?: number;
   dataFolder: string;
 };

@@ -8,11 +8,11 @@ const ENDS_WITHIN_MS = 3000;
 
 type TerminalOutput = NodeJS.WriteStream & { _handle?: { setBlocking?: (isBlocking: boolean) => void } };
 
-/** Ctrl+S in a terminal holds back what is printed. Node.js would wait for it, and every show with it. */
+/** After Ctrl+S in a terminal, Node.js would wait before it prints, and every show would wait with it. */
 export const neverWaitForTerminal = (): void => {
   for (const output of [process.stdout, process.stderr] as TerminalOutput[]) {
     if (output.isTTY) output._handle?.setBlocking?.(false);
-    // The terminal has been closed.
+    // Ignore a terminal that has been closed.
     output.on('error', () => {});
   }
 };
@@ -27,9 +27,9 @@ const TO_TRY = [
   ['daw [FILE]', 'plays a DAW with the plug-in, for the source "DAW Audio"'],
 ] as const;
 
-/** A newcomer's way in. No password is built in, so the first one is random and shown only once. */
+/** Helps a newcomer sign in. No password is built in, so the first one is random and shown only once. */
 const explainAccounts = async (accounts: Accounts): Promise<void> => {
-  console.log('To register, choose "Create an account" in the Studio. The code that it asks for appears here.');
+  console.log('To register, choose "Create an account" in Studio. The code that it asks for appears here.');
   if (accounts.all().length === 0) {
     const { account, password } = await createReadyAccount(accounts);
     console.log(`Or sign in with this new account: ${account.email}, password ${password}`);
@@ -55,7 +55,7 @@ export const endTogether = (service: Service): void => {
     service.dispose().then(() => process.exit());
   };
   process.on('SIGINT', end);
-  // The Studio that has started it closes, and another one may be on air by it.
+  // The Studio that started this service has closed, but another one may be on air through it.
   for (const signal of ['SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => (successors.count() > 0 ? successors.whenAllHaveGone(end) : end()));
 };
@@ -70,7 +70,7 @@ const isOurService = async ({ host, userPort }: Settings): Promise<boolean> => {
   return typeof (answer as { key?: unknown } | undefined)?.key === 'string';
 };
 
-/** Where the service runs already, another one waits to take its place: it may belong to a Studio that is closing. */
+/** If the service already runs, this one waits to replace it: the first may belong to a Studio that is closing. */
 export const startInTurn = async (settings: Settings, start: () => Promise<Service>): Promise<Service> => {
   for (let isFirst = true; ; isFirst = false) {
     try {
@@ -78,7 +78,7 @@ export const startInTurn = async (settings: Settings, start: () => Promise<Servi
     } catch (error) {
       const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
       if (!isTaken || !(await isOurService(settings))) throw error;
-      if (isFirst) console.log('The online service already runs on this computer.');
+      if (isFirst) console.log('The online service is already running on this computer.');
       await waitForTurn(settings.userPort);
     }
   }
@@ -93,7 +93,7 @@ export const explainFailure = (error: unknown): void => {
   }
   if (code !== 'EADDRINUSE') throw error;
   console.error(
-    `Port ${port} is taken by another program. VARNELO_LOCAL_USER_PORT, VARNELO_LOCAL_MEDIA_PORT and VARNELO_LOCAL_RTMP_PORT choose others.`,
+    `Port ${port} is taken by another program. To choose other ports, set VARNELO_LOCAL_USER_PORT, VARNELO_LOCAL_MEDIA_PORT and VARNELO_LOCAL_RTMP_PORT.`,
   );
   process.exitCode = 1;
 };

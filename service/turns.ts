@@ -1,12 +1,12 @@
 import { connect, createServer, type Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** The system keeps this name for the process that has taken it, and gives it back when that ends, however it ends. */
+/** The system frees this name when its process ends, however it ends. */
 const nameOf = (port: number) => `\0varnelo-service-${port}`;
 
 export type Successors = { count: () => number; whenAllHaveGone: (listener: () => void) => void };
 
-/** Those who start the service where it runs already. They stay connected for as long as they need one. */
+/** Other starts of the service, which wait for this one to end. They stay connected while they need a service. */
 export const receiveSuccessors = (port: number): Successors => {
   const waiting = new Set<Socket>();
   let hearThatAllHaveGone = () => {};
@@ -30,7 +30,7 @@ export const receiveSuccessors = (port: number): Successors => {
   };
 };
 
-/** Until the service that runs at this port has ended. */
+/** Waits until the service at this port has ended. */
 export const waitForTurn = async (port: number): Promise<void> => {
   await new Promise((resolve) => {
     const socket = connect(nameOf(port));
@@ -38,6 +38,6 @@ export const waitForTurn = async (port: number): Promise<void> => {
     socket.on('close', resolve);
     socket.resume();
   });
-  // It gives back its ports a moment after its name.
+  // The service frees its ports a moment after its name.
   await sleep(200);
 };

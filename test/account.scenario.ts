@@ -8,7 +8,7 @@ const end = async ({ host, ended }: Studio) => {
   await ended;
 };
 
-test('a newcomer registers, is not asked again after a restart, and can leave though the service is down', async ({
+test('a newcomer registers, is still signed in after a restart, and can sign out even if the service is down', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -52,7 +52,7 @@ test('a newcomer registers, is not asked again after a restart, and can leave th
   await end(second);
 });
 
-test('a mistyped phone number is corrected where its code is asked for', async ({ computer }) => {
+test('a mistyped phone number can be corrected on the page that asks for its code', async ({ computer }) => {
   await computer.startKeyring();
   const service = await startService();
   const account = await service.createAccount();
@@ -77,7 +77,7 @@ test('a mistyped phone number is corrected where its code is asked for', async (
 
   const second = start();
   const restored = await second.page();
-  // Nobody has asked for this one.
+  // This code was sent without a request.
   await service.nextCode('+4915112345698');
   await restored.getByText('A new code was sent to +4915112345698.').waitFor();
   await restored.getByRole('button', { name: 'Wrong number?' }).click();

@@ -42,7 +42,7 @@ const chipsBecome = (page: Page, ...chips: string[]) =>
     30_000,
   );
 
-test('whatever the service does to a start or an end, the operator knows, and can go on and off air', async ({
+test('whatever the service does to a start or an end, the operator is told, and can go on and off air', async ({
   computer,
 }) => {
   const { page, service, studio } = await startSignedIn(computer);
@@ -85,7 +85,7 @@ test('whatever the service does to a start or an end, the operator knows, and ca
   expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
 });
 
-test('an exit on air is no failure to the next start; after a crash it says how to go on, and sends nothing', async ({
+test('an exit on air is no failure for the next start; after a crash it says how to resume, and sends nothing', async ({
   computer,
 }) => {
   const { studio, page, service, account } = await startSignedIn(computer);
@@ -106,7 +106,7 @@ test('an exit on air is no failure to the next start; after a crash it says how 
   expect(await studio.ended).toBe(0);
 
   const second = await startAgain();
-  // This computer keeps no secrets, and so no stream key.
+  // This computer stores no secrets, so the stream key is lost.
   await readNotice(second.page, 'Stream key needed');
   expect(await second.page.getByRole('alertdialog').count()).toBe(0);
   const quay = await addRtmpServer(second.page, computer, 'Quay');
@@ -121,7 +121,7 @@ test('an exit on air is no failure to the next start; after a crash it says how 
   expect(await service.requests(INGEST.path)).toHaveLength(2);
 });
 
-test('a lost destination and a lost service come back by themselves; what does not come back gives a report', async ({
+test('a lost destination and a lost service come back by themselves, or the broadcast ends with a report', async ({
   computer,
 }) => {
   const dataFolder = join(computer.home, 'service');
@@ -165,7 +165,9 @@ test('a lost destination and a lost service come back by themselves; what does n
   await airClock(page).waitFor();
 });
 
-test('a changed selection reaches the running broadcast, and what stays has no gap', async ({ computer }) => {
+test('a changed selection reaches the running broadcast without a gap for destinations that stay', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer);
   const hall = await addRtmpServer(page, computer, 'Hall');
   const web = await addRtmpServer(page, computer, 'Web');

@@ -10,7 +10,7 @@ import { addText, chooseSourceKind, paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
-/** As somebody whom the service knows already: only the code lets them in. */
+/** Signs in as somebody whom the service already knows, which takes a code. */
 const signInWithGoogle = async (page: Page, nextCode: () => Promise<string>) => {
   const opened = page.waitForEvent('popup');
   await page.getByRole('button', { name: 'Continue with Google' }).click();
@@ -20,7 +20,7 @@ const signInWithGoogle = async (page: Page, nextCode: () => Promise<string>) => 
   await popup.getByRole('button', { name: 'Continue' }).click();
 };
 
-/** Everything that a page of this address has stored, as a person would find it with the browser's own tools. */
+/** Everything that pages of this address have stored, as the browser's own tools would show it. */
 const storedText = (page: Page): Promise<string> =>
   page.evaluate(async () => {
     const settled = <Value>(request: IDBRequest<Value>) =>
@@ -37,13 +37,13 @@ const storedText = (page: Page): Promise<string> =>
     return JSON.stringify(found);
   });
 
-test('who has installed nothing signs in with Google, keeps a picture and a monitor over a reload, and is invited', async ({
+test('an operator without an installation signs in with Google, keeps a picture and a monitor over a reload, and is invited', async ({
   computer,
 }) => {
   const service = await startService();
   const browser = await computer.startInBrowser({ env: service.studioEnvironment });
   const page = await browser.page();
-  // Google vouches for her address, so it is her account.
+  // Google confirms her address, so this is her account.
   const account = await service.createAccount({ email: 'mara@harbour-radio.example', fullName: 'Mara Lind' });
   await page.getByLabel('Password').waitFor();
   await skipDeviceSetup(page, account);
@@ -59,7 +59,7 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   await (await dialog).setFiles(paintPicture(computer, 'Quay.png'));
   const picture = page.getByAltText('Custom scene layer');
   await picture.waitFor();
-  // The library knows it at once, the production a moment later.
+  // The library has it at once, the production a moment later.
   await eventually(
     () => storedText(page),
     (text) => text.includes('-Quay.png\\"'),
@@ -69,7 +69,7 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   const monitor = await studioWindow(page, 'program');
   const vero = monitor.getByRole('img', { name: 'Vero output' });
   await vero.waitFor();
-  // Somebody sees the show: no other tab takes it away, and the browser asks before this one goes.
+  // Somebody sees the show, so no other tab takes it over, and the browser asks before this one closes.
   await letIn(runtime, service, link, [{ name: 'Ana' }]);
   const second = await page.context().newPage();
   await second.goto(browser.address);
@@ -105,7 +105,7 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   expect(new URL(page.url()).search).toBe('');
 });
 
-test('a page that is loaded again on air goes on, once the browser lets its sound through', async ({ computer }) => {
+test('a page that is reloaded on air resumes, once the browser allows its sound', async ({ computer }) => {
   const service = await startService();
   const browser = await computer.startInBrowser({ env: service.studioEnvironment });
   const page = await browser.page();
@@ -125,7 +125,7 @@ test('a page that is loaded again on air goes on, once the browser lets its soun
   const isLoaded = page.reload({ waitUntil: 'commit' });
   await (await asked).accept();
   await isLoaded;
-  // Whatever the driver does counts as a person's press.
+  // Everything that the driver does counts as a press.
   await browser.letGo();
   await browser.says('Click anywhere to go on air again');
   expect(await starts()).toBe(1);

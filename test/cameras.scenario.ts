@@ -21,7 +21,7 @@ const cameraLayers = (page: Page) => page.locator('[data-layer^="camera:"]');
 const expectOpen = (cameras: Awaited<ReturnType<typeof controlCameras>>, indexes: number[]) =>
   expect.poll(cameras.open).toEqual(indexes.map(cameraLabel));
 
-test('two sources share one camera, keep their places while it is pulled on air, and free it with the last', async ({
+test('two sources share one camera, keep their places while it is unplugged on air, and release it with the last', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer, fakeCameras(2));

@@ -38,7 +38,7 @@ const say = async (form: Page | Locator, label: string, text: string) => {
   await form.getByRole('textbox', { name: label }).fill(text);
   await form.getByRole('textbox', { name: label }).press('Enter');
 };
-/** As the panel of the audience shows them. */
+/** The viewers, as the Audience panel shows them. */
 const viewers = async (page: Page) =>
   (await runtimeOf(page)).evaluate(({ store }) => {
     const { viewerSamples, peakViewers } = store.getState().sessionAnalytics;
@@ -47,9 +47,7 @@ const viewers = async (page: Page) =>
 
 const STRANGE = ['🔥', '👨‍👩‍👧‍👦', 'مرحبا من القاهرة', 'a'.repeat(500), '<img src=x onerror=alert(1)>'];
 
-test('the host and everybody who watches talk with each other, through whatever happens on air', async ({
-  computer,
-}) => {
+test('host and viewers can chat with each other, whatever happens on air', async ({ computer }) => {
   const { page, service } = await goOnAir(computer);
   const openWatchPage = await openAudience(service);
   const one = await openWatchPage();
@@ -103,7 +101,7 @@ test('the host and everybody who watches talk with each other, through whatever 
   expect((await heard()).slice(1)).toEqual(before);
 });
 
-/** How much is written in the chat box on air, in bright pixels. */
+/** The amount of text in the chat box on air, in bright pixels. */
 const writtenOnAir = async (page: Page): Promise<number> =>
   (await runtimeOf(page)).evaluate(async ({ program }) => {
     const view = program.createProgramRenderer({ width: 960, height: 540, fps: 30 });
@@ -119,7 +117,7 @@ const writtenOnAir = async (page: Page): Promise<number> =>
     return pixels.filter((value, index) => index % 4 === 1 && value > 120).length;
   });
 
-test('what is hidden leaves the picture, and a line for the guests never reaches the audience', async ({
+test('a hidden comment leaves the picture, and a message to the guests never reaches the audience', async ({
   computer,
 }) => {
   const { page, service } = await goOnAir(computer);
@@ -135,7 +133,7 @@ test('what is hidden leaves the picture, and a line for the guests never reaches
   await page.getByRole('button', { name: 'Block Rude locally' }).hover();
   await say(viewer, 'Comment', 'Buy now');
   await eventually(async () => (await page.getByRole('log').innerText()).includes('Buy now'));
-  // The list rests under the pointer, so the key is still where it was.
+  // The list does not move while the pointer is over it, so the button is still in its place.
   await page.mouse.down();
   await page.mouse.up();
   await page.getByRole('list', { name: 'Blocked senders' }).getByText('Rude').waitFor();

@@ -18,7 +18,7 @@ const importFile = async (page: Page, kind: 'Video' | 'Audio file' = 'Video') =>
 };
 const transport = (page: Page, name: string) => page.getByRole('group', { name: `${name} playback` });
 
-test('a file is refused with its reason, or plays, whatever its name, and is there after a restart', async ({
+test('a file is refused with a reason, or plays whatever its name is, and is still there after a restart', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -67,9 +67,7 @@ test('a file is refused with its reason, or plays, whatever its name, and is the
   await again.getByRole('dialog', { name: 'Video library' }).getByText(name).waitFor();
 });
 
-test('a clip whose file has moved is whole again when it is back, and keeps its place in another one', async ({
-  computer,
-}) => {
+test('a clip works again when its moved file is back, and keeps its place with another file', async ({ computer }) => {
   const dialogs = answerFileDialogs(computer);
   const film = makeClip(computer, 'film.mp4', { seconds: 10, size: '640x360' });
   const { page } = await startSignedIn(computer, { env: dialogs.env });
@@ -78,7 +76,7 @@ test('a clip whose file has moved is whole again when it is back, and keeps its 
   const adding = page.getByRole('dialog', { name: 'Add a video' });
   await adding.getByLabel('Name').fill('Opening');
   await adding.getByLabel('At the end of the media').selectOption({ label: 'Loop' });
-  // A draft outlives the file that it was begun with.
+  // A draft keeps its settings when its file is replaced.
   const longer = makeClip(computer, 'longer.mp4', { seconds: 12, size: '640x360' });
   dialogs.choose(longer);
   await adding.getByRole('button', { name: 'Replace…' }).click();

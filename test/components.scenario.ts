@@ -12,7 +12,7 @@ let page: Page;
 
 beforeAll(async () => {
   gallery = await serveGallery();
-  // A clip is mixed in shared memory.
+  // Clips are mixed in shared memory.
   browser = await launchBrowser(['--enable-features=SharedArrayBuffer']);
 });
 afterEach(() => page.close());
@@ -34,7 +34,7 @@ const focused = () =>
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const dialogs = () => page.locator('.dialog').count();
 
-test('Escape closes one dialog at a time, and the focus goes back to what opened it', async () => {
+test('Escape closes one dialog at a time, and the focus returns to the control that opened it', async () => {
   await open('live-layers');
   await button('Edit scene').click();
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
@@ -50,12 +50,12 @@ test('Escape closes one dialog at a time, and the focus goes back to what opened
   expect(await focused()).toBe('Edit scene');
 });
 
-test('a dialog that a menu opens gives the focus back to the button of the menu', async () => {
+test('after a dialog that a menu opened, the focus returns to the button of the menu', async () => {
   await open('live-layers');
   await button(/More actions/).focus();
   await press('Enter');
   expect(await focused()).toBe('Edit scene');
-  // Past the disabled entry, and to the entry that begins with a letter.
+  // Arrows skip the disabled entry, and a letter jumps to the entry that begins with it.
   await press('ArrowDown');
   expect(await focused()).toBe('Move up');
   await press('d', 'Enter');
@@ -65,7 +65,7 @@ test('a dialog that a menu opens gives the focus back to the button of the menu'
   expect(await focused()).toBe('More actions for the scene');
 });
 
-test('Tab stays inside the upper dialog, and the arrows walk along its answers', async () => {
+test('Tab stays inside the upper dialog, and the arrows move between its answers', async () => {
   await open('live-layers');
   await button('Edit scene').click();
   await page.getByRole('textbox').fill('Interview');
@@ -76,7 +76,7 @@ test('Tab stays inside the upper dialog, and the arrows walk along its answers',
   }
   expect(stops).toEqual(['Delete…', 'Save', 'Close', '']);
 
-  // In the field the arrows move the caret.
+  // In a text field, the arrows move the caret.
   await press('End', 'ArrowLeft', 'X');
   expect(await page.getByRole('textbox').inputValue()).toBe('IntervieXw');
   await press('Tab', 'ArrowRight', 'ArrowRight');
@@ -92,7 +92,7 @@ test('a press beside a dialog closes it and reaches nothing below', async () => 
   await expect.poll(dialogs).toBe(0);
   expect(await button('Pressed 0 times').count()).toBe(1);
 
-  // Text that is selected out of the dialog does not close it.
+  // Selecting text past the edge of the dialog does not close it.
   await button('Edit scene').click();
   await page.getByRole('textbox').hover();
   await page.mouse.down();
@@ -121,7 +121,7 @@ test('a dialog is dragged by its title and stays within reach', async () => {
   expect(await dialogs()).toBe(1);
 });
 
-test('an icon button says its present name in a tooltip, also over a dialog', async () => {
+test('an icon button shows its present name in a tooltip, even over a dialog', async () => {
   await open('live-layers');
   await button('Edit scene').click();
   await button('Close').hover();
@@ -130,7 +130,7 @@ test('an icon button says its present name in a tooltip, also over a dialog', as
   expect(await page.getByRole('tooltip').count()).toBe(0);
 });
 
-test('a double press does not reach what the first press has uncovered', async () => {
+test('the second press of a double-click does not reach a control that the first one uncovered', async () => {
   await open('live-layers');
   const place = await page.evaluateHandle(() => {
     const pressed: string[] = [];
@@ -151,7 +151,7 @@ test('a double press does not reach what the first press has uncovered', async (
   expect(await place.jsonValue()).toEqual(['Fold', 'GO VERO', 'GO VERO']);
 });
 
-test('what is on looks on under the pointer, too', async () => {
+test('a button that is on still looks on under the pointer', async () => {
   await open('panel-mixer');
   const lit = page.locator('button:is([aria-pressed="true"], [data-lit])');
   const fill = (key: Locator) =>
@@ -169,7 +169,7 @@ test('what is on looks on under the pointer, too', async () => {
   }
 });
 
-test('a notice that cannot do what it offers says so', async () => {
+test('a notice says so if its button fails', async () => {
   await open('live-notice');
   await button('Show in folder').click();
   const next = page.getByRole('alertdialog', { name: 'Unable to open recording folder' });
@@ -196,7 +196,7 @@ test.each([
   await control.hover({ trial: true });
 });
 
-test('a panel that failed can be loaded again, and the panels beside it go on', async () => {
+test('a panel that failed can be loaded again, and the panels beside it keep working', async () => {
   await open('panels-wrong');
   expect(await button('Hide Stage').count()).toBe(1);
   await button('Retry').click();
@@ -204,7 +204,7 @@ test('a panel that failed can be loaded again, and the panels beside it go on', 
   expect(await button('Retry').count()).toBe(0);
 });
 
-test('a fader is moved by hand, keys and numbers, and renders nothing on the way', async () => {
+test('a fader is moved by pointer, keys and numbers, without rendering on the way', async () => {
   await open('live-mixer');
   const fader = page.getByRole('slider', { name: 'Channel 1 gain' });
   const gain = page.locator('.strip__gain').first();
@@ -261,7 +261,7 @@ test('the window of the panels folds, keeps its place, and stays inside a smalle
 test('the levels of 20 channels and 500 log lines a second leave the page thread free', async () => {
   await open('live-mixer');
   const devtools = await page.context().newCDPSession(page);
-  // Time on the processor: other programs run on this computer too.
+  // Processor time, because other programs run on this computer too.
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const busySeconds = async () => {
     const { metrics } = await devtools.send('Performance.getMetrics');
@@ -280,15 +280,15 @@ test('the levels of 20 channels and 500 log lines a second leave the page thread
 });
 
 const MEANT = [
-  // The look lights a selected row by this attribute; the button in the row says the same where it is heard.
+  // This attribute highlights a selected row. The button in the row gives screen readers the same state.
   /^aria-allowed-attr: <li [^>]*class="row/,
-  // These two show a value, as a select does; it is heard as their description.
+  // These two show a value, as a select does. Screen readers read it as their description.
   /^label-content-name-mismatch: .*aria-label="(Select production scene|Account menu)"/,
-  // So is what a ticket is about.
+  // So is the subject of a ticket.
   /^label-content-name-mismatch: .*aria-label="Ticket VN-/,
-  // A face shows initials, and is heard by the whole name.
+  // A face shows initials, and screen readers read the whole name.
   /^label-content-name-mismatch: <button [^>]*class="guest-group__member"/,
-  // Beside these words one sees what they belong to.
+  // On the screen, their place shows what these words belong to.
   /^label-content-name-mismatch: .*aria-label="((Open|Close) the teleprompter|(Start|Pause) scrolling)"/,
 ];
 
@@ -320,12 +320,12 @@ test('a menu that fits neither above nor below its button leaves the button free
   await page.setViewportSize({ width: 1024, height: Math.round(y + 60) });
   await dots.click();
   await page.locator('.menu').waitFor();
-  // Were an entry under the pointer, the second press would choose it.
+  // If an entry were under the pointer, the second press would choose it.
   await dots.click({ timeout: 2000 });
   await page.locator('.menu').waitFor({ state: 'detached' });
 });
 
-/** Every control of the top bar with its place, and what is wrong with it. Runs in the page. */
+/** Runs in the page: every control of the top bar with its place, and any problem with it. */
 const readTopBar = () => {
   const controls = document.querySelectorAll<HTMLElement>('.bar :is(button, input, .wordmark)');
   return [...controls].flatMap((control) => {
@@ -341,7 +341,7 @@ const readTopBar = () => {
   });
 };
 
-test('at every width each control of the top bar can be pressed, and stands still when the show begins', async () => {
+test('at every width each control of the top bar can be pressed, and does not move when the show begins', async () => {
   await open('screen-studio');
   const runtime = await runtimeOf(page);
   const change = (fields: Partial<StudioState>) =>
@@ -363,7 +363,7 @@ test('at every width each control of the top bar can be pressed, and stands stil
     w: 960,
     h: 540,
   };
-  // The buttons look for what the host can do when they are drawn anew.
+  // The buttons check the host's capabilities when they are drawn again.
   await change({ isVero: true, recordingStartedAt: 1 });
   await page.getByRole('button', { name: 'Join production' }).waitFor();
   await change({ recordingStartedAt: null });

@@ -11,7 +11,7 @@ const figure = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Contributor output' }).locator('div', { hasText: name }).locator('dd');
 const isBlue = ([red = 0, , blue = 0]: readonly number[]) => blue > 100 && red < 80;
 
-test('a link leads into the show of another Studio, which decides what is on air', async ({ computer }) => {
+test('a link leads into the show of another Studio, which controls what is on air', async ({ computer }) => {
   const { page, service } = await startSignedIn(computer, {}, { fullName: 'Omar Operator' });
   const host = await startSecondStudio(service, { fullName: 'Hanna Host' });
   const hosting = await runtimeOf(host.page);
@@ -51,10 +51,10 @@ test('a link leads into the show of another Studio, which decides what is on air
   await hosting.evaluate(({ actions }) => actions.sendBackstageMessage('Two minutes'));
   await page.getByText('Hanna Host: Two minutes').waitFor();
 
-  // Whoever is a guest here hears and sees all of it.
+  // A guest hears and sees the whole show.
   expect(await isInShow()).toBe(true);
 
-  // The next page has no part in it, and the host is not left with a frozen picture.
+  // The next page is no guest of the show, and the host is not left with a frozen picture.
   await page.goto('chrome://crash').catch(() => {});
   await eventually(() => hosting.evaluate(({ store }) => store.getState().relays.every((one) => !one.contributionId)));
 });

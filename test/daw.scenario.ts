@@ -34,7 +34,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   keys.crash();
   await strip(page, KEYS).getByText('Source unavailable').waitFor();
   await expectMaster(page, { 600: -12, 1000: SILENT, 2200: SILENT });
-  // With every DAW closed, nobody asks for the helper any more.
+  // Once every DAW is closed, nothing needs the helper.
   bass.crash();
   await eventually(async () => (await page.getByText('DAW closed').count()) === 2);
   computer.signal(/dawAudioHelper/);
@@ -44,7 +44,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
 
   keys.type('stop');
   bass.type('stop');
-  // The last of the music still plays when the rows say so.
+  // The rest of the music is still playing when the rows change.
   await eventually(async () => (await page.getByText('DAW stopped').count()) === 2);
   await expectMaster(page, { 600: SILENT, 1000: SILENT });
   const exporting = recordMix(page, 4);

@@ -50,7 +50,7 @@ test('a local server with its saved key and a connected channel are there again 
   await page.getByLabel('Save stream key on this computer').check();
   await page.getByRole('button', { name: 'Add destination' }).click();
 
-  // An edit that is left by the way back is over: the next form is a new one.
+  // Going back discards an edit, so the next form is a new one.
   await page.locator('.dest').hover();
   await page.getByRole('button', { name: 'Edit Town hall' }).click();
   await page.getByRole('button', { name: 'Back to destinations' }).click();

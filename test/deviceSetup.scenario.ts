@@ -6,7 +6,7 @@ import { enterStudio } from './harness/signedIn';
 import { addText, sourceRow } from './harness/sources';
 import { BROWSER, type Computer, eventually, type StartOptions, test } from './harness/studio';
 
-/** Somebody's first start on this computer. */
+/** The first start of a new account on this computer. */
 const startNew = async (computer: Computer, options: StartOptions = {}) => {
   const service = await startService();
   const { email, password } = await service.createAccount();
@@ -19,7 +19,7 @@ const startNew = async (computer: Computer, options: StartOptions = {}) => {
 };
 const setup = (page: Page) => page.getByRole('dialog', { name: 'Device setup' });
 
-test('a newcomer sees and hears their devices, and is asked once', async ({ computer }) => {
+test('a newcomer sees and hears their devices, and gets the setup only once', async ({ computer }) => {
   await computer.startSound();
   const { page } = await startNew(computer, fakeCameras(2));
   const shown = setup(page).getByRole('option', { name: cameraLabel(1) });
@@ -45,7 +45,7 @@ test('a newcomer sees and hears their devices, and is asked once', async ({ comp
   expect(await page.getByRole('dialog').count()).toBe(1);
 });
 
-test('a computer without any device lets a newcomer in', async ({ computer }) => {
+test('a newcomer can enter on a computer without any device', async ({ computer }) => {
   const { page } = await startNew(computer);
   await setup(page).getByText('No cameras found').waitFor();
   await setup(page).getByText('Microphone unavailable').waitFor();
@@ -53,11 +53,11 @@ test('a computer without any device lets a newcomer in', async ({ computer }) =>
   await page.getByRole('button', { name: 'Account menu' }).click();
 });
 
-test('what a newcomer builds in the first session outlives a power cut', async ({ computer }) => {
+test('the work of a newcomer’s first session survives a power cut', async ({ computer }) => {
   await computer.startKeyring();
   const { page, studio, service } = await startNew(computer);
   await setup(page).getByText('Microphone unavailable').waitFor();
-  // The microphone sets its fader meanwhile.
+  // The microphone sets its own fader meanwhile.
   await new Promise((goOn) => setTimeout(goOn, 2000));
   await enterStudio(page);
   for (const name of ['Opening', 'Interview']) await addText(page, name, name);

@@ -6,7 +6,7 @@ import { assemblyScript } from '../scripts/assemblyScript.mjs';
 import type { Seen } from './dock/page';
 import { launchBrowser, serveSources } from './harness/sourceServer';
 
-/** Panels under a real hand: only a browser drags, measures and keeps a page loaded. */
+/** Panels in a real browser, because only a browser can drag, measure and keep a page loaded. */
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -33,7 +33,7 @@ const openDock = async (): Promise<Page> => {
 };
 
 const seenIn = (page: Page) => page.evaluate(() => ({ ...(window as unknown as { seen: Seen }).seen }));
-/** Where a panel is seen: the last one, since what floats also keeps its place in the dock. */
+/** The visible panel: the last one, because a floating panel also keeps its place in the dock. */
 const panel = (page: Page, title: string) => page.locator(`section[aria-label="${title}"]`).last();
 const tab = (page: Page, title: string) => page.getByRole('tab', { name: title, exact: true });
 const boxOf = async (page: Page, title: string) => {
@@ -41,14 +41,14 @@ const boxOf = async (page: Page, title: string) => {
   return { left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) };
 };
 
-/** The seam between two panels that stand side by side at one height. */
+/** The seam between two panels that are side by side at the same height. */
 const seamBetween = async (page: Page, left: string, right: string) => {
   const one = await panel(page, left).boundingBox();
   const other = await panel(page, right).boundingBox();
   return one && other && one.y === other.y ? Math.round(other.x - one.x - one.width) : undefined;
 };
 
-/** From the tab of one panel to a place in another, given as fractions. */
+/** Drags the tab of one panel to a place in another, given as fractions. */
 const dragTab = async (page: Page, title: string, onto: string, across: number, down: number) => {
   await tab(page, title).hover();
   await page.mouse.down();
@@ -58,7 +58,7 @@ const dragTab = async (page: Page, title: string, onto: string, across: number, 
   await page.mouse.up();
 };
 
-test('a panel that is dragged beside another goes on as it was, and stands there after a restart', async () => {
+test('a panel that is dragged beside another keeps running, and is still there after a restart', async () => {
   const page = await openDock();
   const note = page.getByLabel('Note in chat');
   await note.fill('half a message');
@@ -77,7 +77,7 @@ test('a panel that is dragged beside another goes on as it was, and stands there
   expect(await boxOf(page, 'Chat')).toEqual(before);
 });
 
-test('a resize draws no panel anew and changes the layout once', async () => {
+test('a resize does not redraw any panel, and changes the layout once', async () => {
   const page = await openDock();
   await expect.poll(async () => (await seenIn(page)).loaded).toBe(1);
   const before = await seenIn(page);
@@ -92,7 +92,7 @@ test('a resize draws no panel anew and changes the layout once', async () => {
   expect(await seenIn(page)).toEqual({ ...before, changed: before.changed + 1 });
 });
 
-test('the dock can be arranged by keys', async () => {
+test('the dock can be arranged with the keyboard', async () => {
   const page = await openDock();
   await tab(page, 'Chat').focus();
   await page.keyboard.press('Control+Shift+ArrowLeft');
@@ -119,14 +119,14 @@ test('a quick pull at a seam drags nothing else', async () => {
   const { top, left } = await boxOf(page, 'Scenes');
   await page.mouse.move(left + 20, top - 2);
   await page.mouse.down();
-  // In one step the seam is gone from under the pointer, and the tab below it is there.
+  // In one step, the pointer leaves the seam and is over the tab below it.
   for (const y of [-18, -20, -22]) await page.mouse.move(left + 20, top + y);
   expect(await page.locator('[data-workspace-panel-state="dragging"]').count()).toBe(0);
   await page.mouse.up();
   expect((await boxOf(page, 'Scenes')).top).toBe(top - 20);
 });
 
-test('what floats comes to the front when it is used, and the keyboard stays with it', async () => {
+test('a floating panel comes to the front when it is used, and keeps the keyboard focus', async () => {
   const page = await openDock();
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
   const inFront = async () => {
@@ -153,7 +153,7 @@ test('what floats comes to the front when it is used, and the keyboard stays wit
   expect(await focused()).toBe('Chat');
 });
 
-test('a panel that fails leaves the others alone and comes back', async () => {
+test('a panel that fails does not affect the others, and comes back', async () => {
   const page = await openDock();
   await page.getByLabel('Note in scenes').fill('still here');
   await page.getByText('Break sources').click();

@@ -5,7 +5,7 @@ import { assemblyScript } from '../scripts/assemblyScript.mjs';
 import type * as drawing from './drawing/page';
 import { launchBrowser, serveSources } from './harness/sourceServer';
 
-/** The drawing code in a real browser, which alone knows how wide a text is. */
+/** The drawing code in a real browser, because only a browser can measure text. */
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -49,7 +49,7 @@ test.each([
   expect(distance(room)).toBeLessThan(6);
 });
 
-test('the eraser takes away what was drawn and leaves the picture beneath whole', async () => {
+test('the eraser removes drawings, and leaves the picture beneath them whole', async () => {
   const colors = await (await inPage()).evaluate(({ eraseOverPicture }) => eraseOverPicture());
   expect(colors).toEqual({ line: '0 0 255 255', erased: '255 0 0 255' });
 });
@@ -70,7 +70,7 @@ test.each([
     ).toEqual(expected);
 });
 
-test('a picture that cannot be drawn does not move what is drawn after it', async () => {
+test('a picture that cannot be drawn does not move the layers after it', async () => {
   const drawn = await (await inPage()).evaluate(({ drawAfterFailure }) => drawAfterFailure());
   expect(drawn).toEqual({ hasFailed: true, color: '0 255 0 255' });
 });

@@ -23,7 +23,7 @@ const editing = async (computer: Computer, production: object) => {
   return {
     page,
     frame,
-    /** A way in design units, for the pointer. */
+    /** Converts a distance in design units to one for the pointer. */
     by: (x: number, y: number): Point => ({ x: x * scale, y: y * scale }),
     saved: () => expect.poll(() => savedProduction<Production>(page)),
   };
@@ -32,7 +32,7 @@ const editing = async (computer: Computer, production: object) => {
 const handle = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true });
 const about = (value: number) => expect.closeTo(value, -0.7);
 
-/** Red, green and blue of the pixels in a square around a point of the page. */
+/** The RGB values of the pixels in a square around a point of the page. */
 const pixelsAround = async (page: Page, { x, y }: Point, side: number): Promise<Buffer> => {
   const clip = { x: Math.round(x - side / 2), y: Math.round(y - side / 2), width: side, height: side };
   return ffmpeg('-i - -f rawvideo -pix_fmt rgb24', await page.screenshot({ clip }));
@@ -84,7 +84,7 @@ test('an operator moves sources, thinks better of it, and finds one that has lef
   await saved().toMatchObject({ textSources: [{ x: about(360), h: about(96), style: { fontSize: about(80) } }] });
 });
 
-test('a hand that moves a picture changes no other scene, and undo leaves the picture to it', async ({ computer }) => {
+test('moving a picture changes no other scene, and undo does not interrupt the drag', async ({ computer }) => {
   const composition = { imageLayers: [picture], layerOrder: ['bars'] };
   const scenes = ['One', 'Two'].map((name) => ({ id: name, name, composition }));
   const { page, by, saved } = await editing(computer, { ...composition, scenes, activeScene: 'One' });
@@ -92,7 +92,7 @@ test('a hand that moves a picture changes no other scene, and undo leaves the pi
   const at = (x: number, y: number) => [{ x: expect.closeTo(x, 0), y: expect.closeTo(y, 0) }];
   await drag(bars, by(-100, 0));
   await saved().toMatchObject({ imageLayers: at(200, 150) });
-  // What follows faster belongs to the same step.
+  // A faster change would belong to the same undo step.
   await page.waitForTimeout(1500);
 
   await pull(bars, by(0, 50));
@@ -108,22 +108,22 @@ test('a hand that moves a picture changes no other scene, and undo leaves the pi
   await page.mouse.up();
   await saved().toMatchObject({ activeScene: 'Two' });
   await page.keyboard.press('Control+Alt+PageUp');
-  // A scene is written down when it is left.
+  // A scene is saved when the operator leaves it.
   const left = { id: 'Two', composition: { imageLayers: [{ x: 300, y: 150 }] } };
   await saved().toMatchObject({ activeScene: 'One', imageLayers: at(200, 150), scenes: [{ id: 'One' }, left] });
 });
 
-test('a turned picture stops at the frame, and stands still while it is cropped', async ({ computer }) => {
+test('a rotated picture stops at the frame, and does not move while it is cropped', async ({ computer }) => {
   const { page, frame, by, saved } = await editing(computer, { imageLayers: [{ ...picture, y: 140, w: 256, h: 144 }] });
   const bars = layerOf(page, 'image:bars');
   const select = () => bars.click();
 
   await select();
   const rotate = page.getByRole('button', { name: 'Rotate' });
-  const centre = await middleOf(bars);
+  const center = await middleOf(bars);
   const grip = await middleOf(rotate);
-  const reach = centre.y - grip.y;
-  // Two degrees short of where it clicks in.
+  const reach = center.y - grip.y;
+  // Two degrees before it snaps.
   await drag(rotate, { x: reach * Math.sin(0.75), y: reach * (1 - Math.cos(0.75)) });
   await saved().toMatchObject({ imageLayers: [{ rotation: 45 }] });
 
@@ -182,7 +182,9 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
   await saved().toMatchObject({ drawingStrokes: [] });
 });
 
-test('titles in three scripts go out as they were edited, also after a visit to portrait', async ({ computer }) => {
+test('titles in three scripts go out as they were edited, even after a switch to portrait and back', async ({
+  computer,
+}) => {
   const style = { fontSize: 52, outlineWidth: 3, outlineColor: '#7020c0', shadowBlur: 8, shadowColor: '#00c0ff' };
   const titles = ['Good evening, Ærøskøbing', 'שלום וברוכים הבאים לשידור', 'مرحبا بكم في البث المباشر'];
   const textSources = titles.map((content, row) => ({
@@ -196,7 +198,7 @@ test('titles in three scripts go out as they were edited, also after a visit to 
     style: { ...style, letterSpacing: row === 0 ? 6 : 0, align: row === 0 ? 'center' : 'right' },
   }));
   const { page, frame, saved } = await editing(computer, { textSources });
-  // The boxes have found the heights of their lines.
+  // The boxes have adapted to the heights of their lines.
   await saved().toMatchObject({ textSources: [{ h: 125 }, { h: 62 }, { h: 62 }] });
   const landscape = (await savedProduction<Production>(page)).textSources;
 

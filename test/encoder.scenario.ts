@@ -31,13 +31,13 @@ test('an encoder is a source like any camera, and survives its own restart and t
   const reception = await hall.listen();
   await goVero(page);
 
-  // It comes back upright. Until then the audience sees its last picture.
+  // It returns in portrait. Until then, the audience sees its last picture.
   await first.stop();
   const second = startEncoder(target, { picture: plain('lime', '720x1280') });
   const meanwhile = await program.until(({ middle: [, green], edge }) => green > 200 && Math.max(...edge) < 30);
   expect(meanwhile.filter(({ middle }) => Math.max(...middle) < 200)).toEqual([]);
 
-  // Nothing that the operator asks about it changes what is on air.
+  // Refreshing the profile and opening the dialog change nothing on air.
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
   const again = await openRtmpInput(page);

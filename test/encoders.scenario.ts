@@ -15,7 +15,9 @@ const openEncoders = async (page: Page) => {
   return settings.getByLabel('Encoder', { exact: true });
 };
 
-test('an encoder that has passed can be chosen, and stays chosen while its card is away', async ({ computer }) => {
+test('an encoder that has passed its test can be chosen, and stays chosen while its card is missing', async ({
+  computer,
+}) => {
   const { page, studio, service, account } = await startSignedIn(computer, {
     env: { ...TESTED, ...withGraphicsCard(computer) },
   });

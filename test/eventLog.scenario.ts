@@ -17,7 +17,7 @@ const log = async (page: Page, name: string, count: number) =>
     { name, count },
   );
 
-test('the event log follows, stands still under a reader, is exported without keys, and ends with the last line', async ({
+test('the event log follows new lines, stays in place for a reader, is exported without keys, and ends with the last line', async ({
   computer,
 }) => {
   const dialogs = answerFileDialogs(computer);
@@ -75,7 +75,7 @@ test('the event log follows, stands still under a reader, is exported without ke
   const bundle = join(computer.home, 'support.txt');
   dialogs.choose(bundle);
   await window.getByRole('button', { name: 'Save logs for support' }).click();
-  // This launch's, and what it wrote before anybody had signed in.
+  // The log of this launch, and of the time before anybody signed in.
   await window.getByText('Saved 2 sessions').waitFor();
   expect(readFileSync(bundle, 'utf8')).toMatch(/^browser: Chrom\w*\/\d+/m);
 
@@ -94,7 +94,7 @@ test('the event log follows, stands still under a reader, is exported without ke
   const leave = page.getByRole('alertdialog', { name: 'Exit Studio?' }).getByRole('button', { name: 'Exit Studio' });
   await leave.waitFor();
   await (await runtimeOf(page)).evaluate(({ addLog }) => {
-    // After the Studio was asked to end, from a page that is busy.
+    // Logs from a busy page, after the Studio was asked to close.
     addEventListener('click', () => {
       const clickedAt = performance.now();
       while (performance.now() - clickedAt < 100);

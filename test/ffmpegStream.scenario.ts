@@ -3,13 +3,13 @@ import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { addRtmpServer, endVero, goVero } from './harness/broadcast';
 import { streamSignal } from './harness/ffmpegStream';
-import { judge } from './harness/media/judge';
+import { analyze } from './harness/media/analyze';
 import { freePort, startDestination } from './harness/media/server';
 import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('a page streams by FFmpeg, in step, until it ends, goes live or dies', async ({ computer }) => {
+test('a page streams by FFmpeg, in sync, until it ends, goes live or dies', async ({ computer }) => {
   const { page, studio } = await startSignedIn(computer);
   const receive = async (name: string) => {
     const file = join(computer.home, `${name}.flv`);
@@ -28,7 +28,7 @@ test('a page streams by FFmpeg, in step, until it ends, goes live or dies', asyn
   await eventually(sent, (frames) => frames > 120);
   await stop();
   await signal.closed;
-  const { offsetsMs, lostPictures } = judge(signal.file);
+  const { offsetsMs, lostPictures } = analyze(signal.file);
   expect(Math.max(...offsetsMs.map(Math.abs))).toBeLessThanOrEqual(100);
   expect(lostPictures).toBe(0);
 
@@ -46,7 +46,7 @@ test('a page streams by FFmpeg, in step, until it ends, goes live or dies', asyn
   expect(answers).toMatchObject([{ ok: true }, { ok: true }, { ok: false, code: 'NO_PLACEHOLDER_PENDING' }]);
   await black.arrives();
 
-  // A broadcast takes over.
+  // A broadcast replaces the stream.
   const onAir = await hall.listen();
   await goVero(page);
   await onAir.arrives();

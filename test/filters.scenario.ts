@@ -6,7 +6,7 @@ import { expect } from 'vitest';
 import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
 import { makeClip, watchClip } from './harness/clips';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram, workersOf } from './harness/program';
+import { breakWorker, type Color, runtimeOf, showPatches, take, watchProgram, workersOf } from './harness/program';
 import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
@@ -21,7 +21,7 @@ const addFilter = async (page: Page, kind: string) => {
   await panel.getByRole('button', { name: kind, expanded: false }).click();
 };
 
-/** A camera over all of the canvas, from this point on. */
+/** A camera that covers the canvas from this point on. */
 const fillFrom = async (page: Page, camera: number, x: number) =>
   (await runtimeOf(page)).evaluate(
     ({ store, actions }, given) => {
@@ -31,13 +31,15 @@ const fillFrom = async (page: Page, camera: number, x: number) =>
     { camera, x },
   );
 
-/** The wall of a fake camera is green, and stands before a blue picture. */
-const nameOf = ([red, green, blue]: Colour): string => {
+/** The wall of a fake camera is green, in front of a blue picture. */
+const nameOf = ([red, green, blue]: Color): string => {
   if (blue > 200 && green < 40) return 'background';
   return green > 80 && red < 40 && blue < 40 ? 'wall' : `something else (${red} ${green} ${blue})`;
 };
 
-test('a green wall goes as the hand says, on Vero at the TAKE, and only where it is keyed', async ({ computer }) => {
+test('a green wall disappears as the slider moves, on Vero with the TAKE, and only where it is keyed', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   await showPatches(page, ['blue', 0, 0, 960, 540]);
   await addCamera(page);
@@ -68,7 +70,7 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   await page.mouse.up();
   await expect.poll(kept).toBeGreaterThan(30);
 
-  // A second layer of the same camera, which is read once. It is keyed from its first picture on.
+  // A second layer of the same camera, which is read only once. It is keyed from its first picture on.
   await chooseForSource(page, 'Camera 1', 'Duplicate');
   const filtersOfCopy = async () =>
     (await runtimeOf(page)).evaluate(({ store }) => store.getState().cameraSources[1]?.filters?.length);
@@ -85,7 +87,7 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   expect(new Set([...unkeyed, ...taken].map(({ left }) => nameOf(left)))).toEqual(new Set(['wall', 'background']));
 });
 
-test('a clip moves on behind a keyed camera, on Vero and in the recording, with filters of its own', async ({
+test('a clip keeps playing behind a keyed camera, on Vero and in the recording, with filters of its own', async ({
   computer,
 }) => {
   const filePath = makeClip(computer, 'waves.mp4');
@@ -112,17 +114,17 @@ test('a clip moves on behind a keyed camera, on Vero and in the recording, with 
   await clip.until((frame) => frame > first + 200);
   await recButton(page).click();
   const { file } = await readFileNotice(page, 'Recording saved');
-  // Below its fields the clip is grey, now darker and now brighter.
+  // Below its fields the clip is gray, now darker and now brighter.
   const below = ['-vf', 'crop=iw:ih/8:0:ih*3/4,scale=1:1:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
-  const colours = execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...below]);
-  for (let at = 0; at < colours.length; at += 3) {
-    const [red = 0, green = 0] = colours.subarray(at);
+  const colors = execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...below]);
+  for (let at = 0; at < colors.length; at += 3) {
+    const [red = 0, green = 0] = colors.subarray(at);
     expect(red).toBeGreaterThan(60);
     expect(Math.abs(red - green)).toBeLessThan(16);
   }
 });
 
-/** A wall of fine stripes, which nobody blurs by accident. */
+/** A wall of fine stripes, which only the filter can blur. */
 const paintStripes = ({ home }: Computer): string => {
   const file = join(home, 'stripes.mjpeg');
   const stripes = "geq=lum='255*mod(floor(X/8),2)':cb=128:cr=128";
@@ -131,13 +133,13 @@ const paintStripes = ({ home }: Computer): string => {
   return file;
 };
 
-test('a room that is to be blurred is never seen sharp, not after a restart either', async ({ computer }) => {
+test('a room with background blur is never seen sharp, not even after a restart', async ({ computer }) => {
   await computer.startKeyring();
   const film = paintStripes(computer);
   const camera = filmedCamera(film);
-  // In the middle of two stripes, high on the wall: further down the model takes them for a shirt.
+  // The middle of two stripes, high on the wall: further down, the model takes them for a shirt.
   const stripes = { dark: [483, 16], bright: [489, 16] } satisfies Record<string, [number, number]>;
-  type Seen = Record<keyof typeof stripes, Colour>;
+  type Seen = Record<keyof typeof stripes, Color>;
   const contrast = ({ dark, bright }: Seen) => bright[0] - dark[0];
   const isBlurred = (seen: Seen) => Math.abs(contrast(seen)) < 60 && seen.dark[0] > 60;
 
@@ -149,10 +151,10 @@ test('a room that is to be blurred is never seen sharp, not after a restart eith
   await program.until((seen) => contrast(seen) > 200);
   await chooseForSource(page, 'Camera 1', 'Filters');
   await addFilter(page, 'Background blur');
-  // At once, before the model that finds the person has been loaded.
+  // At once, before the model that finds the person is loaded.
   await take(page);
   await program.until(isBlurred);
-  // It may run out of memory on air, and once more while it starts.
+  // It may run out of memory on air, and again while it starts.
   await breakWorker(page, 'personWorker');
   const [started] = workersOf(page, 'personWorker');
   await started?.evaluate(() => postMessage('unavailable')).catch(() => {});
@@ -173,7 +175,7 @@ test('a room that is to be blurred is never seen sharp, not after a restart eith
 
 const cubeWith = (rows: number) => `LUT_3D_SIZE 2\n${'1 0 0\n'.repeat(rows)}`;
 
-test('a table that cannot be used says why, and a good one is there after a restart, until its file is deleted', async ({
+test('an unusable LUT is refused with a reason, and a good one is still there after a restart, until its file is deleted', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -205,7 +207,7 @@ test('a table that cannot be used says why, and a good one is there after a rest
   await status.getByText('grid.png').waitFor();
   await choose('red.cube', cubeWith(8));
   await status.getByText('red.cube').waitFor();
-  const isRed = ({ camera: [red, green] }: { camera: Colour }) => red > 240 && green < 16;
+  const isRed = ({ camera: [red, green] }: { camera: Color }) => red > 240 && green < 16;
   await take(page);
   await (await watchProgram(page, { camera: [300, 500] })).until(isRed);
   studio.host.kill('SIGTERM');

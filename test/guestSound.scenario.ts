@@ -6,7 +6,7 @@ import { reload, toneDb } from './harness/sound';
 import { RECORDED_RATE } from './harness/soundServer';
 import { eventually, test } from './harness/studio';
 
-test('guests hear each other and never themselves, also after the media server and the page have failed', async ({
+test('guests hear each other and never themselves, even after the media server and the page have failed', async ({
   computer,
 }) => {
   const { page, service } = await startSignedIn(computer);

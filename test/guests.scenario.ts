@@ -22,7 +22,7 @@ const createLink = async (page: Page, places: string): Promise<string> => {
 };
 const requestOf = (page: Page, name: string) => page.getByRole('dialog', { name: `${name} wants to join` });
 
-test('a guest waits until the operator has the time, is let in from the desktop, and outlives a restart', async ({
+test('a guest waits until the operator has time, is admitted from the desktop, and is still there after a restart', async ({
   computer,
 }) => {
   const { address } = await computer.startKeyring();
@@ -40,7 +40,7 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   expect((await title.inputValue()).trim()).toBe('Harbour film night');
   await expect(service.joinGuest(link, { name: 'Ben' })).rejects.toThrow('already in use');
 
-  // The show's shortcuts work beside the request.
+  // The show's shortcuts still work beside the request.
   await title.blur();
   await page.keyboard.press('Control+Shift+4');
   await page.getByText('Chat becomes active when live').waitFor({ state: 'hidden' });
@@ -72,7 +72,7 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   studio.host.kill('SIGTERM');
   await studio.ended;
   const again = await computer.start({ env: service.studioEnvironment }).page();
-  // Whom the operator has muted stays so, and not because another channel was soloed then.
+  // A guest whom the operator muted stays muted, and not because another channel was soloed then.
   await again.getByRole('button', { name: 'Unmute Dr. Tom', exact: true }).waitFor();
   await again.getByRole('button', { name: 'Solo Mic' }).waitFor();
   const dialog = await openInviteDialog(again);

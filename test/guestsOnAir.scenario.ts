@@ -4,7 +4,7 @@ import { runtimeOf, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('a guest goes to Vero like a camera, is muted where the service agrees, and leaves with the last layer', async ({
+test('a guest goes to Vero like a camera, is muted once the service agrees, and leaves with the last layer', async ({
   computer,
 }) => {
   const { page, service } = await startSignedIn(computer);
@@ -23,7 +23,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
   await program.until((frame) => isPicture(frame));
   await eventually(ada.state, ({ tallyState }) => tallyState === 'program');
 
-  // The service no longer hears from them, while their picture and their sound arrive.
+  // The service no longer hears from the guests, but their picture and sound still arrive.
   const countAbsent = () => runtime.evaluate(({ store }) => store.getState().absentGuests.length);
   await service.hang({ path: 'productions/contributions', times: 100 });
   const isLost = () =>
@@ -37,7 +37,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
   expect(await countAbsent()).toBe(0);
   await service.clearFaults();
 
-  // Their network drops: the audience goes on seeing them, and they are back without a gap.
+  // Her network drops: the audience still sees her, and she is back without a gap.
   await ada.vanish();
   await eventually(countAbsent, (absent) => absent === 1, 20_000);
   await ada.comeBack();
@@ -54,7 +54,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
   await ada.change({ hasCamera: true });
   await program.until((frame) => isPicture(frame));
 
-  // Whatever takes the hand away from Talk gives the microphone back to the broadcast.
+  // Anything that interrupts Talk gives the microphone back to the broadcast.
   const isOnAir = () => runtime.evaluate(({ store }) => store.getState().channels.Mic?.sends?.includes('master'));
   await page.getByRole('button', { name: 'Hold to talk to Backstage' }).hover();
   await page.mouse.down();

@@ -5,7 +5,7 @@ import { startSignedIn } from './harness/signedIn';
 import { addText, deleteSource } from './harness/sources';
 import { eventually, test } from './harness/studio';
 
-/** How many of the video tracks that the page uses from now on are still in its memory. */
+/** Counts the video tracks that are still in memory, of those that the page uses from now on. */
 const countTracks = async (page: Page) => {
   const tracks = await page.evaluateHandle(() => {
     const seen: WeakRef<MediaStreamTrack>[] = [];
@@ -40,7 +40,7 @@ test('a camera and a screen leave nothing behind, even when removed before their
   await deleteSource(page, 'Camera 1');
   await deleteSource(page, 'Screen Share 1');
 
-  // As on a busy computer, the worker that is to read the camera starts only when the camera has gone.
+  // As on a busy computer, the worker that reads the camera starts only after the camera has been removed.
   const held: Route[] = [];
   await page.route('**/intakeWorker*', (route) => void held.push(route));
   await addCamera(page);
@@ -50,7 +50,7 @@ test('a camera and a screen leave nothing behind, even when removed before their
 
   await eventually(workers, (count) => count === 0);
   await eventually(() => captureHelpers(computer).length === 0);
-  // React holds the last state of a removed component until it renders the next time.
+  // React keeps the last state of a removed component until the next rendering.
   await addText(page, 'Next');
   await eventually(tracksInMemory, (count) => count === 0, 30_000);
 });

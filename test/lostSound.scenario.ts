@@ -22,7 +22,7 @@ import {
 import { SPEAKERS } from './harness/soundServer';
 import { eventually, test } from './harness/studio';
 
-test('a headset that is pulled on air is replaced by nothing, is missed aloud, and comes back', async ({
+test('a headset that is unplugged on air is not replaced, is reported missing, and comes back', async ({
   computer,
 }) => {
   const sound = await computer.startSound();
@@ -54,13 +54,13 @@ test('a headset that is pulled on air is replaced by nothing, is missed aloud, a
   await alarm.waitFor({ state: 'detached' });
   await expectMaster(page, { 440: -12, 1000: SILENT });
   await expectTones(() => sound.record('Headphones', 1), { 440: -12 });
-  // As a headset does that the system takes for the default as soon as it is plugged in.
+  // Like a headset that the system makes the default as soon as it is plugged in.
   for (const kind of ['source', 'sink']) sound.pactl(`set-default-${kind}`, kind === 'source' ? 'Webcam' : SPEAKERS);
   await expectMaster(page, { 440: -12, 1000: SILENT });
   await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
 });
 
-test('when the sound server has started again, everything is heard again', async ({ computer }) => {
+test('after a restart of the sound server, everything is heard again', async ({ computer }) => {
   const sound = await computer.startSound();
   sound.addMicrophone('Desk');
   sound.addMicrophone('Piano', { hertz: 1000 });
@@ -89,7 +89,7 @@ test('when the sound server has started again, everything is heard again', async
   await expectTones(() => sound.record(SPEAKERS, 1), { 1000: -10 });
 });
 
-test('a shared window sounds as it was shared, whatever dies on the way', async ({ computer }) => {
+test('a shared window keeps its sound, whichever process dies', async ({ computer }) => {
   const sound = await computer.startSound();
   sound.play({ hertz: 600 });
   openPlayer(computer, sound, 'Film', 1800);

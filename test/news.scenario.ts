@@ -3,13 +3,13 @@ import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('an update waits for the end of a recording and for the operator, and an exit goes on without it', async ({
+test('an update waits for the end of a recording and for the operator, and an exit does not wait for the update', async ({
   computer,
 }) => {
   const { page, studio } = await startSignedIn(computer, { env: { VARNELO_UPDATE_SIMULATE: 'available' } });
   const dialog = (name: string) => page.getByRole('dialog', { name });
 
-  /** A dialog that has opened by itself hears no press for its first second. */
+  /** A dialog that opens by itself ignores presses for its first second. */
   const press = (name: string, button: string, isDone: () => Promise<boolean>) =>
     eventually(async () => {
       await dialog(name)
@@ -34,13 +34,13 @@ test('an update waits for the end of a recording and for the operator, and an ex
     new MutationObserver((_changes, observer) => {
       if (!document.querySelector('[role="dialog"]')?.textContent?.includes('Ready to install')) return;
       observer.disconnect();
-      // Meant for the desk, just when the dialog has opened.
+      // A press that was meant for the workspace, just as the dialog opens.
       (document.elementFromPoint(5, 5) as HTMLElement).click();
       click.isSent = true;
     }).observe(document.body, { childList: true, subtree: true });
     return click;
   });
-  // The second press begins no other recording, for which the update would have to wait as well.
+  // The second press does not start another recording, for which the update would have to wait, too.
   await recButton(page).dblclick();
   await readFileNotice(page, 'Recording saved');
   await eventually(() => strayClick.evaluate(({ isSent }) => isSent));

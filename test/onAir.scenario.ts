@@ -11,7 +11,7 @@ import { addComputerSound, strip } from './harness/sound';
 import { addText } from './harness/sources';
 import { eventually, PAGES, test } from './harness/studio';
 
-/** What every user of the computer can read of every process. */
+/** The command lines of all processes, which every user of the computer can read. */
 const commandLines = (): string =>
   readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
@@ -24,7 +24,7 @@ const commandLines = (): string =>
     })
     .join('\n');
 
-/** What the audience gets, as the Studio itself knows it. */
+/** The show that the audience gets, as the Studio itself knows it. */
 const show = async (page: Page) =>
   (await runtimeOf(page)).evaluate(({ store, program, feeds }) => {
     const { composition, sceneId } = program.onAir.getState();
@@ -46,7 +46,7 @@ const show = async (page: Page) =>
 const SMALL = { size: '320x180' };
 const clipsOnAir = async (page: Page) => (await runtimeOf(page)).evaluate(({ media }) => Object.values(media.moment()));
 
-test('a page that dies on air comes back with the same show, and goes on by itself', async ({ computer }) => {
+test('a page that dies on air comes back with the same show, and resumes by itself', async ({ computer }) => {
   await computer.startSound();
   const { page, service, studio } = await startSignedIn(computer, fakeCameras());
   await addCamera(page);
@@ -68,7 +68,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
     ],
   );
   await take(page, 'Cut');
-  // The next scene is being prepared, so nothing of the program stands on the canvas.
+  // The next scene is being prepared, so nothing of the program is on the canvas.
   await page.getByRole('button', { name: 'Add scene' }).last().click();
   const hall = await addRtmpServer(page, computer, 'Hall');
   const first = await hall.listen();
@@ -83,7 +83,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   expect(before).toMatchObject({ isWhole: true, moving: [expect.any(String), expect.any(String)] });
   expect(before.sceneId).not.toBe(before.activeScene);
 
-  // The service of the account is slow just now; the Studio needs nothing of it to go on.
+  // The account's service is slow right now. The Studio does not need it to resume.
   for (const path of ['auth/refresh', 'subscription/refresh-data', 'users/user-accounts']) await service.hang({ path });
   computer.signal(PAGES);
   await eventually(() => first.process.exitCode !== null);
@@ -93,7 +93,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   await next.getByText('Studio stopped while you were on air').waitFor();
   await second.arrives();
   expect(await show(next)).toEqual(before);
-  // The film has gone on meanwhile, and the sting is not heard again.
+  // The film has continued meanwhile, and the sting is not played again.
   const [filmNow, stingNow] = await clipsOnAir(next);
   expect([filmNow?.playing, stingNow]).toEqual([true, sting]);
   expect(filmNow?.positionSec).toBeGreaterThan((film?.positionSec ?? 0) + 2);
@@ -108,7 +108,7 @@ test('a page that dies on air comes back with the same show, and goes on by itse
   expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
 });
 
-test('whatever the service says of the account, a broadcast goes on; what must be asked is asked afterwards', async ({
+test('whatever the service says of the account, a broadcast continues, and questions wait until it is over', async ({
   computer,
 }) => {
   const port = await freePort();
@@ -130,7 +130,7 @@ test('whatever the service says of the account, a broadcast goes on; what must b
     await eventually(async () => (await service.requests('users/user-accounts')).length > asked);
   };
 
-  // Other accounts than before, so this list lacks the one that carries the broadcast.
+  // Other accounts than before, so this list lacks the one that the broadcast uses.
   await service.connectAccounts(account.email, rtmpAddress);
   await refresh();
   await service.refuse({ path: 'users/user-accounts' }, { status: 401 });
@@ -140,7 +140,7 @@ test('whatever the service says of the account, a broadcast goes on; what must b
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   await askToRefresh();
   await page.getByText('You will have to sign in again').waitFor();
-  // Every destination gone for twelve seconds would be the end of it.
+  // If every destination were gone for twelve seconds, the broadcast would end.
   await page.waitForTimeout(14_000);
   expect(await destinationChips(page)).toEqual(['Vero']);
   expect(await service.requests('webrtc/owner-ingest')).toHaveLength(1);

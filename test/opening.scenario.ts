@@ -15,7 +15,7 @@ const placeOf = async (computer: Computer) => {
 };
 const closeWindow = ({ display }: Computer) => display.run('wmctrl', '-c', 'VarNelo');
 
-/** Nobody is signed in, so the code is looked for on its way into the page. */
+/** Watches the messages to the page for the code, because nobody is signed in. */
 const watchPushes = async (page: Page): Promise<string[]> => {
   const pushed: string[] = [];
   const wire = await page.context().newCDPSession(page);
@@ -46,7 +46,7 @@ test('the Studio opens maximized, and the next time where it was left', async ({
   expect(computer.processes()).toEqual([]);
 });
 
-test('a window that was left on a display that is gone opens in the middle', async ({ computer }) => {
+test('a window whose display is gone opens in the middle', async ({ computer }) => {
   const first = computer.start();
   await placeOf(computer);
   closeWindow(computer);
@@ -59,7 +59,7 @@ test('a window that was left on a display that is gone opens in the middle', asy
   expect(Math.abs(y - 150)).toBeLessThan(25);
 });
 
-test('a page that never gets ready gives way to one that says so, and its window can be closed', async ({
+test('a page that never gets ready is replaced by one that says so, and its window can be closed', async ({
   computer,
 }) => {
   const server = createServer((_request, response) => {
@@ -80,7 +80,7 @@ test('a page that never gets ready gives way to one that says so, and its window
   server.close();
 });
 
-test('a page that was ready and cannot load itself again leaves a window that can be closed', async ({ computer }) => {
+test('a page that fails to reload leaves a window that can be closed', async ({ computer }) => {
   const server = createServer((_request, response) => {
     response.setHeader('content-type', 'text/html');
     response.end(
@@ -100,7 +100,7 @@ test('a page that was ready and cannot load itself again leaves a window that ca
   await eventually(() => studio.host.exitCode === 0);
 });
 
-test('a second start brings the first window to the front, hands over its link and ends', async ({ computer }) => {
+test('a second start brings the first window to the front, passes on its link and ends', async ({ computer }) => {
   const first = computer.start();
   const page = await first.page();
   await placeOf(computer);
@@ -170,7 +170,7 @@ test('a start while the Studio ends opens it again', async ({ computer }) => {
   expect(second.host.exitCode).toBeNull();
 });
 
-test('a profile that another computer seems to use is opened only when somebody says so', async ({ computer }) => {
+test('a profile that another computer seems to use is opened only after a confirmation', async ({ computer }) => {
   const dialogs = answerFileDialogs(computer);
   const mark = join(computer.profile, 'Browser', 'SingletonLock');
   mkdirSync(dirname(mark), { recursive: true });

@@ -8,7 +8,7 @@ import { openStudioWindow } from './harness/windows';
 
 const tool = (page: Page, title: string) => page.getByRole('dialog', { name: title, exact: true });
 
-/** In "Settings", on its pages about the picture and the broadcast. */
+/** Chooses the quality in "Settings", on the pages about picture and broadcast. */
 const chooseQuality = async (page: Page) => {
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Settings' }).click();

@@ -4,7 +4,7 @@ import { startService } from './harness/service';
 import { enterStudio } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('somebody signs in with Google, declines and connects accounts, all in their own browser', async ({
+test('an operator signs in with Google, declines and connects accounts, all in their own browser', async ({
   computer,
 }) => {
   const browser = installBrowser(computer.home);

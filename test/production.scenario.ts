@@ -13,7 +13,7 @@ const signOut = async (page: Page) => {
   await page.getByRole('button', { name: 'Yes' }).click();
   await page.getByLabel('Email').waitFor();
 };
-/** While nobody is signed in, the Studio that has ended does not write over it. */
+/** Replaces the saved production. Nobody is signed in, so the Studio that has ended does not overwrite it. */
 const replaceWorkspace = (page: Page, text: string) =>
   page.evaluate((given) => {
     const key = Object.keys(localStorage).find(
@@ -32,9 +32,7 @@ const keptFiles = (computer: Computer) => keptFileNames(computer).map((name) => 
 const sceneMenu = (page: Page, shown: string) =>
   page.getByRole('button', { name: 'Select production scene' }).filter({ hasText: shown });
 
-test('the scene that was left is there after a restart, and what cannot be read costs nothing', async ({
-  computer,
-}) => {
+test('the last scene is still there after a restart, and unreadable data is kept aside', async ({ computer }) => {
   await computer.startKeyring();
   const { studio, page, service, account } = await startSignedIn(computer);
   await signOut(page);
@@ -53,12 +51,12 @@ test('the scene that was left is there after a restart, and what cannot be read 
   await signIn(again, account);
   await again.getByText('Your last production could not be opened').waitFor();
   await sceneMenu(again, 'Main').waitFor();
-  // Outside of the page's storage, where it would take the room of the next one.
+  // Kept outside of the page's storage, where it would take the room of the next production.
   await expect.poll(() => keptFiles(computer).some((text) => text.endsWith('\n{"scenes": ['))).toBe(true);
   expect(await again.evaluate(() => Object.values(localStorage))).not.toContain('{"scenes": [');
 });
 
-test('work outlives a browser that dies, a full disk, and a browser that has lost its storage', async ({
+test('the production survives a browser crash, a full disk, and a browser that has lost its storage', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -75,12 +73,12 @@ test('work outlives a browser that dies, a full disk, and a browser that has los
     (name) => name.includes('studio-workspace') && !name.includes('varbinar'),
   );
   symlinkSync('/dev/full', `${production}.${studio.host.pid}.tmp`);
-  // The notice may be there already: a Studio that has just started saves by itself.
+  // The notice may already be there, because a Studio that has just started saves by itself.
   await next.getByRole('button', { name: 'Add scene' }).first().dispatchEvent('click');
   const notice = next.getByRole('alertdialog', { name: 'The production cannot be saved' });
   await notice.getByText('The disk is full.').waitFor();
   await notice.getByRole('button', { name: 'Got it' }).click();
-  // By now there is room again, and nobody has changed anything.
+  // There is room again, and nobody has changed anything since.
   await eventually(isKept('"name":"Scene'));
   studio.host.kill('SIGKILL');
   await studio.ended;
@@ -113,7 +111,7 @@ test('ten scenes come back after a restart, each with its layers, and a large pi
   await computer.startKeyring();
   const dialogs = answerFileDialogs(computer);
   const { studio, page, service } = await startSignedIn(computer, { env: dialogs.env });
-  // Noise does not shrink: more than all the room that the page has for its records.
+  // Noise cannot be compressed, so this is more than all the room that the page has for its records.
   const large = paintPicture(computer, 'large.png', 'color=gray:s=1920x1080,format=rgb24,noise=alls=100');
   expect(statSync(large).size).toBeGreaterThan(4_000_000);
   await addPicture(page, dialogs, large);
@@ -139,7 +137,7 @@ test('ten scenes come back after a restart, each with its layers, and a large pi
   }
 });
 
-test('pictures that are embedded beyond the room are given up with a warning, and the rest is kept', async ({
+test('embedded pictures that are too large to be saved cause a warning, and everything else is saved', async ({
   computer,
 }) => {
   const { page, account } = await startSignedIn(computer);
@@ -152,7 +150,7 @@ test('pictures that are embedded beyond the room are given up with a warning, an
     JSON.stringify({ imageLayers: [{ id: 'noise', name: 'Noise', url, x: 0, y: 0, w: 320, h: 180 }] }),
   );
   await signIn(page, account);
-  // Any change saves; the picture makes one itself when it is fitted to its box.
+  // Any change saves the production. Fitting the picture to its box is one.
   const warning = page.getByRole('alertdialog', { name: 'Some pictures are too large to be kept' });
   await warning.getByRole('button', { name: 'Got it' }).click();
   await addText(page, 'Words', 'Title');

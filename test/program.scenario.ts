@@ -5,7 +5,7 @@ import { expect } from 'vitest';
 import { addCamera, controlCameras, fakeCameras } from './harness/cameras';
 import {
   breakWorker,
-  type Colour,
+  type Color,
   type Patch,
   runtimeOf,
   showPatches,
@@ -18,16 +18,16 @@ import { addText, deleteSource } from './harness/sources';
 import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
-const whole = (colour: string): Patch => [colour, 0, 0, 960, 540];
+const whole = (color: string): Patch => [color, 0, 0, 960, 540];
 
 /** A fake camera's picture is green. */
-const nameOf = ([red, green, blue]: Colour): string => {
+const nameOf = ([red, green, blue]: Color): string => {
   const lit = [red > 100 && 'red', green > 100 && 'green', blue > 100 && 'blue'].filter(Boolean);
   return lit.length === 3 ? 'white' : lit.join('+') || 'black';
 };
-const runsOf = (colours: Colour[]): string[] => colours.map(nameOf).filter((name, at, all) => name !== all[at - 1]);
+const runsOf = (colors: Color[]): string[] => colors.map(nameOf).filter((name, at, all) => name !== all[at - 1]);
 
-const expectCamera = (frames: { camera: Colour }[]) =>
+const expectCamera = (frames: { camera: Color }[]) =>
   expect(runsOf(frames.map(({ camera }) => camera))).toEqual(['green']);
 
 const setFade = async (page: Page, ms: number) => {
@@ -68,13 +68,13 @@ test('Preview reaches Vero by a cut, from one frame to the next, and a camera st
   const at = await page.evaluate(() => performance.now());
   const edited = await program.until(({ atMs }) => atMs > at + 500);
   expect(runsOf(edited.map(({ left }) => left))).toEqual(['red']);
-  // A picture that stands still goes out with a new time in every frame, or an encoder would drop it.
+  // A still picture goes out with a new time in every frame, or an encoder would drop it.
   expect(new Set(edited.map(({ atMs }) => atMs)).size).toBe(edited.length);
   await take(page);
   const cut = await program.until(({ left }) => nameOf(left) === 'green');
   expect(runsOf(cut.map(({ left }) => left))).toEqual(['red', 'green']);
 
-  // Half off the stage it is cut off there, not pushed back in.
+  // Half off the stage, it is cropped there, and not pushed back.
   await (await runtimeOf(page)).evaluate(({ store, actions }) =>
     actions.updateCameraBoxById(store.getState().cameraSources[0]?.id ?? '', { x: -480 }),
   );
@@ -93,13 +93,13 @@ test('Preview reaches Vero by a cut, from one frame to the next, and a camera st
   await eventually(cameras.open, (open) => open.length === 0);
 });
 
-test('a fade shows both scenes, leaves alone what they share, and a second one starts from what is on air', async ({
+test('a fade shows both scenes, does not change the layers that they share, and a second one starts from the picture on air', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
   const program = await watchProgram(page, { background: [20, 20], changing: [300, 270], title: [480, 270] });
-  const sceneWith = (colour: string) =>
-    showPatches(page, whole('white'), [colour, 200, 100, 560, 340], ['yellow', 440, 240, 80, 60]);
+  const sceneWith = (color: string) =>
+    showPatches(page, whole('white'), [color, 200, 100, 560, 340], ['yellow', 440, 240, 80, 60]);
   await sceneWith('red');
   await take(page);
   await program.until(({ changing }) => nameOf(changing) === 'red');
@@ -118,14 +118,14 @@ test('a fade shows both scenes, leaves alone what they share, and a second one s
     expect(Math.min(...background, title[0], title[1], 255 - title[2])).toBeGreaterThan(252);
     expect(Math.abs(changing[0] + changing[1] + changing[2] - 255)).toBeLessThan(6);
     const before = frames[index - 1] ?? { atMs, changing };
-    // A picture may have been repeated for a while, on a computer that is busy.
+    // A busy computer may have repeated a picture for a while.
     const mostChange = ((atMs - before.atMs + 1000) / fadeMs) * 255;
     expect(Math.abs(changing[0] - before.changing[0])).toBeLessThan(mostChange);
   }
   await eventually(computer.log, (log) => log.includes('alpha=255 (expect 255) changedBetweenFrames=false'));
 });
 
-test('a camera that is late with a new size stays on air, also when the compositor dies meanwhile', async ({
+test('a camera that is late with a new size stays on air, even if the compositor dies meanwhile', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
@@ -134,7 +134,7 @@ test('a camera that is late with a new size stays on air, also when the composit
   await take(page);
   await program.until(({ camera }) => nameOf(camera) === 'green');
 
-  // As on a starved computer, a worker gets to its messages now and then.
+  // As on an overloaded computer, a worker reads its messages only now and then.
   for (const intake of workersOf(page, 'intakeWorker'))
     await intake.evaluate(() => {
       setInterval(() => {
@@ -151,7 +151,7 @@ test('a camera that is late with a new size stays on air, also when the composit
   await program.until(({ atMs }) => atMs > at + 10_000).then(expectCamera);
 });
 
-test('what lies behind a transparent picture shows through it, and nothing of its earlier frames', async ({
+test('the layers behind a transparent picture show through it, but its own earlier frames do not', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -174,16 +174,16 @@ test('what lies behind a transparent picture shows through it, and nothing of it
     const place = { x: 0, y: 0, w: 960, h: 540, width: 640, height: 360, visible: true, enabled: true };
     const overlay = { ...place, id: 'overlay', name: 'Overlay', url: 'http://overlay.example/' };
     store.update((state) => ({ ...state, webSources: [overlay as (typeof state.webSources)[number]] }));
-    // The address is refused, and these pictures stand where those of the page would.
+    // The address is refused, and these pictures replace those of the page.
     await new Promise((later) => setTimeout(later));
     feeds.setTrack('overlay', track);
   });
   await take(page);
-  const isMixed = ([red, , blue]: Colour) => Math.abs(red - 128) < 8 && Math.abs(blue - 128) < 8;
+  const isMixed = ([red, , blue]: Color) => Math.abs(red - 128) < 8 && Math.abs(blue - 128) < 8;
   await program.until(({ first }) => isMixed(first));
   const frames = await program.until(({ second }) => isMixed(second));
   for (const { first, second, third } of [...frames, ...(await program.until(({ first }) => isMixed(first)))]) {
-    expect([first, second].map((colour) => (isMixed(colour) ? 'mixed' : nameOf(colour))).sort()).toEqual([
+    expect([first, second].map((color) => (isMixed(color) ? 'mixed' : nameOf(color))).sort()).toEqual([
       'blue',
       'mixed',
     ]);
@@ -225,7 +225,7 @@ test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one
   );
   await eventually(litWidth, (width) => width > 150 && width !== placeholder.w);
 
-  // An arrow only reaches the other choice: one screen would put Preview on air.
+  // The arrow only moves to the other choice, because one screen would put Preview on air.
   await page.getByRole('radio', { name: '2 Screens' }).press('ArrowLeft');
   expect(await page.getByRole('button', { name: 'Take' }).count()).toBe(1);
   await page.keyboard.press('Enter');
@@ -240,28 +240,30 @@ test('on one screen a scene stays on air until the next one is ready, and a new 
   const { page } = await startSignedIn(computer, fakeCameras());
   const program = await watchProgram(page, { left: [20, 270] });
   const runtime = await runtimeOf(page);
-  const coloursUntil = async (colour: string) =>
-    runsOf((await program.until(({ left }) => nameOf(left) === colour)).map(({ left }) => left));
+  const colorsUntil = async (color: string) =>
+    runsOf((await program.until(({ left }) => nameOf(left) === color)).map(({ left }) => left));
   await page.getByRole('radio', { name: '1 Screen' }).click();
   await addCamera(page);
-  await coloursUntil('green');
+  await colorsUntil('green');
 
   await page.getByRole('button', { name: 'Add scene' }).first().click();
   await page.waitForTimeout(1000);
   await showPatches(page, whole('red'));
-  expect(await coloursUntil('red')).toEqual(['green', 'red']);
+  expect(await colorsUntil('red')).toEqual(['green', 'red']);
   const step = (change: 'setActiveScene' | 'deleteScene', place: number) =>
     runtime.evaluate(
       ({ store, actions }, given) => actions[given.change](store.getState().scenes[given.place]?.id ?? ''),
       { change, place },
     );
   await step('setActiveScene', 0);
-  expect(await coloursUntil('green')).toEqual(['red', 'green']);
+  expect(await colorsUntil('green')).toEqual(['red', 'green']);
   await step('deleteScene', 0);
-  expect(await coloursUntil('red')).toEqual(['green', 'red']);
+  expect(await colorsUntil('red')).toEqual(['green', 'red']);
 });
 
-test('the monitor shows a portrait program whole, and goes on while the Studio is minimised', async ({ computer }) => {
+test('the monitor shows a portrait program whole, and keeps running while the Studio is minimized', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '9:16' }).click();
   await showPatches(page, ['white', 0, 0, 540, 960]);

@@ -23,7 +23,7 @@ const projectsFolder = (page: Page): Promise<string> =>
     return listed?.ok ? listed.root : '';
   });
 
-/** Every layer of Preview with its place, and whether its picture has come. */
+/** Every layer of Preview with its place, and whether its picture has loaded. */
 const canvasOf = (page: Page) =>
   page.locator('[data-layer]').evaluateAll((layers) =>
     layers.map((layer) => {
@@ -41,7 +41,9 @@ const waitForPictures = (page: Page, count: number) =>
     count,
   );
 
-test('a project that is copied to another computer opens there, and outlives its folder', async ({ computer }) => {
+test('a project that is copied to another computer opens there, and does not need its folder afterwards', async ({
+  computer,
+}) => {
   const dialogs = answerFileDialogs(computer);
   const { page } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
   await addCamera(page);

@@ -29,7 +29,7 @@ const expectFinished = async (part: string) => {
   expect(film.seconds).toBeGreaterThan(1.9);
 };
 
-/** Gives the part file of a recording that runs. */
+/** Starts a recording, and returns its part file. */
 const record = async (page: Page, computer: Computer): Promise<string> => {
   await startRecording(page);
   return recorded(recordingFolder(computer), 2);
@@ -42,7 +42,7 @@ const startAgain = async (computer: Computer, { service, account }: SignedInStud
   return { studio, page };
 };
 
-test('after a crash of the host or of the page, the Studio finishes the recording, and after that of the page goes on', async ({
+test('after a crash of the host or of the page, the Studio finishes the recording, and after one of the page it starts the next', async ({
   computer,
 }) => {
   const first = await startSignedIn(computer);
@@ -99,7 +99,7 @@ test('signing out and quitting save the recording', async ({ computer }) => {
   computer.display.run('wmctrl', '-c', 'VarNelo');
   await page.getByRole('button', { name: 'Exit Studio' }).click();
   expect(await studio.ended).toBe(0);
-  // A slow computer leaves it to the next start.
+  // A slow computer finishes it at the next start.
   if (existsSync(quit)) await startAgain(computer, first);
   await expectFinished(quit);
 });
@@ -132,7 +132,7 @@ const startWithFolders = async (computer: Computer) => {
   };
 };
 
-test('a folder that takes no file is refused; where a file cannot grow, the recording goes on in another', async ({
+test('a read-only folder is refused; if a file cannot grow, the recording continues in another one', async ({
   computer,
 }) => {
   const { page, studio, refuse, record, surface } = await startWithFolders(computer);
@@ -153,7 +153,7 @@ test('a folder that takes no file is refused; where a file cannot grow, the reco
   for (const file of [part, next]) await expectFinished(file);
 });
 
-test('a disk that stands still is told, holds up no other recording, and keeps its own when it goes on', async ({
+test('a disk that hangs is reported, delays no other recording, and keeps its own when it answers again', async ({
   computer,
   skip,
 }) => {
@@ -185,7 +185,7 @@ test('a disk that stands still is told, holds up no other recording, and keeps i
   }
 }, 150_000);
 
-test('while it is recorded, the computer stays awake and its displays on', async ({ computer }) => {
+test('during a recording, the computer and its displays stay on', async ({ computer }) => {
   const programs = join(computer.home, 'programs');
   mkdirSync(programs);
   writeFileSync(join(programs, 'systemd-inhibit'), '#!/bin/sh\nexec sleep 1000\n', { mode: 0o755 });
@@ -200,7 +200,7 @@ test('while it is recorded, the computer stays awake and its displays on', async
   await eventually(() => !isAwake());
 });
 
-test('a snapshot is what is on air, at full size, and its notice leads to it', async ({ computer }) => {
+test('a snapshot shows the picture on air at full size, and its notice leads to it', async ({ computer }) => {
   const dialogs = answerFileDialogs(computer);
   const opened = join(computer.home, 'opened');
   writeFileSync(join(computer.home, 'programs', 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`, {

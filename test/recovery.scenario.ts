@@ -8,10 +8,12 @@ const ready = async (studio: Studio) => {
   return page;
 };
 
-test('a page that stops is loaded again three times within a minute, then gives way', async ({ computer }) => {
+test('a page that stops is loaded again three times within a minute, then replaced by one that says so', async ({
+  computer,
+}) => {
   const studio = computer.start();
   await ready(studio);
-  // A page that stops before its window is shown has never started, which is another story.
+  // A page that stops before its window is shown counts as never started, which is another case.
   await eventually(computer.windows, ({ length }) => length === 1);
   for (const attempt of [1, 2, 3]) {
     computer.signal(PAGES);
@@ -57,7 +59,7 @@ test('a killed host leaves nothing behind, and the next start works', async ({ c
   await eventually(() => computer.processes().length === 0);
 });
 
-test('a quit ends within 8 seconds though the browser hangs', async ({ computer }) => {
+test('quitting takes at most 8 seconds, even if the browser hangs', async ({ computer }) => {
   const studio = computer.start();
   await ready(studio);
   computer.signal(/ --(app|type)=/, 'SIGSTOP');

@@ -6,7 +6,7 @@ import { eventually, test } from './harness/studio';
 
 const CHECKOUT = join(import.meta.dirname, '..');
 
-test('an installed release starts on the servers that its maker names, and moves when they change', async ({
+test('an installed release uses the servers that the service names, and switches when they change', async ({
   computer,
 }) => {
   const service = await startService();
@@ -34,7 +34,7 @@ test('an installed release starts on the servers that its maker names, and moves
   await eventually(() => computer.windows().length > 0);
 
   await service.setAppEnvironment({ linux: { '1.0.0': 'dev' } });
-  // The restarted one is nobody's child, and carries the product's name.
+  // The restarted process has no parent, and carries the product's name.
   const hosts = () => computer.processes().filter(({ command }) => command.startsWith('VarNelo Vero'));
   for (const { id } of hosts()) process.kill(id, 'SIGTERM');
   await eventually(() => hosts().length === 0);

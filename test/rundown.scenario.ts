@@ -7,7 +7,7 @@ import { test } from './harness/studio';
 const rundown = (page: Page) => page.getByRole('list', { name: 'Rundown' });
 const auto = (page: Page) => page.getByRole('switch', { name: 'Move to the next scene when the time runs out' });
 
-/** Types each text, and gives those that could be set. The last of them is set. */
+/** Types each text, and returns those that the field accepted. The last of them is set. */
 const planTime = async (page: Page, scene: string, ...texts: string[]) => {
   await page.getByRole('button', { name: `Set a time for ${scene}` }).click();
   const popover = page.getByRole('dialog', { name: `Time for ${scene}` });
@@ -22,7 +22,7 @@ const planTime = async (page: Page, scene: string, ...texts: string[]) => {
   return accepted;
 };
 
-test('the show moves on at the planned time, also while the Scenes panel is hidden', async ({ computer }) => {
+test('the show changes scenes at the planned time, even while the Scenes panel is hidden', async ({ computer }) => {
   await computer.startKeyring();
   const { studio, page, service } = await startSignedIn(computer);
   await showPatches(page, ['red', 0, 0, 960, 540]);

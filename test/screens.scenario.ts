@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
-import { type Colour, watchProgram } from './harness/program';
+import { type Color, watchProgram } from './harness/program';
 import {
   captureHelpers,
   openLamp,
@@ -17,12 +17,12 @@ import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, deleteSource, sourceNames, sourceRow } from './harness/sources';
 import { BROWSER, eventually, test } from './harness/studio';
 
-/** Red and blue in turn, a second each. */
+/** Red and blue in turn, for a second each. */
 const BLINKING = "color=red:size=640x360:rate=4,drawbox=color=blue:thickness=fill:enable='gte(mod(t,2),1)'";
 
 const layers = (page: Page) => page.locator('[data-layer^="screen:"]');
 
-const colourOf = async (picture: Locator): Promise<string> => {
+const colorOf = async (picture: Locator): Promise<string> => {
   const input = await picture.screenshot();
   const middle = ['-gravity', 'center', '-crop', '1x1+0+0', '-depth', '8'];
   const [red = 0, green = 0, blue = 0] = execFileSync('convert', ['-', ...middle, 'rgb:-'], { input });
@@ -33,24 +33,24 @@ const colourOf = async (picture: Locator): Promise<string> => {
 const seeItBlink = async (page: Page, layer = 0) => {
   for (const wanted of ['red', 'blue', 'red'])
     await eventually(
-      () => colourOf(layers(page).nth(layer)),
-      (colour) => colour === wanted,
+      () => colorOf(layers(page).nth(layer)),
+      (color) => color === wanted,
     );
 };
 
-test('the picker follows the windows while it is open, and leaves nothing running', async ({ computer }) => {
+test('the open picker shows new and closed windows, and leaves nothing running', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const picker = await openScreenPicker(page);
   const tile = (title: string) => picker.getByRole('button', { name: title });
-  const seeColour = (title: string, wanted: string) =>
+  const seeColor = (title: string, wanted: string) =>
     eventually(
-      () => colourOf(tile(title).locator('.screen-tile__picture')),
-      (colour) => colour === wanted,
+      () => colorOf(tile(title).locator('.screen-tile__picture')),
+      (color) => color === wanted,
     );
   const lamp = await openWindow(computer, 'Lamp', BLINKING.replace('mod(t,2),1', 'mod(t,6),3'));
   const notes = await openWindow(computer, 'Notes', 'color=blue:size=640x360:rate=1');
-  for (const colour of ['red', 'blue', 'red']) await seeColour('Lamp', colour);
-  await seeColour('Notes', 'blue');
+  for (const color of ['red', 'blue', 'red']) await seeColor('Lamp', color);
+  await seeColor('Notes', 'blue');
 
   await tile('Lamp').click();
   lamp.close();
@@ -65,7 +65,7 @@ test('the picker follows the windows while it is open, and leaves nothing runnin
   expect(captureHelpers(computer)).toEqual([]);
 });
 
-test('a window behind the Studio moves on the canvas, outlives resizing and minimising, and leaves when it closes', async ({
+test('a window behind the Studio keeps moving on the canvas, survives resizing and minimizing, and leaves when it closes', async ({
   computer,
 }) => {
   const { run } = computer.display;
@@ -78,7 +78,7 @@ test('a window behind the Studio moves on the canvas, outlives resizing and mini
   await seeItBlink(page);
   run('xdotool', 'windowminimize', '--sync', window.id);
   await page.waitForTimeout(1500);
-  expect(await colourOf(layers(page))).toMatch(/red|blue/);
+  expect(await colorOf(layers(page))).toMatch(/red|blue/);
   run('wmctrl', '-a', 'Lamp');
   await seeItBlink(page);
 
@@ -87,13 +87,13 @@ test('a window behind the Studio moves on the canvas, outlives resizing and mini
   await eventually(() => captureHelpers(computer).length === 0);
 });
 
-test('a window that was hidden comes back as it is now, not as it was', async ({ computer }) => {
+test('a window that was hidden comes back with its present picture', async ({ computer }) => {
   const lamp = await openLamp(computer);
   const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '1 Screen' }).click();
   await shareWindow(page, 'Lamp');
   const program = await watchProgram(page, { middle: [480, 270] });
-  const nameOf = ([red, , blue]: Colour) => (red - blue > 100 && 'red') || (blue - red > 100 && 'blue') || 'none';
+  const nameOf = ([red, , blue]: Color) => (red - blue > 100 && 'red') || (blue - red > 100 && 'blue') || 'none';
   const until = async (wanted: string) =>
     (await program.until(({ middle }) => nameOf(middle) === wanted)).map(({ middle }) => nameOf(middle));
   lamp.shine('red');
@@ -102,11 +102,11 @@ test('a window that was hidden comes back as it is now, not as it was', async ({
   await toggle.click();
   await until('none');
   lamp.shine('blue');
-  const colourNow = () => {
+  const colorNow = () => {
     const pixel = ['-gravity', 'center', '-crop', '1x1+0+0', '-format', '%[pixel:p{0,0}]', 'info:'];
     return computer.display.run('convert', `x:${lamp.id}`, ...pixel);
   };
-  await eventually(colourNow, (colour) => /blue|\(0,0,2/.test(colour), 30_000);
+  await eventually(colorNow, (color) => /blue|\(0,0,2/.test(color), 30_000);
   await toggle.click();
   expect(new Set(await until('blue'))).toEqual(new Set(['none', 'blue']));
 });
@@ -140,7 +140,7 @@ test('a display is captured once, and only by the page that the operator chose i
   await eventually(() => captureHelpers(computer).length === 0);
 });
 
-test('the picture of a shared display leaves out the Studio where it stands, not where a busy browser had it', async ({
+test('a shared display leaves out the Studio at its present position, not where a busy browser had it', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -159,7 +159,7 @@ test('the picture of a shared display leaves out the Studio where it stands, not
   for (let round = 0; round < 3; round += 1) {
     maximize('remove');
     await eventually(place, (told) => told && told !== whole);
-    // Later changes would make the host look again.
+    // Later changes would make the host check again.
     await sleep(1500);
     computer.signal(BROWSER, 'SIGSTOP');
     maximize('add');
@@ -169,7 +169,7 @@ test('the picture of a shared display leaves out the Studio where it stands, not
   }
 });
 
-test('after a restart a window and its duplicate are back in their places, and so after a helper has died', async ({
+test('a window and its duplicate are back in their places after a restart, and after a helper has died', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -202,7 +202,7 @@ test('after a restart a window and its duplicate are back in their places, and s
   expect(await arrangement(again)).toEqual(before);
 });
 
-test('the black bars of a shared window go by themselves, its empty part stays', async ({ computer }) => {
+test('the black bars of a shared window are removed automatically, but its empty parts stay', async ({ computer }) => {
   const black = 'color=black:size=640x360:rate=10,drawbox=color=red:thickness=fill';
   await openWindow(computer, 'Film', `${black}:y=36:h=288`);
   await openWindow(computer, 'Notes', `${black}:y=0:h=200`);

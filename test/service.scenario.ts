@@ -3,18 +3,18 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { cleanEnvironment } from './harness/cleanEnvironment';
 import { eventually } from './harness/eventually';
 import { startService } from './harness/service';
-import { surroundings } from './harness/surroundings';
 
 const headers = { 'x-app-version': '3.0.0' };
 
-test('a second start waits beside the running service, and takes its place when that has died', async () => {
+test('a second start waits beside the running service, and takes over when that has died', async () => {
   const service = await startService();
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const second = spawn(process.execPath, ['build/service/main.js'], {
     env: {
-      ...surroundings,
+      ...cleanEnvironment,
       ...service.studioEnvironment,
       VARNELO_LOCAL_RTMP_PORT: '0',
       VARNELO_SERVICE_DATA: folder,
@@ -28,7 +28,7 @@ test('a second start waits beside the running service, and takes its place when 
   second.stdout.on('data', (part) => {
     said += part;
   });
-  await eventually(() => said.includes('The online service already runs on this computer.'));
+  await eventually(() => said.includes('The online service is already running on this computer.'));
   expect((await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).status).toBe(200);
   await service.crash();
   await eventually(() => said.includes('The online service is ready'));
@@ -57,7 +57,7 @@ test('a test can refuse, delay, hang and lose the next call, and read what arriv
   expect(await service.requests()).toEqual([]);
 });
 
-test('platform accounts are given by a command while the service runs', async () => {
+test('a command connects platform accounts while the service runs', async () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const service = await startService({ dataFolder });
   onTestFinished(async () => {
@@ -66,7 +66,7 @@ test('platform accounts are given by a command while the service runs', async ()
   });
   const { email, accessToken } = await service.createAccount({ email: 'op@example.org' });
   execFileSync(process.execPath, ['build/service/main.js', 'connect', email], {
-    env: { ...surroundings, VARNELO_SERVICE_DATA: dataFolder },
+    env: { ...cleanEnvironment, VARNELO_SERVICE_DATA: dataFolder },
   });
   const { key } = (await (await fetch(`${service.user}/auth/get-varnelo-key`, { headers })).json()) as { key: string };
   const signedIn = { ...headers, 'x-varnelo-key': key, authorization: `Bearer ${accessToken}` };

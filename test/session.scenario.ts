@@ -38,14 +38,14 @@ const renewals = async () =>
     ({ body }) => body as { refreshToken: string; refreshRequestId: string },
   );
 
-test('an operator signs in once, and neither a restart nor a lost answer asks again', async ({ computer }) => {
+test('an operator signs in once, and stays signed in after a restart and a lost answer', async ({ computer }) => {
   await computer.startKeyring();
   const first = start(computer);
   const page = await signIn(first, 'wrong');
   await page.getByText('Email or password is incorrect.').waitFor();
   await signIn(first);
   await isInside(first);
-  // Below the account menu, where the browser would lay its offer to save the password.
+  // Below the account menu, where the browser would offer to save the password.
   await page.waitForTimeout(1000);
   expect(computer.display.run('import', '-window', 'root', '-crop', '1x1+1700+200', 'txt:-')).not.toContain('#FFFFFF');
   await end(first);
@@ -67,12 +67,12 @@ test('an operator signs in once, and neither a restart nor a lost answer asks ag
   const stored = await (await third.page()).evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   await end(third);
   const written = [stored, computer.log(), first.output(), third.output()].join('\n');
-  // Every refresh token of a sign-in begins with the same name.
+  // Every refresh token of a sign-in begins with the same id.
   expect(written).not.toMatch(new RegExp(`eyJ|${lost?.refreshToken.split('.')[0]}`));
   expect(written).not.toContain(account.password);
 });
 
-test('who has forgotten the password signs in with the one that comes by mail, and leaves at once though the service is silent', async ({
+test('a forgotten password is replaced by one that comes by mail, and signing out takes no time though the service is silent', async ({
   computer,
 }) => {
   const studio = start(computer);
@@ -110,7 +110,7 @@ test('a session that the service has ended leads to the sign-in screen', async (
   await end(second);
 });
 
-test('a service that is down closes no Studio and ends no sign-in', async ({ computer }) => {
+test('if the service is down, the Studio stays open and signed in', async ({ computer }) => {
   await computer.startKeyring();
   const first = start(computer);
   const page = await signIn(first);
@@ -132,7 +132,7 @@ test('a service that is down closes no Studio and ends no sign-in', async ({ com
   await end(second);
 });
 
-test('on a computer that keeps no secrets a sign-in lasts until the Studio is closed', async ({ computer }) => {
+test('without a keyring, a sign-in lasts until the Studio is closed', async ({ computer }) => {
   const first = start(computer);
   await signIn(first);
   await isInside(first);
@@ -143,7 +143,7 @@ test('on a computer that keeps no secrets a sign-in lasts until the Studio is cl
   await end(second);
 });
 
-test('a locked keyring keeps the Studio neither from opening nor from closing', async ({ computer }) => {
+test('the Studio opens and closes even if the keyring is locked', async ({ computer }) => {
   const keyring = await computer.startKeyring();
   const first = start(computer);
   await (await first.page()).getByLabel('Password').waitFor();
@@ -161,6 +161,6 @@ test('a locked keyring keeps the Studio neither from opening nor from closing', 
       .findLast((each) => each.includes(`stage=${stage}`));
     return Date.parse(line?.split(' ')[0] ?? '');
   };
-  // It is cut off after four seconds.
+  // It is stopped after four seconds.
   expect(timeOf('cleanup-attempted') - timeOf('cleanup-started')).toBeLessThan(3500);
 });

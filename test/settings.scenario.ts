@@ -15,7 +15,9 @@ const openSection = async (page: Page, name: string) => {
 };
 const press = (page: Page, name: string) => settings(page).getByRole('button', { name, exact: true }).click();
 
-test('a shortcut takes effect at once, and a key that cannot be given says why', async ({ computer }) => {
+test('a shortcut takes effect at once, and a key that cannot be used is refused with a reason', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer);
   await page.keyboard.press('Control+Alt+K');
   const keys = page.getByRole('button', { name: 'Set shortcut for Cut to Vero' });
@@ -68,7 +70,7 @@ test('the account changes its address, its phone number and its password without
   expect(computer.log()).not.toMatch(/Another-horse7|eyJ/);
 });
 
-test('a logo that the service could not take waits, is saved later, and is there after a restart', async ({
+test('a logo that the service could not save is saved later, and is still there after a restart', async ({
   computer,
 }) => {
   const dialogs = answerFileDialogs(computer);

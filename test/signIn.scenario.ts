@@ -6,7 +6,7 @@ import { eventually } from './harness/studio';
 
 const signedIn = (user: object) => ({ ok: true, token: tokenOf(user), user: null });
 
-/** A host that keeps one sign-in, as the real one does. */
+/** A host that keeps one sign-in, like the real one. */
 const createHost = () => {
   let saved: object | undefined;
   const enter = (user: object) => {
@@ -75,7 +75,7 @@ test('two people share a computer, and each finds their own preferences', async 
   expect(stored).not.toMatch(/right|signature/);
 });
 
-test('an account is made with the keyboard, and a refusal loses nothing', async ({ openPage }) => {
+test('an account can be created with the keyboard, and a refusal keeps the entries', async ({ openPage }) => {
   const { handlers, enter } = createHost();
   const unconfirmed = { ...ines, isConfirmed: false, verificationChannel: 'email' };
   let isDown = true;
@@ -150,7 +150,7 @@ test('an account is made with the keyboard, and a refusal loses nothing', async 
   await accountMenu(hosted).waitFor();
 });
 
-test('an account that lacks a birthday is asked for that, and sends back what it had', async ({ openPage }) => {
+test('an account without a birthday is asked for it, and keeps its other data', async ({ openPage }) => {
   const { handlers, enter } = createHost();
   enter({ ...ines, birthday: '' });
   const hosted = await openPage({ ...handlers, 'auth.completeRegistration': () => enter(ines) });
@@ -170,7 +170,7 @@ test('an account that lacks a birthday is asked for that, and sends back what it
   });
 });
 
-test('an answer that comes after logging out does not bring the account back', async ({ openPage }) => {
+test('an answer that arrives after signing out does not bring the account back', async ({ openPage }) => {
   const { handlers, enter } = createHost();
   enter({ ...ines, isConfirmed: false });
   let answer = (_: unknown) => {};
@@ -227,7 +227,7 @@ test('the Studio waits for tests of the encoders or stays open beside them, and 
   const { page, push } = hosted;
   await accountMenu(hosted).waitFor();
   await push('hardware.onPreparing');
-  // Two pictures later the page has drawn what it makes of the event.
+  // Two frames later, the page has drawn its reaction to the event.
   await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
   expect(await accountMenu(hosted).count()).toBe(1);
 

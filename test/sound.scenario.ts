@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { cleanEnvironment } from './harness/cleanEnvironment';
 import { runtimeOf, take } from './harness/program';
 import { shareScreen, shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
@@ -22,7 +23,6 @@ import {
 } from './harness/sound';
 import { SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually, test } from './harness/studio';
-import { surroundings } from './harness/surroundings';
 
 const isShown = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
@@ -68,9 +68,7 @@ test('two inputs are mixed, lowered, soloed and muted; one is unplugged and come
   );
 });
 
-test('computer sound holds other programs on any output, and never what the Studio plays itself', async ({
-  computer,
-}) => {
+test('computer sound contains other programs on any output, but never the Studio’s own sound', async ({ computer }) => {
   const sound = await computer.startSound();
   sound.addOutput('Television');
   sound.play({ hertz: 600 });
@@ -83,7 +81,7 @@ test('computer sound holds other programs on any output, and never what the Stud
   await expectMaster(page, { 600: -12, 1400: -12 });
   await expectTones(() => recordMix(page, 0.5, 'Tomas'), { 600: -12, 1400: SILENT });
 
-  // Had he come round through the speakers, he would not be exactly as loud as his fader says.
+  // If his voice returned through the speakers, it would not match his fader exactly.
   await page.getByRole('slider', { name: 'Tomas gain' }).fill('50');
   await expectMaster(page, { 600: -12, 1400: -32 });
 
@@ -102,7 +100,9 @@ test('computer sound holds other programs on any output, and never what the Stud
   await eventually(() => helpersOf(computer).length === 0);
 });
 
-test('the microphone is heard on the chosen output only, and comes back as it was left', async ({ computer }) => {
+test('the microphone is heard on the chosen output only, and keeps its settings after a restart', async ({
+  computer,
+}) => {
   const sound = await computer.startSound();
   const headset = sound.addMicrophone('Headset');
   for (const name of ['A', 'B']) sound.addOutput(name);
@@ -146,17 +146,19 @@ test('the microphone is heard on the chosen output only, and comes back as it wa
   await isShown(page, 'Unmute Mic');
 });
 
-test('a microphone that another program holds is named, and opens by itself once it is free', async ({ computer }) => {
+test('a microphone that another program uses is named, and opens automatically once it is free', async ({
+  computer,
+}) => {
   const sound = await computer.startSound();
   sound.addMicrophone('Desk');
   const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
-  const env = { ...surroundings, HOME: computer.home };
+  const env = { ...cleanEnvironment, HOME: computer.home };
   const holder = spawn('parec', ['-s', sound.address, '-d', 'Desk', '--client-name=Dictaphone'], {
     env,
     stdio: 'ignore',
   });
-  // A sound server shares its devices, so the refusal that a card gives is played at the browser's door.
+  // A sound server shares its devices, so the refusal of a sound card is simulated where the page opens it.
   await page.addInitScript(() => {
     const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
     navigator.mediaDevices.getUserMedia = (wanted) =>
@@ -174,7 +176,7 @@ test('a microphone that another program holds is named, and opens by itself once
   await eventually(
     async () => Number(await page.getByRole('meter', { name: 'Mic level' }).getAttribute('aria-valuenow')) > 80,
   );
-  // Nobody has asked to be heard.
+  // Nobody has unmuted it.
   await isShown(page, 'Unmute Mic');
 });
 
@@ -207,7 +209,7 @@ test("a shared window brings its own program's sound, and only once it is on Ver
   await expectMaster(page, { 600: -12, 1800: -18 });
 });
 
-test('all shared windows on Vero are heard, and a silent one keeps nobody from it', async ({ computer }) => {
+test('all shared windows on Vero are heard, even with a silent one among them', async ({ computer }) => {
   const sound = await computer.startSound();
   openPlayer(computer, sound, 'Slides', 0);
   openPlayer(computer, sound, 'Film', 1800);
@@ -226,7 +228,7 @@ test('all shared windows on Vero are heard, and a silent one keeps nobody from i
   await take(page);
   await expectMaster(page, { 600: -18, 1800: -18 });
 
-  // The whole screen holds them all, and nobody hears them twice.
+  // The whole screen includes all windows, but nobody hears them twice.
   await share('Entire screen');
   await take(page);
   await expectMaster(page, { 600: -18, 1800: -18 });

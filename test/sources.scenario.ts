@@ -17,10 +17,10 @@ import { eventually, test } from './harness/studio';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-test('a title is typed and styled, and changes that are discarded leave nothing', async ({ computer }) => {
+test('a title is typed and styled, and discarded changes leave no trace', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   await press(page, 'Add your first source');
-  // The second press of a hurried hand lands beside the dialog that the first one opens.
+  // The second press of a double-click lands beside the dialog that the first one opens.
   await page.getByRole('button', { name: 'Text', exact: true }).dblclick();
   const dialog = page.getByRole('dialog', { name: /^Edit / });
   const words = dialog.getByRole('textbox', { name: 'Text', exact: true });
@@ -128,6 +128,6 @@ test('an imported picture is used again from the library, and deleted from it', 
   await press(page, 'Delete logo.png');
   await press(page, 'Delete');
   await library.getByText('No images yet').waitFor();
-  // The scene shows it still.
+  // The scene still shows it.
   expect(copies()).toHaveLength(1);
 });

@@ -33,7 +33,7 @@ test('npm start opens a Studio for the account that it offers, beside the one fo
   studio.host.kill('SIGHUP');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
 
-  // The service belongs to the Studio's start, and stays for as long as the browsers need it.
+  // The service was started with the Studio, and stays for as long as the browsers need it.
   studio.host.kill('SIGINT');
   expect(await studio.ended).toBe(0);
   const answer = await fetch(`http://127.0.0.1:${env.VARNELO_LOCAL_USER_PORT}/auth/get-varnelo-key`);

@@ -5,7 +5,7 @@ import { startNotifications } from './harness/notifications';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('an operator writes to support, loses nothing on the way, and is led to the answer', async ({ computer }) => {
+test('an operator writes to support, loses no text on the way, and is led to the answer', async ({ computer }) => {
   const keyring = await computer.startKeyring();
   const notifications = await startNotifications(keyring.address);
   onTestFinished(notifications.end);
@@ -18,7 +18,7 @@ test('an operator writes to support, loses nothing on the way, and is led to the
     await page.getByRole('menuitem', { name: label, exact: true }).click();
   };
   await openSupport();
-  // Somebody without tickets comes straight to the form.
+  // An operator without tickets comes straight to the form.
   const form = page.getByRole('dialog', { name: 'New ticket' });
   await form.getByLabel('What happened?').fill('There is no sound on Twitch');
   await form.getByLabel('What do you need help with?').selectOption('Bug Report');
@@ -28,7 +28,7 @@ test('an operator writes to support, loses nothing on the way, and is led to the
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
 
-  // What was written is still there, and arrives once although its answer is lost.
+  // The text is still there, and arrives once although its answer is lost.
   await openSupport();
   await service.loseAnswer({ path: 'tickets/app-ticket', times: 1 });
   await form.getByRole('button', { name: 'Send' }).click();

@@ -35,7 +35,7 @@ const passedCue = (page: Page): Promise<number> =>
     }
     return passed;
   });
-/** A row of the text holds about as many. */
+/** The number of characters in a row of the text, roughly. */
 const ROW = 32;
 
 const writeScript = async (page: Page, text: string) => {
@@ -89,7 +89,9 @@ test('operator and speaker see the same words at the cue, whatever the operator 
   expect(await passedCue(page)).toBe(0);
 });
 
-test('what was typed is not lost unasked, and a file that is no script is refused', async ({ computer }) => {
+test('unsaved text is not lost without a question, and a file that is not a script is refused', async ({
+  computer,
+}) => {
   const { page, account } = await startSignedIn(computer);
   const notice = (title: string) => page.getByRole('alertdialog', { name: title });
   const openFile = async (name: string, content: string | Buffer) => {

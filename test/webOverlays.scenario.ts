@@ -23,13 +23,13 @@ const addOverlay = async (page: Page, address: string) => {
   await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 30_000 });
 };
 
-/** What belongs to the browser of the overlays, on the disk too. */
+/** Everything that belongs to the overlays' browser, including its files. */
 const leftovers = (computer: Computer): string[] => [
   ...computer.processes().flatMap(({ command }) => (/webPages|web-pages/.test(command) ? [command] : [])),
   ...readdirSync(computer.home).filter((name) => name.startsWith('varnelo-web-pages')),
 ];
 
-test('a page is added by its address, and does what a browser would under the hand', async ({ computer }) => {
+test('a page is added by its address, and answers mouse and keys as in a browser', async ({ computer }) => {
   const form = `${box('name', [200, 100, 800, 100])}${box('level', [200, 400, 800, 40], 'margin: 0')}
     <input id="name" oninput="tell('name ' + value)">
     <input id="level" type="range" onchange="tell('level ' + value)">
@@ -60,7 +60,7 @@ test('a page is added by its address, and does what a browser would under the ha
   // Beside the page, which keeps the keys.
   await page.getByText('Vero keeps running while this is open.').click();
   await page.keyboard.type('Ann');
-  // These two would remove the source and take back the last change.
+  // Outside of the page, these two would remove the source and undo the last change.
   await page.keyboard.press('Backspace');
   await page.keyboard.press('Control+z');
   await page.mouse.move(...pageToStage(600, 420));
@@ -89,7 +89,7 @@ test('a page is added by its address, and does what a browser would under the ha
   await expect(page.getByLabel('Page address').inputValue()).resolves.toBe(web.address('/form'));
 });
 
-test('a page runs on while the Studio is loaded anew, and leaves Vero only with a TAKE', async ({ computer }) => {
+test('a page keeps running while the Studio is reloaded, and leaves Vero only with a TAKE', async ({ computer }) => {
   const web = await serveWebPages({ '/veil': VEIL });
   const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
   await showPatches(page, ['white', 0, 0, 960, 540]);
@@ -112,7 +112,7 @@ test('a page runs on while the Studio is loaded anew, and leaves Vero only with 
   expect(web.told).toEqual(['began']);
 });
 
-test('a page whose server is down does not hold up the TAKE of its scene', async ({ computer }) => {
+test('a page whose server is down does not delay the TAKE of its scene', async ({ computer }) => {
   const web = await serveWebPages({ '/veil': VEIL });
   const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
   await showPatches(page, ['white', 0, 0, 960, 540]);
@@ -142,7 +142,7 @@ test('a page whose server is down does not hold up the TAKE of its scene', async
   expect((frames.at(-1)?.atMs ?? 0) - at).toBeLessThan(1500);
 });
 
-test('neither a server that is down nor a browser that dies is seen on air', async ({ computer }) => {
+test('viewers see neither a server failure nor a browser crash', async ({ computer }) => {
   const web = await serveWebPages({ '/veil': VEIL });
   const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
   await addOverlay(page, web.address('/veil'));

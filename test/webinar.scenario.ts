@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { type Color, runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
 const panelOf = (page: Page) => page.getByRole('region', { name: 'People, destinations and chat' });
-const isRed = ([red, , blue]: Colour): boolean => red > 120 && blue < 90;
-const isBlue = ([red, , blue]: Colour): boolean => blue > 120 && red < 90;
+const isRed = ([red, , blue]: Color): boolean => red > 120 && blue < 90;
+const isBlue = ([red, , blue]: Color): boolean => blue > 120 && red < 90;
 const linkIn = async (page: Page): Promise<string> => {
   const runtime = await runtimeOf(page);
   const find = () =>
@@ -28,7 +28,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await page.getByRole('button', { name: 'Copied' }).first().waitFor();
   const link = await linkIn(page);
 
-  // Nobody is on stage, and the audience has a picture and a sound.
+  // Nobody is on stage, but the audience has a picture and a sound.
   const people = [
     { name: 'Ana', color: '#c02020' },
     { name: 'Ben', color: '#2030c0' },
@@ -50,7 +50,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
   await eventually(ben.state, ({ said }) => said.includes('Ana is talking.'));
 
-  // Ana makes room in the very frame in which Ben is seen first.
+  // Ana makes room in the very frame in which Ben appears.
   const program = await watchProgram(page, { right: [720, 200], above: [720, 60] });
   await ana.change({ hasCamera: true });
   await program.until(({ right, above }) => isRed(right) && isRed(above));
@@ -71,13 +71,13 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   expect(returned.filter(({ right }) => Math.max(...right) < 40)).toEqual([]);
 
   await ben.act({ chat: 'Hello everybody' });
-  // The shortcuts of the Studio's panels lead to those of the webinar.
+  // The shortcuts for the Studio's panels open those of the webinar.
   await page.keyboard.press('Control+Shift+4');
   await panel.getByText('Hello everybody').waitFor();
   await panel.getByRole('textbox', { name: 'Message everyone' }).fill('Welcome');
   await page.keyboard.press('Enter');
   await eventually(ben.state, ({ said }) => said.some((line) => line.endsWith('Welcome')));
-  // Without the service's events the Studio asks by itself.
+  // Without the service's events, the Studio asks on its own.
   await service.dropSockets('rooms', { sentAway: true });
   await ben.act({ question: 'When is lunch?' });
   await page.getByRole('button', { name: 'Q&A' }).click();
@@ -104,7 +104,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await again.getByText('#336699').first().waitFor();
 });
 
-test('a webinar is planned, its link is there at once, and it can be called off', async ({ computer }) => {
+test('a webinar can be planned, has a link at once, and can be canceled', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const dialog = (name: string) => page.getByRole('dialog', { name, exact: true });
   await page.getByRole('radio', { name: 'Webinar' }).click();

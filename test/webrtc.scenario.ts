@@ -9,7 +9,7 @@ const openPage = async () => {
   const server = await serveSources({ optimizeDeps: { noDiscovery: true } });
   server.middlewares.use('/blank', (_request, response) => response.end('<!doctype html>'));
   onTestFinished(() => server.close());
-  // The service lets only the Studio's own pages in.
+  // The service accepts only the Studio's own pages.
   const { host } = new URL(server.resolvedUrls?.local[0] ?? '');
   const browser = await launchBrowser([`--host-resolver-rules=MAP studio.localhost:80 ${host}`]);
   onTestFinished(() => browser.close());
@@ -18,7 +18,7 @@ const openPage = async () => {
   return page.evaluateHandle<typeof webrtc>('import("/test/webrtc/page.ts")');
 };
 
-test('what one page publishes can be previewed, and the preview says when it stops', async () => {
+test('the stream that one page publishes can be previewed, and the preview reports its end', async () => {
   const service = await startService();
   onTestFinished(service.end);
   const { accessToken } = await service.createAccount();

@@ -13,10 +13,10 @@ const shown = (computer: Computer, title: string) => computer.windows().find((wi
 const VERO = 'VarNelo Vero Monitor';
 const MAIN = 'VarNelo Vero Desktop';
 
-/** The title of the window that has the keyboard. */
+/** The title of the window that has the keyboard focus. */
 const focused = ({ display }: Computer) => display.run('xdotool', 'getactivewindow', 'getwindowname').trim();
 
-test('what is done in a window holds in the main one, also when it closes under the hand', async ({ computer }) => {
+test('changes in a window reach the main one, even if the window closes during a drag', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const mixer = await openStudioWindow(page, 'audio-mixer');
   await mixer.getByRole('button', { name: 'Mute Master' }).click();
@@ -30,11 +30,11 @@ test('what is done in a window holds in the main one, also when it closes under 
   await mixer.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'chosen in the window'));
   expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
 
-  // What such a window opens stands in the main one.
+  // A dialog that such a window opens appears in the main one.
   await mixer.getByRole('button', { name: 'Routing for Mic' }).click();
   await page.getByRole('dialog', { name: 'Routing' }).getByRole('button', { name: 'Close routing' }).click();
 
-  // Closed under the hand, and while a name is being typed.
+  // Closed during a drag, and while a name is being typed.
   const cap = await there?.boundingBox();
   if (!cap) throw new Error('The mixer has no fader.');
   await mixer.mouse.move(cap.x + cap.width / 2, cap.y + cap.height / 2);
@@ -57,7 +57,10 @@ test('what is done in a window holds in the main one, also when it closes under 
   await page.getByRole('dialog', { name: 'Invite a guest' }).waitFor();
 });
 
-test('Vero fills the second display, and goes back there when it was unplugged', async ({ computer, display }) => {
+test('Vero fills the second display, and returns there after the display was unplugged', async ({
+  computer,
+  display,
+}) => {
   const { page } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
   const displays = () => runtime.evaluate(({ studioWindows }) => studioWindows.registry.getState().displays);
@@ -105,7 +108,7 @@ test('Vero fills the second display, and goes back there when it was unplugged',
   expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
   expect(left.width).toBe(rescued.width);
 
-  // Where somebody has moved it while its display was off, it stays.
+  // If somebody has moved it while its display was off, it stays there.
   const place = () => shown(computer, VERO)?.x ?? SECOND.x;
   display.unplug();
   await eventually(() => place() < 1000);
@@ -158,7 +161,7 @@ test('windows return to their places when the page was killed, and go when the o
   const again = await studio.page();
   await button(again, 'Account menu').waitFor();
   const rundown = async () => (await studioWindow(again, 'scenes')).getByRole('list', { name: 'Rundown' }).count();
-  // The window that has lost the Studio stands there until the new one is drawn.
+  // The window that has lost the Studio stays until the new one is drawn.
   await eventually(() => rundown().catch(() => 0));
   const scenes = await studioWindow(again, 'scenes');
   await button(scenes, 'Add scene').first().click();
@@ -171,7 +174,7 @@ test('windows return to their places when the page was killed, and go when the o
   await eventually(() => places().every((place) => place === undefined));
 });
 
-test('a question of a window stands in the main one, in front; its shortcuts are the operator’s', async ({
+test('a window’s question appears in front, in the main window, and the operator’s shortcuts work in both', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -206,7 +209,9 @@ test('a floating panel is back in the dock when its window is closed by hand', a
   await eventually(isDocked);
 });
 
-test('the manager opens a window where it was told to, and the second time brings it forward', async ({ computer }) => {
+test('the manager opens a window in the chosen place, and brings it to the front the second time', async ({
+  computer,
+}) => {
   const { page } = await startSignedIn(computer);
   const title = 'VarNelo Output';
   await button(page, 'Account menu').click();

@@ -13,7 +13,7 @@ const chooseInAccountMenu = async (page: Page, name: string) => {
   await page.getByRole('menuitem', { name }).click();
 };
 
-/** Where every panel stands. */
+/** The positions of all panels. */
 const picture = (page: Page) =>
   page.locator('[data-workspace-stack-id]').evaluateAll((stacks) =>
     stacks.map((stack) => {
@@ -33,7 +33,7 @@ const drag = async (page: Page, from: string, onto: string, across: number) => {
 
 const restart = async (computer: Computer, { studio, page }: { studio: Studio; page: Page }, env: object) => {
   await chooseInAccountMenu(page, 'Exit Studio');
-  // The window goes with this press.
+  // This press closes the window.
   await button(page, 'Exit Studio')
     .click()
     .catch(() => {});
@@ -44,7 +44,7 @@ const restart = async (computer: Computer, { studio, page }: { studio: Studio; p
   return again;
 };
 
-test('panels stand after a restart as they were arranged, and for another account as they were made', async ({
+test('panels keep their arrangement after a restart, and another account gets the default one', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -75,7 +75,7 @@ test('panels stand after a restart as they were arranged, and for another accoun
   await expect.poll(() => picture(again)).toEqual(initial);
 });
 
-test('a layout saved while the service is down outlives the older copy there', async ({ computer }) => {
+test('a layout that is saved while the service is down replaces the older copy there', async ({ computer }) => {
   await computer.startKeyring();
   const started = await startSignedIn(computer);
   const { page, service } = started;
@@ -103,7 +103,7 @@ test('a layout saved while the service is down outlives the older copy there', a
   await again.getByRole('tab', { name: 'Chat', exact: true }).waitFor();
 });
 
-test('scenes are made, named, ordered and deleted, and shortcuts rest while a field or a question has the keys', async ({
+test('scenes are made, named, ordered and deleted, and shortcuts are off while a field or a question has the keyboard focus', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -146,7 +146,7 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
   await manage('Main', 'Delete');
   await button(page, 'Delete scene').press('Enter');
   expect(await names()).toEqual(['Talk', 'Talk Copy']);
-  // The keyboard goes on in the list, though the menu that asked has gone with its scene.
+  // The keyboard focus stays in the list, though the menu has gone with its scene.
   await eventually(() => page.evaluate(() => document.activeElement?.closest('ol')?.ariaLabel === 'Rundown'));
 
   await page.keyboard.press('Control+Shift+2');

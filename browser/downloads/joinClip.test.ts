@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { joinClip } from './joinClip';
 
-/** As the browser records: a head, and a fragment for each second, which begins with a key frame. */
+/** A recording as the browser makes it: a head, then a fragment for each second, which starts with a key frame. */
 const record = (size: string): Buffer<ArrayBuffer> =>
   Buffer.from(
     execFileSync('ffmpeg', [
@@ -17,7 +17,7 @@ const fragmentAt = (film: Buffer, number: number): number =>
   ([...film.toString('latin1').matchAll(/moof/g)][number]?.index ?? Number.NaN) - 4;
 
 const FILM = record('64x36');
-/** What the buffer still holds of a long recording: its head, and the last two seconds. */
+/** The part of a long recording that the buffer still holds: its head, and the last two seconds. */
 const LATE = new Blob([FILM.subarray(0, fragmentAt(FILM, 0)), FILM.subarray(fragmentAt(FILM, 2))]);
 
 const probe = async (clip: Blob) => {
@@ -40,7 +40,7 @@ test('a clip of a long recording begins at 0', async () => {
   expect(seconds).toBeCloseTo(2, 1);
 });
 
-test('what several recorders hold becomes one clip, each up to where the next begins', async () => {
+test('the buffers of several recorders become one clip, each up to the start of the next', async () => {
   const { start, seconds, pictures } = await probe(
     await joinClip([{ film: LATE, cutAtSeconds: 2.5 }, { film: new Blob([FILM]) }]),
   );
@@ -48,7 +48,7 @@ test('what several recorders hold becomes one clip, each up to where the next be
   expect(seconds).toBeCloseTo(4.5, 1);
 });
 
-test('recordings of different sizes are no single clip', async () => {
+test('recordings of different sizes cannot become one clip', async () => {
   const runs = [FILM, record('80x44')].map((film) => ({ film: new Blob([film]) }));
   await expect(joinClip(runs)).rejects.toThrow('The recorders differ.');
 });

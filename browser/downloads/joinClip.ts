@@ -12,7 +12,7 @@ import {
   Output,
 } from 'mediabunny';
 
-/** What one recorder has left. Beyond `cutAtSeconds`, in that recorder's time, it is no part of the clip. */
+/** The film of one recorder. The part after `cutAtSeconds`, in that recorder's time, does not belong to the clip. */
 export type Run = { film: Blob; cutAtSeconds?: number };
 
 const packetsOf = async (track: InputTrack, from: number, until: number): Promise<EncodedPacket[]> => {
@@ -30,7 +30,7 @@ const readRun = async ({ film, cutAtSeconds = Number.POSITIVE_INFINITY }: Run) =
   const soundConfig = await sound?.getDecoderConfig();
   const first = picture && (await new EncodedPacketSink(picture).getFirstKeyPacket());
   if (!first || !sound || !picture.codec || !sound.codec || !pictureConfig || !soundConfig)
-    throw new Error('What the replay buffer holds cannot be read.');
+    throw new Error('The replay buffer cannot be read.');
   const from = first.timestamp;
   const pictures = await packetsOf(picture, from, cutAtSeconds);
   const last = pictures.at(-1);
@@ -47,13 +47,13 @@ const readRun = async ({ film, cutAtSeconds = Number.POSITIVE_INFINITY }: Run) =
 };
 type ReadRun = Awaited<ReturnType<typeof readRun>>;
 
-/** A file tells its decoders once how to read all of it. */
+/** A file holds one set of decoder settings, so all runs must have the same. */
 const readingOf = ({ pictureConfig, soundConfig }: ReadRun): string =>
   JSON.stringify([pictureConfig, soundConfig], (_name, value) =>
     value instanceof Uint8Array ? Array.from(value) : value,
   );
 
-/** An ordinary MP4 that begins at 0. Nothing is encoded again. */
+/** Makes an ordinary MP4 that starts at 0. Nothing is encoded again. */
 export const joinClip = async (given: readonly Run[]): Promise<Blob> => {
   const runs = await Promise.all(given.map(readRun));
   const [first] = runs;
@@ -69,7 +69,7 @@ export const joinClip = async (given: readonly Run[]): Promise<Blob> => {
   let beginsAt = 0;
   for (const { from, pictures, sounds, seconds } of runs) {
     const moved = (packet: EncodedPacket) => packet.clone({ timestamp: packet.timestamp - from + beginsAt });
-    // A player reads picture and sound of a moment from one place of the file.
+    // A player reads picture and sound of the same moment from one place of the file.
     const waiting = sounds.values();
     let next = waiting.next();
     const addSoundUntil = async (end: number) => {

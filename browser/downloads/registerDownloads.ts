@@ -8,7 +8,7 @@ import type { Run } from './joinClip';
 const LIST_OF_CLIPS: ClipList = {
   ok: false,
   clips: [],
-  message: 'Your browser keeps saved clips among its downloads.',
+  message: 'Your browser saves clips to its downloads.',
 };
 
 const bytesOfBase64 = (text: string): Uint8Array<ArrayBuffer> => {
@@ -26,7 +26,7 @@ const saveSnapshot = (base64: string) => {
   return { ok: true, filePath, isDownload: true } as const;
 };
 
-/** Beside the page, which draws the controls meanwhile. */
+/** Runs in a worker, so that the page can draw its controls meanwhile. */
 const joined = (runs: Run[]): Promise<JoinedClip> =>
   new Promise<JoinedClip>((resolve) => {
     const worker = new Worker(new URL('./clipWorker.ts', import.meta.url), { type: 'module', name: 'clip' });
@@ -44,7 +44,7 @@ const runOf = ({ init, fragments, cutAtSeconds }: ReplayRun): Run => ({
   cutAtSeconds,
 });
 
-/** The moment will not come again: what cannot be joined is saved as it was buffered, a file for each recorder. */
+/** The moment will not come again, so runs that cannot be joined are saved as buffered, one file for each recorder. */
 const saveClip = async ({ earlier = [], ...newest }: ReplayMedia) => {
   const runs = [...earlier, newest].filter(({ fragments }) => fragments.length > 0).map(runOf);
   if (runs.length === 0) throw new Error('The export did not contain any media data.');
@@ -58,7 +58,7 @@ const saveClip = async ({ earlier = [], ...newest }: ReplayMedia) => {
   return { ok: true, filePath: names.join('\n'), bytes, isDownload: true } as const;
 };
 
-/** Snapshots and clips, which a browser saves as downloads. */
+/** Saves snapshots and clips as downloads. */
 export const registerDownloads = ({ bridge }: Pick<Shared, 'bridge'>): void => {
   const refused = (otherwise: string) => (error: unknown) => ({
     ok: false as const,

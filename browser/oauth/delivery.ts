@@ -6,17 +6,17 @@ import { CancelledLoginError } from '../../host/oauth/browserSlot';
 const MESSAGE = { type: 'varnelo:studio-oauth', version: 1 };
 const POLL_EVERY_MS = 1000;
 const WITHIN_MS = 300_000;
-/** The service will never know more of this attempt. Anything else may pass. */
+/** After these answers, the service will never know more about the attempt. Any other error may pass. */
 const FOR_GOOD = [400, 404];
-/** What providers say when the operator declines. */
+/** The errors that providers report when the operator declines. */
 const DECLINED = ['access_denied', 'user_cancelled_authorize'];
 
 export type PendingAttempt = { provider: string; state: string; verifier: string; webOrigin: string };
 type Given = {
   clients: Pick<ServerClients, 'userApiStatus'>;
-  /** Where the last page comes from. */
+  /** The origin of the last page. */
   callbackOrigin: string;
-  /** Of the Studio's own page. */
+  /** The window of the Studio's own page. */
   messages: Pick<EventTarget, 'addEventListener'>;
   pollEveryMs?: number;
 };
@@ -29,7 +29,9 @@ const handoffOf = (answer: unknown): string => {
   throw new Error(firstText(error, message) || 'Authorization was not completed.');
 };
 
-/** The last page posts the hand-off to the one that has opened it. That can get lost, so the service is asked as well. */
+/**
+ * The last page posts the hand-off to the page that opened it. A message can get lost, so the service is asked as well.
+ */
 export const createDelivery = ({ clients, callbackOrigin, messages, pollEveryMs = POLL_EVERY_MS }: Given) => {
   const posted = ({ provider, state }: PendingAttempt, popup: unknown, signal: AbortSignal): Promise<string> =>
     new Promise((resolve, reject) => {
@@ -69,7 +71,7 @@ export const createDelivery = ({ clients, callbackOrigin, messages, pollEveryMs 
     throw new Error('Authorization timed out. Please try again.');
   };
 
-  /** Gives the hand-off, whichever way it comes. */
+  /** Returns the hand-off, whichever way it comes. */
   return async (attempt: PendingAttempt, popup: unknown, signal: AbortSignal): Promise<string> => {
     const waiting = new AbortController();
     const either = AbortSignal.any([signal, waiting.signal]);

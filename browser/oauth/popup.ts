@@ -7,8 +7,8 @@ export type OpenPopup = (name: string) => Popup | null;
 export const openPopup: OpenPopup = (name) => window.open('about:blank', name, FEATURES);
 
 /**
- * Each attempt has one pop-up, for all of its pages. The browser lets it open only while the press that has begun the
- * attempt still counts, so it is there before anybody knows what it will show.
+ * Each attempt has one pop-up for all of its pages. The browser allows it only right after the operator's press, so it
+ * opens before its address is known.
  */
 export const createPopupSlot = (open: OpenPopup) => {
   const slot = createBrowserSlot();
@@ -27,7 +27,7 @@ export const createPopupSlot = (open: OpenPopup) => {
 
   return {
     slot: { ...slot, hold },
-    /** Gives the window that shows the page. Many a provider hides that it is still open, so only the first can tell. */
+    /** Shows a page in the pop-up. Many providers hide whether it is still open, so only the first page can tell. */
     show: (signal: AbortSignal, address: string): Popup => {
       const opened = popups.get(signal);
       if (!opened || (opened.popup.closed && !opened.hasNavigated)) throw new CancelledLoginError();

@@ -3,7 +3,7 @@ import { validateWatermarkImage } from '../../host/watermark/watermarkImage';
 import { chooseFile } from '../chooseFile';
 import { dataAddressOf, LOGO_TYPES, readPicture } from './pictureFiles';
 
-/** The operator's own logo. The service keeps it, so it needs no place here. */
+/** Chooses the operator's own logo. The service keeps it, so it is not stored here. */
 export const chooseLogo = async (): Promise<WatermarkChoice> => {
   const file = await chooseFile(LOGO_TYPES);
   if (!file) return { ok: false, canceled: true, message: '' };

@@ -9,12 +9,12 @@ export const checkSize = ({ size }: File, largestMegabytes: number): void => {
     throw new Error(`Image is too large. Choose a file under ${largestMegabytes}MB.`);
 };
 
-/** Gives the file's bytes, or fails with a sentence for the operator. */
+/** Returns the file's bytes, or fails with a message for the operator. */
 export const readPicture = async (
   file: File,
   { types, largestMegabytes }: { types: string; largestMegabytes: number },
 ): Promise<Uint8Array> => {
-  // A name can be picked past the dialog's filter.
+  // An operator can choose a file that the dialog's filter excludes.
   if (!types.split(',').includes(file.type)) throw new Error('Choose a PNG, JPEG or WebP image.');
   checkSize(file, largestMegabytes);
   const content = await file.arrayBuffer().catch(() => {

@@ -3,19 +3,19 @@ import type { Table } from '../database';
 
 export type KeptPicture = LibraryImage & {
   file: Blob;
-  /** Others belong to a filter, or have been deleted: they stay for as long as a production names them. */
+  /** Unlisted pictures belong to a filter, or were deleted. They stay while a production uses them. */
   isListed: boolean;
-  /** Early versions did not note it. */
+  /** Early versions did not save this. */
   accountId?: string;
 };
 export type PictureTable = Pick<Table<KeptPicture>, 'get' | 'all' | 'put' | 'take'>;
 
-/** The files that the operator has brought in. Layers and filters name them by their path, as on the desktop. */
+/** The pictures that the operator has imported. Layers and filters refer to them by path, as on the desktop. */
 export const createPictureLibrary = (table: PictureTable, signedInId: () => string | undefined) => {
   const files = new Map<string, Blob>();
   const addresses = new Map<string, string>();
   const all = () => table.all();
-  /** What nobody has is the first one's who asks, as on the desktop. */
+  /** A picture without an account goes to the first one that asks, as on the desktop. */
   const own = async (): Promise<KeptPicture[]> => {
     const accountId = signedInId() ?? '';
     const listed = (await all()).filter(({ isListed }) => isListed);
@@ -30,7 +30,9 @@ export const createPictureLibrary = (table: PictureTable, signedInId: () => stri
     return found;
   };
   return {
-    /** Before the page shows any of them. The browser reads a file from its disk only once somebody loads it. */
+    /**
+     * Must run before the page shows any picture. The browser reads a file from its disk only when the page loads it.
+     */
     open: async (): Promise<void> => {
       for (const { filePath, file } of await all()) files.set(filePath, file);
     },
@@ -40,7 +42,7 @@ export const createPictureLibrary = (table: PictureTable, signedInId: () => stri
       if (address) addresses.set(filePath, address);
       return address;
     },
-    /** The browser copies the file: whoever moves or changes the picked one changes nothing here. */
+    /** The browser stores a copy, so moving or changing the original changes nothing here. */
     add: async (file: File, isListed: boolean): Promise<string> => {
       const { name, size: bytes } = file;
       const filePath = `${Date.now()}-${name.replace(/[^A-Za-z0-9._-]+/g, '-')}`;
@@ -55,7 +57,7 @@ export const createPictureLibrary = (table: PictureTable, signedInId: () => stri
         .sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
     read: pictureAt,
     remove: async (filePath: string): Promise<void> => table.put({ ...(await pictureAt(filePath)), isListed: false }),
-    /** What is off the list goes once no production names it. */
+    /** Deletes unlisted pictures that no production uses. */
     sweep: async (storedTexts: () => Promise<readonly string[]>): Promise<void> => {
       const unlisted = (await all()).filter(({ isListed }) => !isListed);
       if (unlisted.length === 0) return;

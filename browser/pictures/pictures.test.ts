@@ -6,7 +6,7 @@ import { createPictureLibrary, type KeptPicture } from './pictureLibrary';
 const fileOf = (content: Uint8Array, name = 'logo.png', type = 'image/png') =>
   new File([new Uint8Array(content)], name, { type });
 
-/** As the browser's database keeps rows: beyond the life of a page. */
+/** Keeps its rows after a reload, like the browser's database. */
 const createRows = () => {
   const rows = new Map<unknown, KeptPicture>();
   return {
@@ -36,7 +36,7 @@ test.each([
   await expect(readPicture(file, { types, largestMegabytes: 1 })).rejects.toThrow(message);
 });
 
-test('a deleted picture is found by the scene that shows it, also in the next page, until no scene names it', async () => {
+test('a deleted picture stays in the scenes that show it, even after a reload, until no scene uses it', async () => {
   const rows = createRows();
   let accountId = 'ana';
   const library = createPictureLibrary(rows, () => accountId);

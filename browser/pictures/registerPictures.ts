@@ -9,8 +9,8 @@ import { chooseLogo } from './chooseLogo';
 import { checkSize, dataAddressOf, IMAGE_TYPES, readPicture } from './pictureFiles';
 import { createPictureLibrary, type KeptPicture, type PictureLibrary } from './pictureLibrary';
 
-const COLOUR_TABLE = '.cube';
-const FILTER_FILES: Record<FilterFileKind, string> = { lut: `${COLOUR_TABLE},image/png`, image: IMAGE_TYPES };
+const COLOR_TABLE = '.cube';
+const FILTER_FILES: Record<FilterFileKind, string> = { lut: `${COLOR_TABLE},image/png`, image: IMAGE_TYPES };
 const LARGEST_IMAGE_MB = 12;
 const LARGEST_FILTER_FILE_MB = 8;
 
@@ -24,13 +24,13 @@ const refused =
     return { ok: false, message: isFull ? 'The browser has no more room for images.' : messageOf(error, otherwise) };
   };
 
-/** Wherever a production may name a picture. */
+/** All texts in which a production may name a picture. */
 const storedTexts = async (): Promise<string[]> => {
   const rows = await openStorage().all();
   return [...rows.map(({ text }) => text ?? ''), ...Object.values<string>({ ...localStorage })];
 };
 
-/** Another page may still undo a deletion, so only one that is alone clears up. */
+/** Another page may still undo a deletion, so a page cleans up only when it is the only one. */
 const sweepAlone = async (library: PictureLibrary): Promise<void> => {
   await navigator.locks
     .request(PAGES_WITH_PICTURES, { ifAvailable: true }, async (lock) => lock && library.sweep(storedTexts))
@@ -51,13 +51,13 @@ const chooseFilterFile = async (
 ): Promise<Result<{ filePath: string }>> => {
   const file = await chooseFile(FILTER_FILES[kind]);
   if (!file) return NOTHING_CHOSEN;
-  const isTable = kind === 'lut' && file.name.toLowerCase().endsWith(COLOUR_TABLE);
+  const isTable = kind === 'lut' && file.name.toLowerCase().endsWith(COLOR_TABLE);
   if (isTable) checkSize(file, LARGEST_FILTER_FILE_MB);
   else await readPicture(file, { types: IMAGE_TYPES, largestMegabytes: LARGEST_FILTER_FILE_MB });
   return { ok: true, filePath: await library.add(file, false) };
 };
 
-/** The operator's pictures, which this browser keeps. Gives where the page finds each of them. */
+/** Handles the operator's pictures, which this browser stores. Returns the function that gives the address of each. */
 export const registerPictures = async ({
   bridge,
   account,
@@ -89,7 +89,7 @@ export const registerPictures = async ({
   );
   bridge.answer('watermark', 'chooseImage', () => chooseLogo().catch(refused('Unable to choose image.')));
 
-  // Without them the Studio still starts.
+  // The Studio starts without them, too.
   await library.open().catch((error) => console.error(`[file] images are missing: ${messageOf(error)}`));
   void sweepAlone(library);
   return library.addressOf;

@@ -17,7 +17,7 @@ const EMAIL = 'ines@example.org';
 
 let service: TestService;
 let password = '';
-/** What the browser keeps over a reload. */
+/** The data that the browser keeps over a reload. */
 let kept: Map<IDBValidKey, BrowserSessionRecord>;
 beforeEach(async () => {
   service = await startTestService();
@@ -83,7 +83,7 @@ test('a sign-in outlives its page, and the refresh token does not', async () => 
   expect(JSON.stringify(record)).not.toContain(refreshToken);
 });
 
-test('what a page has signed is good once, and for nobody else', async () => {
+test('a signature of the page works once, and for nobody else', async () => {
   await load().signIn();
   const page = load();
   expect(await page.ask('auth:restore-session')).toMatchObject({ ok: true, user: { email: EMAIL } });
@@ -130,7 +130,7 @@ test('signing out forgets first, and then tells the service', async () => {
   expect((await service.user('POST', 'auth/web-session/challenge', challenge)).status).toBe(401);
 });
 
-test('who has signed out while the exchange was running stays signed out', async () => {
+test('a sign-out during the exchange is final', async () => {
   const page = load();
   await fail({ path: 'auth/web-session/exchange', kind: 'delay', delayMs: 200 });
   const late = page.signIn();
@@ -140,7 +140,7 @@ test('who has signed out while the exchange was running stays signed out', async
   expect(kept.size).toBe(0);
 });
 
-test('nobody is signed in who could not stay so', async () => {
+test('a sign-in fails if its session cannot be kept', async () => {
   await fail({ path: 'auth/web-session/exchange', kind: 'refuse', status: 503, message: 'Later.' });
   expect(await load().signIn()).toMatchObject({ ok: false, message: 'Later.' });
 });

@@ -11,16 +11,16 @@ const SCHEMA_VERSION = 1;
 const PROOF_VERSION = 'VNWS1';
 const RANDOM_TEXT = /^[\w-]{43}$/;
 const UNAUTHORIZED = 401;
-/** The service's word that this session is over. */
+/** With these answers, the service says that the session is over. */
 const OVER = [400, UNAUTHORIZED, 403, 404];
-/** Nobody answered, another tab was faster, or the service is about to be back. */
+/** Nobody answered, another tab was faster, or the service will be back in a moment. */
 const WORTH_ANOTHER_TRY = [0, 409, 503];
 const SIGNING = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
 
 type PublicKey = { kty: string; crv: string; x: string; y: string };
 export type BrowserSessionRecord = {
   id: string;
-  /** Signs, and can be read by nobody. */
+  /** Signs requests. No code can read it. */
   privateKey: CryptoKey;
   publicKeyJwk: PublicKey;
   sessionHandle?: string;
@@ -31,7 +31,7 @@ export type SessionTable = Pick<Table<BrowserSessionRecord>, 'get' | 'put' | 'ta
 type Given = {
   clients: Pick<ServerClients, 'userAxios' | 'userApiStatus'>;
   table: SessionTable;
-  /** The tabs of a browser share one session, and use it one after the other. */
+  /** The tabs of a browser share one session, and take turns. */
   inTurn: <Value>(work: () => Promise<Value>) => Promise<Value>;
 };
 
@@ -42,8 +42,8 @@ const newKey = async (): Promise<BrowserSessionRecord> => {
 };
 
 /**
- * Keeps somebody signed in without a refresh token: that is exchanged at once for a session that only this browser can
- * sign for, with a key that never leaves it.
+ * Keeps the operator signed in without a refresh token. The token is exchanged at once for a session that only this
+ * browser can sign for, with a key that never leaves it.
  */
 export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn => {
   const post = async (step: string, body: object, token?: string) => {
@@ -62,7 +62,7 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
     if (isWanted()) await table.put({ ...record, sessionHandle, ...(expiresAt && { expiresAt }) });
   };
 
-  /** Each challenge is answered once, so a second attempt begins with a new one. */
+  /** Each challenge can be answered once, so a second attempt requests a new one. */
   const act = async ({ sessionHandle, privateKey }: BrowserSessionRecord, action: 'refresh' | 'logout') => {
     const challenge = await post('challenge', { sessionHandle, action });
     const nonce = firstText(challenge.nonce);
@@ -85,7 +85,7 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
   return {
     opened: async () => {},
     keep: async (issued, isWanted) => {
-      // A renewal brings none: the session goes on.
+      // A renewal brings no refresh token, because the session stays the same.
       if (issued.refreshToken) await inTurn(() => exchange(issued, isWanted));
     },
     isLocked: () => false,
@@ -96,15 +96,15 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
         try {
           return { status: 200, data: await renew(record) };
         } catch (failure) {
-          // Anything else says nothing about the session, and the sign-in page of a hotel least of all.
+          // Other failures say nothing about the session, for example the sign-in page of a hotel network.
           const status = ownStatusOf(failure);
           if (failure instanceof ApiFailure && OVER.includes(status)) return { status, data: failure.data };
           throw failure;
         }
       }),
     forget: () => {
-      // Before the service is told: whoever closes the tab now must not find the next person signed in as them.
-      // On a full disk the record stays. Then the service has to end what it stands for.
+      // Forget it here before the service is told: if the tab closes in between, the next person must not be signed in.
+      // On a full disk the record stays, and the service has to end its session.
       const taken = table.take(RECORD_ID).catch(() => table.get(RECORD_ID).catch(() => undefined));
       return {
         wasKept: true,
@@ -124,7 +124,7 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
         },
       };
     },
-    /** An early page kept the refresh token itself. */
+    /** Early versions kept the refresh token in the page. */
     migrateLegacy: async (refreshToken) => {
       if ((await table.get(RECORD_ID))?.sessionHandle) return { ok: true, migrated: false, alreadyStored: true };
       const body = { refreshToken, expoPushToken: '', devicePlatform: 'pc' };

@@ -8,10 +8,10 @@ const join = () => (window.opener as StudioPage | null)?.varneloJoinStudio?.(win
 takeOverBridge();
 if (join() === false) {
   const [what, next] = document.querySelectorAll('#ended p');
-  if (what) what.textContent = 'A new version of VarNelo Studio is online.';
-  if (next) next.textContent = 'Load Studio again to open windows.';
+  if (what) what.textContent = 'VarNelo Studio has been updated.';
+  if (next) next.textContent = 'Reload Studio, then open this window again.';
 }
-/** The window outlives a reload of the page that has opened it, and works with the next one. */
+/** This window survives a reload of the page that opened it, and works with the next one. */
 new BroadcastChannel(STUDIO_IS_BACK).onmessage = () => {
   if (join() === false) location.reload();
 };

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A pop-up as its opener sees it. With the browser's own page in it, whatever is touched throws. */
+/** A pop-up as its opener sees it. If it shows the browser's own error page, every access throws. */
 const createPopup = (address: string) => {
   const page = { isLoaded: true, told: [] as string[] };
   const events = new EventTarget();
@@ -58,7 +58,7 @@ const startStudio = () => {
   };
 };
 
-test('a window whose page could not be loaded does not stand in the way of the others', async () => {
+test('a window whose page could not be loaded does not affect the others', async () => {
   const { popups, openWindow, listed, join, leave } = startStudio();
   await openWindow('preview');
   await openWindow('program');
@@ -76,7 +76,7 @@ test('a window whose page could not be loaded does not stand in the way of the o
   expect(await listed()).toEqual(['program', 'preview']);
 });
 
-test('a monitor that was loaded again too early shows the production once there is one', async () => {
+test('a monitor that was reloaded too early shows the production once there is one', async () => {
   const { popups, openWindow, join } = startStudio();
   await openWindow('program');
   const [monitor] = popups;

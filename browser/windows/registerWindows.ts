@@ -4,10 +4,10 @@ import type { Shared } from '../../host/shared';
 import { STUDIO_IS_BACK, type StudioPage } from './studioPage';
 
 const DEFAULT_KEY = 'default';
-/** Nobody tells a page that a window has closed. */
+/** No event tells a page that one of its windows has closed. */
 const LOOKS_EVERY_MS = 500;
 
-/** By which its windows find the Studio's tab. */
+/** The name by which the windows find the Studio's tab. */
 const STUDIO_NAME = 'varnelo-studio';
 
 const NOT_FOUND = { ok: false, code: 'WINDOW_NOT_FOUND', message: 'Studio window was not found.' } as const;
@@ -29,10 +29,10 @@ type Given = Pick<Shared, 'bridge'> & {
   urls: Pick<Shared['urls'], 'appVersion'>;
 };
 
-/** What a window tells the Studio's page of itself. */
+/** Events of a window after which the Studio's list of windows is out of date. */
 const CHANGES = ['resize', 'fullscreenchange'];
 
-/** A page that could not be loaded is the browser's own, and nobody reaches into it. */
+/** If a page could not be loaded, the window shows the browser's own page, which does not allow access. */
 const isReachable = ({ popup }: Entry): boolean => {
   try {
     return !popup.closed && popup.document !== null;
@@ -41,7 +41,7 @@ const isReachable = ({ popup }: Entry): boolean => {
   }
 };
 
-/** Also when the operator has pressed the browser's own key for it. */
+/** Also detects the browser's own full screen key. */
 const isFullScreen = (popup: Window): boolean =>
   popup.document.fullscreenElement !== null || popup.matchMedia('(display-mode: fullscreen)').matches;
 
@@ -59,7 +59,7 @@ const describe = ([windowId, entry]: [string, Entry]): StudioWindowDescriptor =>
   };
 };
 
-/** The browser allows it after a press in that very window. */
+/** The browser allows full screen only after a press in the same window. */
 const present = async ({ popup }: Entry, { mode, bounds }: WindowPlacement): Promise<void> => {
   const { document } = popup;
   if (mode === 'fullscreen') await document.documentElement.requestFullscreen();
@@ -69,12 +69,12 @@ const present = async ({ popup }: Entry, { mode, bounds }: WindowPlacement): Pro
   if (bounds) popup.resizeTo(width + outerWidth - innerWidth, height + outerHeight - innerHeight);
 };
 
-/** An event of the window, for the page in it. */
+/** Sends an event to the page in the window. */
 const tell = (popup: Window, name: string) => popup.dispatchEvent(new Event(name));
 
 /**
- * The windows beside the Studio's tab are pop-ups of its page, so they share its process and show the running
- * production. The browser places them, and they stay while that page loads again.
+ * Opens the further windows as pop-ups of the Studio's page, so they share its process and show the running production.
+ * The browser places them, and they stay open while that page reloads.
  */
 export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
   const entries = new Map<string, Entry>();
@@ -140,14 +140,14 @@ export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
 
   window.name = STUDIO_NAME;
   bridge.answer('windows', 'focusOwner', () => {
-    // A tab comes forward only when the window that was pressed "opens" it once more.
+    // A tab comes to the front only if the pressed window "opens" it again.
     pressedWindow().open('', STUDIO_NAME);
     return { ok: true as const };
   });
 
   mainWindow.onPageGone(() => {
     for (const [, { popup }] of open()) {
-      // They would keep all of this page in memory for as long as the window is open.
+      // They would keep this whole page in memory for as long as the window is open.
       for (const change of CHANGES) popup.removeEventListener(change, tellStudio);
       tell(popup, 'varnelo:studio-left');
     }
@@ -156,7 +156,7 @@ export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
     if (version !== urls.appVersion) return false;
     const { id = '', surface = '', instanceKey = '' } = Object.fromEntries(new URLSearchParams(popup.location.search));
     if (!entries.has(id)) follow(id, { surface, instanceKey, title: popup.document.title, popup, isLoading: true });
-    // Also one that is known: it may have been loaded again before there was a production to show.
+    // Tell a known window, too: it may have been reloaded before there was a production to show.
     tell(popup, 'varnelo:studio-back');
     return true;
   };
@@ -168,7 +168,7 @@ export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
     return { ok: true as const, ...registry() };
   });
   return {
-    /** The browser does many a thing only for the window in which the operator has just pressed something. */
+    /** The window in which the operator has just pressed something. The browser allows many things only there. */
     pressedWindow,
   };
 };

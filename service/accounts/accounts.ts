@@ -13,12 +13,12 @@ export type Account = Profile & {
   authMethod: string;
   passwordHash: string;
   isConfirmed: boolean;
-  /** By a code or a password that was sent there. Early versions did not note it. */
+  /** Confirmed by a code or a password that was sent there. Early versions did not save this. */
   isEmailProven?: boolean;
   /** The providers' users who sign in to this account, whatever its address is now. */
   providerUsers?: readonly string[];
   verificationChannel: Channel;
-  /** New addresses that wait for their code; the account keeps its present ones until then. */
+  /** New addresses that are not confirmed yet. The account keeps its present ones until then. */
   phoneNumberToChange: string;
   pendingEmail: string;
   watermarkURL: string;
@@ -34,21 +34,21 @@ export type SignIn = {
   accountId: string;
   /** Counts the refresh tokens of this sign-in; only the newest is good. */
   generation: number;
-  /** The request that led to the newest one. */
+  /** The request that produced the newest refresh token. */
   refreshRequestId: string;
   renewedAt: number;
-  /** It was ended while a show hung on it, and lasts until that is over. */
+  /** Ended during a show that depends on it, so it lasts until that show is over. */
   endsWithShow?: boolean;
-  /** Renewed by this browser's signature, and by no refresh token. */
+  /** This browser renews the sign-in with its signature, not with a refresh token. */
   browser?: { handle: string; key: BrowserKey };
 };
 
 type Content = { signingKey: string; accounts: Record<string, Account>; signIns: Record<string, SignIn> };
 
 export type UniqueField = Extract<ProfileField, 'email' | 'nickname' | 'phoneNumber'>;
-const UNIQUE: Record<UniqueField, string> = { email: 'Email', nickname: 'Nickname', phoneNumber: 'Phone Number' };
+const UNIQUE: Record<UniqueField, string> = { email: 'Email', nickname: 'Username', phoneNumber: 'Phone Number' };
 
-/** Whether the address is known to belong to whoever has the account. Anybody can register with any address. */
+/** Says whether the address is known to belong to the account's owner. Anybody can register with any address. */
 export const hasProvenEmail = ({ authMethod, isEmailProven, isConfirmed, verificationChannel }: Account): boolean =>
   authMethod !== 'varnelo' || (isEmailProven ?? (isConfirmed && verificationChannel === 'email'));
 
@@ -98,7 +98,7 @@ export const createAccounts = (dataFolder: string) => {
     all,
     find,
     findBy,
-    /** As people name each other: by nickname, or by an address that is known to be theirs. */
+    /** Finds an account by nickname, or by an address that is known to be theirs. */
     findNamed: (name: string): Account => {
       const wanted = name.toLowerCase().replace(/^@/, '');
       const found = findBy('nickname', wanted) ?? all().find((one) => one.email === wanted && hasProvenEmail(one));

@@ -3,14 +3,14 @@ import { Refusal } from '../http/refusal';
 import type { Account, Accounts } from './accounts';
 
 const MODES = ['anyone', 'list', 'nobody'] as const;
-/** Whoever was turned down cannot ask again at once. */
+/** Somebody who was turned down cannot ask again for this long. */
 const KEPT_OUT_MS = 30 * 60 * 1000;
 
 type Settings = {
   mode: (typeof MODES)[number];
   /** Ids of accounts. */
   allow: readonly string[];
-  /** Until when, by the id of the account. */
+  /** When each block ends, by the id of the account. */
   keptOut: Readonly<Record<string, string>>;
   autoJoinOwnVero: boolean;
 };
@@ -61,14 +61,14 @@ export const createInviteSettings = ({ file, accounts }: Given) => {
       const { [personId]: _over, ...keptOut } = read(account).keptOut;
       change(account, { keptOut });
     },
-    /** The same words for every reason: nobody learns that they were kept out. */
+    /** Every reason gets the same words, so that nobody learns that they are blocked. */
     check: (invitee: Account, owner: Account): void => {
       const settings = read(invitee);
       const { mode, allow } = settings;
       const mayInvite = mode === 'anyone' || (mode === 'list' && allow.includes(owner.id));
       if (mayInvite && !keptOutBy(settings).includes(owner.id)) return;
       const name = invitee.nickname || invitee.fullName;
-      throw new Refusal(403, `${name} does not take this invitation. Send them a link instead.`, {
+      throw new Refusal(403, `${name} does not accept this invitation. Send them a link instead.`, {
         code: 'INVITATION_REFUSED',
       });
     },

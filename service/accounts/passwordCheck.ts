@@ -3,11 +3,11 @@ import type { Accounts } from './accounts';
 import { isPassword } from './passwords';
 import { createTries, TRIES_COUNT_MINUTES } from './tries';
 
-/** Whether somebody knows the password that belongs to an e-mail address. */
+/** Checks whether somebody knows the password of an e-mail address. */
 export const createPasswordCheck = ({ findBy }: Accounts) => {
   const tries = createTries();
   return {
-    /** An address without an account is answered, and refused, like any other: nobody learns who has one. */
+    /** An address without an account is treated like any other, so that nobody learns who has one. */
     isOwner: async (email: string, password: string): Promise<boolean> => {
       if (tries.areUsedUp(email))
         throw new Refusal(
@@ -15,11 +15,11 @@ export const createPasswordCheck = ({ findBy }: Accounts) => {
           `Too many wrong passwords. Try again in ${TRIES_COUNT_MINUTES} minutes, or reset your password.`,
           { code: 'TOO_MANY_TRIES' },
         );
-      // Counted before the answer is known: many that are asked at once are many tries.
+      // Counted before the check, so that many parallel calls count as many tries.
       tries.add(email);
       const hashOf = () => findBy('email', email)?.passwordHash ?? '';
       const hash = hashOf();
-      // Checking takes a while, in which the password may have been replaced.
+      // The password may have been replaced during the check.
       const isOwner = (await isPassword(password, hash)) && hash === hashOf();
       if (isOwner) tries.forget(email);
       return isOwner;

@@ -4,7 +4,7 @@ import { Refusal } from '../http/refusal';
 
 const derive = promisify(scrypt) as (password: string, salt: string, length: number) => Promise<Buffer>;
 
-/** OpenSSL's way from a passphrase to key and initialisation vector: MD5, once. */
+/** Derives key and initialization vector from a passphrase as OpenSSL does: MD5, one round. */
 const keyAndVector = (passphrase: string, salt: Buffer): { key: Buffer; vector: Buffer } => {
   let derived = Buffer.alloc(0);
   let last = Buffer.alloc(0);
@@ -24,7 +24,7 @@ export const decryptSalted = (encrypted: string, passphrase: string): string => 
   return Buffer.concat([decipher.update(bytes.subarray(16)), decipher.final()]).toString('utf8');
 };
 
-/** Passwords arrive under a salt that lasts as long as this run of the service. */
+/** Passwords arrive encrypted with a salt that changes with each start of the service. */
 export const createPasswordChallenge = () => {
   const currentSalt = randomBytes(16).toString('hex');
   return {
@@ -52,5 +52,5 @@ export const isPassword = async (password: string, stored: string): Promise<bool
   return expected.length === derived.length && timingSafeEqual(derived, expected);
 };
 
-/** Passes the rules for passwords: every kind of character that they ask for is there. */
+/** A random password with every kind of character that the rules ask for. */
 export const randomPassword = (): string => `Vn-${randomBytes(8).toString('base64url').slice(0, 10)}7a`;

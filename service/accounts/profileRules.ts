@@ -27,8 +27,8 @@ const isBirthday = (value: string): boolean => {
 
 const RULES: Record<ProfileField, { name: string; isValid: (value: string) => boolean }> = {
   fullName: { name: 'Full Name', isValid: (value) => /^[\u200c-\u200d\p{L}\p{M}'’ ·・׳״־.-]{2,50}$/u.test(value) },
-  nickname: { name: 'Nickname', isValid: (value) => /^(?![._])(?=.*[a-z])[a-z0-9._]{3,50}$/.test(value) },
-  // The length first: the pattern takes minutes for a long text that is made for it.
+  nickname: { name: 'Username', isValid: (value) => /^(?![._])(?=.*[a-z])[a-z0-9._]{3,50}$/.test(value) },
+  // Check the length first: a long text made for the purpose keeps the pattern busy for minutes.
   email: {
     name: 'Email',
     isValid: (value) => value.length <= 254 && /^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+\.[^\s@\p{Cc}]+$/u.test(value),
@@ -39,7 +39,7 @@ const RULES: Record<ProfileField, { name: string; isValid: (value: string) => bo
   category: { name: 'Category', isValid: (value) => value.length <= 60 },
 };
 
-/** The profile fields that were given, cleaned; refuses the first that breaks its rule. */
+/** Cleans the given profile fields, and refuses the first that breaks its rule. */
 export const readProfile = (given: Fields): Partial<Profile> => {
   const profile: Partial<Profile> = {};
   for (const field of PROFILE_FIELDS) {

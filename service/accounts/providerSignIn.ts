@@ -14,14 +14,14 @@ export const requireConsent = (body: Fields): void => {
 
 const providerUser = (authMethod: string, email: string): string => `${authMethod} ${email}`;
 
-/** Whether a provider's user with this address would come into an account that exists. */
+/** Says whether a provider's user with this address would be signed in to an existing account. */
 export const hasAccount = (accounts: Accounts, email: string): boolean =>
   accounts.all().some((one) => one.email === email || one.providerUsers?.some((user) => user.endsWith(` ${email}`)));
 
 /**
- * The account of somebody for whom a provider has vouched: the one that they have signed in to before, else the one
- * that has their address. Anybody can have made that one with an address that is not theirs: unless it was proven, they
- * lose every way into it.
+ * Finds the account of a user whom a provider has confirmed: the one that they have signed in to before, else the one
+ * with their address. Anybody could have created that one with an address that is not theirs, so unless the address was
+ * proven, its previous owner loses every way into it.
  */
 const findForOwner = ({ accounts, signIns }: Given, email: string, authMethod: string): Account | undefined => {
   const user = providerUser(authMethod, email);
@@ -42,7 +42,7 @@ const findForOwner = ({ accounts, signIns }: Given, email: string, authMethod: s
   });
 };
 
-/** The provider has confirmed the address; what the operator types cannot change it. */
+/** The provider has confirmed the address, so the operator cannot change it here. */
 export const registerFromProvider = (given: Given, user: Fields, body: Fields): Account => {
   const email = asText(user.email).toLowerCase();
   const authMethod = asText(user.authMethod);
@@ -60,7 +60,7 @@ export const registerFromProvider = (given: Given, user: Fields, body: Fields): 
   );
 };
 
-/** Finds the account of somebody for whom a provider has vouched, or makes it. */
+/** Finds or creates the account of a user whom a provider has confirmed. */
 export const signInWithProvider = (given: Given, user: ProviderUser, body: Fields) => {
   const { signIns } = given;
   const known = findForOwner(given, user.email.toLowerCase(), user.provider);

@@ -1,13 +1,13 @@
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 
-/** What others read about an account that speaks in a webinar. */
+/** The profile that others see when this account speaks in a webinar. */
 export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
 const LONGEST_BIO = 160;
 const LONGEST_ADDRESS = 300;
 
-/** People type addresses without the beginning. */
+/** People often leave out `https://`. */
 const readAddress = (given: unknown, refusal: string, isAllowed: (host: string) => boolean = () => true): string => {
   const text = asText(given);
   if (!text) return '';

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import { type Account, type Accounts, newId } from './accounts';
 import { hashPassword, randomPassword } from './passwords';
 
-/** An account that can go straight to the Studio, with a password that nobody has used before. */
+/** Creates an account that can go straight to the Studio, with a new random password. */
 export const createReadyAccount = async (
   accounts: Accounts,
   given: Partial<Omit<Account, 'id' | 'passwordHash'>> = {},

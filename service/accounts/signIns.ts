@@ -4,12 +4,12 @@ import { Refusal } from '../http/refusal';
 import type { Call } from '../http/routes';
 import { type Account, type Accounts, newId, type SignIn } from './accounts';
 
-/** Longer than any show: the Studio needs its token to end a broadcast, and nothing renews it meanwhile. */
+/** Longer than any show: the Studio needs its token to end a broadcast, and the token is not renewed meanwhile. */
 const ACCESS_TOKEN_SECONDS = 24 * 60 * 60;
 const TEMPORARY_TOKEN_SECONDS = 30 * 60;
 const UNUSED_SIGN_IN_MS = 90 * 24 * 60 * 60 * 1000;
 
-/** A show whose connection was lost may come back for this long. */
+/** After a lost connection, a show may come back for this long. */
 const SHOW_MAY_RETURN_MS = 3 * 60 * 1000;
 
 export type Tokens = { accessToken: string; refreshToken: string };
@@ -43,11 +43,11 @@ export const userClaim = (account: Account) => ({
   subscription: { streamingSettings: { displayLogo: account.displayLogo } },
 });
 
-/** Who is signed in where: access tokens, and refresh tokens that are replaced on every use. */
+/** Keeps the sign-ins: access tokens, and refresh tokens that are replaced on every use. */
 export const createSignIns = ({ file, find }: Accounts) => {
   const onEnded = new Set<(signInId: string) => void>();
 
-  // The key may have been made a moment ago and must last from now on.
+  // Writes the signing key to the disk, in case it has just been created.
   file.update((content) => content);
 
   const sign = (text: string): string => createHmac('sha256', file.read().signingKey).update(text).digest('base64url');
@@ -67,7 +67,7 @@ export const createSignIns = ({ file, find }: Accounts) => {
 
   const accessToken = ({ account, signIn }: SignedIn): string =>
     writeToken({ signIn: signIn.id, user: userClaim(account) }, ACCESS_TOKEN_SECONDS);
-  /** The same sign-in and generation give the same text, so a lost answer can be given again. */
+  /** The same sign-in and generation give the same token, so a lost answer can be repeated. */
   const refreshToken = ({ id, generation }: SignIn): string => {
     const content = `${id}.${generation}`;
     return `${content}.${sign(`refresh ${content}`)}`;
@@ -85,15 +85,19 @@ export const createSignIns = ({ file, find }: Accounts) => {
     });
     return signIn;
   };
-  const end = (id: string): void => {
+  /** Ends them with one write, because each write waits for the disk. */
+  const end = (...ids: string[]): void => {
+    if (ids.length === 0) return;
     file.update((content) => {
-      const { [id]: _ended, ...signIns } = content.signIns;
-      return { ...content, signIns };
+      const kept = Object.entries(content.signIns).filter(([id]) => !ids.includes(id));
+      return { ...content, signIns: Object.fromEntries(kept) };
     });
-    for (const listener of onEnded) listener(id);
+    for (const id of ids) for (const listener of onEnded) listener(id);
   };
+  const ofAccount = (accountId: string): SignIn[] =>
+    Object.values(file.read().signIns).filter((signIn) => signIn.accountId === accountId);
 
-  /** Whether a show hangs on the sign-in. */
+  /** Says whether a running show depends on the sign-in. */
   let isInShow: (signIn: SignIn) => boolean = () => false;
   const seenInShowAt = new Map<string, number>();
   const startedAt = performance.now();
@@ -120,7 +124,7 @@ export const createSignIns = ({ file, find }: Accounts) => {
   const expired = () =>
     new Refusal(401, 'Your session is no longer valid. Please sign in again.', { code: 'SESSION_INVALID' });
 
-  /** The sign-in of this refresh token, when it is the newest one. */
+  /** Finds the sign-in of a refresh token, if the token is the newest one. */
   const findByRefreshToken = (token: string): SignIn | undefined => {
     const [id = '', generation = '', signature = ''] = token.split('.');
     const signIn = file.read().signIns[id];
@@ -137,7 +141,7 @@ export const createSignIns = ({ file, find }: Accounts) => {
     accessToken,
     findSignedIn,
     signedIn,
-    /** For what decides to whom the account belongs: nobody takes it back with a sign-in that was ended. */
+    /** For calls that decide who owns the account: a sign-in that was ended must not take it back. */
     signedInAsOwner: (call: Call): SignedIn => {
       const found = signedIn(call);
       if (found.signIn.endsWithShow)
@@ -155,11 +159,11 @@ export const createSignIns = ({ file, find }: Accounts) => {
       }
       const isRetry = Number(generation) === signIn.generation - 1 && refreshRequestId === signIn.refreshRequestId;
       if (isRetry && refreshRequestId) return tokens({ account, signIn });
-      // A replaced token that is used again has been copied: nobody keeps this sign-in.
+      // A replaced token that is used again has been copied, so the sign-in ends for everybody.
       end(id);
       throw expired();
     },
-    /** From now on the sign-in is renewed by what this browser signs, and its refresh token is no longer good. */
+    /** From now on this browser's signature renews the sign-in, and the refresh token is invalid. */
     bindToBrowser: ({ signIn }: SignedIn, refreshToken: string, browser: NonNullable<SignIn['browser']>): void => {
       if (findByRefreshToken(refreshToken)?.id !== signIn.id) throw expired();
       store({ ...signIn, browser, generation: signIn.generation + 1, refreshRequestId: '', renewedAt: Date.now() });
@@ -174,29 +178,26 @@ export const createSignIns = ({ file, find }: Accounts) => {
       signIn: store({ ...signIn, renewedAt: Date.now() }),
     }),
     end,
-    /** For whoever may have come in by what is no longer good. */
-    endAll: (accountId: string): void => {
-      for (const signIn of Object.values(file.read().signIns)) if (signIn.accountId === accountId) end(signIn.id);
-    },
-    /** The same after a new password. It must not end a show: the sign-in on which one hangs ends with it. */
+    /** Ends every sign-in of the account, even during a show. */
+    endAll: (accountId: string): void => end(...ofAccount(accountId).map(({ id }) => id)),
+    /** Ends the other sign-ins after a new password. One that a show depends on ends with the show. */
     endOthers: (accountId: string, exceptId = ''): void => {
-      for (const signIn of Object.values(file.read().signIns)) {
-        if (signIn.accountId !== accountId || signIn.id === exceptId) continue;
-        if (!isInShow(signIn)) end(signIn.id);
-        else {
-          seenInShowAt.set(signIn.id, performance.now());
-          store({ ...signIn, endsWithShow: true });
-        }
+      const others = ofAccount(accountId).filter(({ id }) => id !== exceptId);
+      const inShow = others.filter((signIn) => isInShow(signIn));
+      end(...others.filter((signIn) => !inShow.includes(signIn)).map(({ id }) => id));
+      for (const signIn of inShow) {
+        seenInShowAt.set(signIn.id, performance.now());
+        store({ ...signIn, endsWithShow: true });
       }
     },
-    /** Gives the end of its watch over them. */
+    /** Returns a function that stops the watch. */
     watchShows: (given: typeof isInShow, everyMs = 2000): (() => void) => {
       isInShow = given;
       const clock = setInterval(endAfterShows, everyMs);
       clock.unref();
       return () => clearInterval(clock);
     },
-    /** Ends the sign-in that a refresh token belongs to, whichever of its tokens it is. */
+    /** Ends the sign-in of a refresh token, even if the token has been replaced. */
     endByRefreshToken: (token: string): void => {
       const [id = '', generation = '', signature = ''] = token.split('.');
       if (isSame(signature, sign(`refresh ${id}.${generation}`))) end(id);

@@ -4,10 +4,10 @@ import type { Account, Accounts } from './accounts';
 import { createReadyAccount } from './readyAccount';
 import type { SignIns } from './signIns';
 
-/** No registration gives this one, so nobody who signs up becomes the team. */
+/** Registration never sets this method, so nobody who signs up becomes the team. */
 const AUTH_METHOD = 'team';
 
-/** Whoever may read the data folder may speak for the team. */
+/** Anybody who can read the data folder may speak for the team. */
 export const signInTeam = async (accounts: Accounts, signIns: SignIns): Promise<string> => {
   const isTeam = ({ authMethod }: Account) => authMethod === AUTH_METHOD;
   const create = () => createReadyAccount(accounts, { fullName: 'VarNelo team', authMethod: AUTH_METHOD });

@@ -4,8 +4,8 @@ export const TRIES_COUNT_MINUTES = 15;
 type Tries = { count: number; until: number };
 
 /**
- * How often something that can be guessed was guessed wrongly. Tries belong to whoever is asked about, not to the code
- * or the one who asks: both are soon replaced by new ones.
+ * Counts wrong guesses. They count for the account that is guessed at, not for the code or the caller, because both are
+ * easy to replace.
  */
 export const createTries = () => {
   const wrong = new Map<string, Tries>();
@@ -18,7 +18,7 @@ export const createTries = () => {
     areUsedUp: (id: string): boolean => triesOf(id).count >= MOST_TRIES,
     add: (id: string): void => {
       const tries = triesOf(id);
-      // Strangers choose what they ask about: what no longer counts must not pile up.
+      // Strangers choose the ids, so expired ones must not pile up.
       for (const [other, { until }] of wrong) if (until <= performance.now()) wrong.delete(other);
       wrong.set(id, { ...tries, count: tries.count + 1 });
     },

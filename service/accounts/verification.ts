@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { Refusal } from '../http/refusal';
 import type { Account, Accounts, Channel } from './accounts';
-import type { Post } from './post';
+import type { Mail } from './mail';
 import { createTries, TRIES_COUNT_MINUTES } from './tries';
 
 const CODE_LASTS_MS = 5 * 60 * 1000;
@@ -11,11 +11,11 @@ type Sent = {
   channel: Channel;
   address: string;
   expiresAt: number;
-  /** It has confirmed its address, and says so again to whoever did not get the answer. */
+  /** The code has confirmed its address. It succeeds again, in case the answer was lost. */
   isUsed?: boolean;
 };
 
-/** Where the account's next code goes. The Studio derives the same channel from the access token. */
+/** The channel of the account's next code. The Studio derives the same one from the access token. */
 export const verificationChannel = (account: Account): Channel =>
   account.phoneNumberToChange ? 'sms' : account.verificationChannel;
 
@@ -23,14 +23,14 @@ const addressFor = (account: Account, channel: Channel): string =>
   channel === 'sms' ? account.phoneNumberToChange || account.phoneNumber : account.pendingEmail || account.email;
 
 /** Four-digit codes that prove that an address belongs to its account. */
-export const createVerification = ({ accounts, post }: { accounts: Accounts; post: Post }) => {
+export const createVerification = ({ accounts, mail }: { accounts: Accounts; mail: Mail }) => {
   const sent = new Map<string, Sent>();
   const tries = createTries();
 
   const send = (account: Account, channel = verificationChannel(account)): void => {
     const code = String(randomInt(10_000)).padStart(4, '0');
     const address = addressFor(account, channel);
-    post.send({ to: address, text: 'Your VarNelo verification code is', code });
+    mail.send({ to: address, text: 'Your VarNelo verification code is', code });
     sent.set(account.id, { code, channel, address, expiresAt: Date.now() + CODE_LASTS_MS });
   };
 
@@ -43,7 +43,7 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
         });
       send(account, channel);
     },
-    /** Sends one unless the last one is still good. */
+    /** Sends a code unless the last one is still valid. */
     sendWhenNeeded: (account: Account): void => {
       const last = sent.get(account.id);
       if (!last || last.isUsed || last.expiresAt < Date.now()) send(account);

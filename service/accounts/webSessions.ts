@@ -21,7 +21,7 @@ const readKey = (given: unknown): BrowserKey => {
   try {
     if (kty === 'EC' && crv === 'P-256' && publicKeyOf(key)) return key;
   } catch {
-    // The point does not lie on the curve.
+    // The point is not on the curve.
   }
   throw new Refusal(400, 'This browser has sent no usable key.', { code: 'KEY_NOT_USABLE' });
 };
@@ -41,7 +41,7 @@ export const createWebSessions = (signIns: SignIns) => {
     return found;
   };
 
-  /** Who has signed this action; nobody else gets an answer. */
+  /** Returns the sign-in that has signed this action, and refuses all others. */
   const prove = (action: string, { body }: { body: Fields }): SignedIn => {
     const [sessionHandle, nonce, requestId] = [body.sessionHandle, body.nonce, body.requestId].map(asText);
     const signedIn = find(sessionHandle ?? '');
@@ -49,7 +49,7 @@ export const createWebSessions = (signIns: SignIns) => {
     challenges.delete(nonce ?? '');
     const isOpen = challenge && challenge.expiresAt > Date.now() && challenge.sessionHandle === sessionHandle;
     if (!isOpen || challenge.action !== action)
-      throw new Refusal(409, 'This challenge is no longer good. Please try again.', { code: 'CHALLENGE_USED' });
+      throw new Refusal(409, 'This challenge is no longer valid. Please try again.', { code: 'CHALLENGE_USED' });
 
     const proof = Buffer.from([PROOF_VERSION, action, sessionHandle, nonce, requestId].join('\n'));
     const signature = Buffer.from(asText(body.signature), 'base64url');
@@ -60,7 +60,7 @@ export const createWebSessions = (signIns: SignIns) => {
   };
 
   return {
-    /** The refresh token is no longer good from then on. */
+    /** Makes the refresh token invalid. */
     exchange: (signedIn: SignedIn, body: Fields) => {
       const sessionHandle = randomText();
       signIns.bindToBrowser(signedIn, asText(body.refreshToken), {

@@ -4,7 +4,7 @@ import { Refusal } from '../http/refusal';
 import type { Broadcast } from '../mediaApi/broadcasts';
 
 export const LONGEST_COMMENT = 500;
-/** For a Studio that was cut off for a moment. It knows by the ids what it has shown already. */
+/** Sent again to a Studio that was cut off for a moment. It skips the ids that it has shown already. */
 const TOLD_AGAIN = 30;
 const TELL_VIEWERS_EVERY_MS = 1000;
 
@@ -18,7 +18,7 @@ export type ChatItem = {
   isCommentByStreamer: boolean;
   timestamp: number;
 };
-/** What the Studio of a broadcast hears under this name. */
+/** The payload of the `Chat-Data` event, for the Studio of a broadcast. */
 export type ChatData = { chatData?: object[]; viewers?: { platform: string; count: number }[] };
 
 type Given = {
@@ -69,8 +69,8 @@ export const createChat = ({ tellStudio, tellViewers }: Given) => {
 
   return {
     /**
-     * The host's own words. They keep the id under which the Studio shows them already, and which tells that it has only
-     * missed the answer and says them again.
+     * Adds the host's own comment, under the id that the Studio already shows. The same id again means that the answer
+     * was lost and the Studio repeats its call.
      */
     answer: ({ id }: Broadcast, comment: Fields): ChatItem => {
       const commentId = asText(comment.id) || newId();
@@ -94,7 +94,7 @@ export const createChat = ({ tellStudio, tellViewers }: Given) => {
       telling.add(broadcastId);
       setTimeout(tellCount, TELL_VIEWERS_EVERY_MS, broadcastId).unref();
     },
-    /** What a Studio has missed that follows again; nothing when nothing has happened yet. */
+    /** The latest items and counts, for a Studio that reconnects; `undefined` when nothing has happened yet. */
     missed: (broadcastId: string): ChatData | undefined => {
       const chatData = latest.get(broadcastId);
       if (!chatData && !viewers.has(broadcastId)) return undefined;

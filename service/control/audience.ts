@@ -3,11 +3,11 @@ import { asFields, asNumber, asText, type Fields } from '../http/fields';
 import type { Routes } from '../http/routes';
 import type { LiveSocket } from '../realtime/liveSocket';
 
-/** An audience for a broadcast, until another one is asked for. */
+/** The audience that a test plays for a broadcast, until it asks for another one. */
 export type GivenAudience = {
   commentsPerSecond?: number;
   platforms?: string[];
-  /** Some of what is written is paid for, or holds pictures. */
+  /** Some comments are paid gifts, or hold emotes. */
   gifts?: boolean;
   emotes?: boolean;
   /** By platform. */
@@ -65,7 +65,7 @@ export const createAudienceControl = () => {
     if (commentsPerSecond <= 0) return;
     clock = setInterval(() => {
       const due = before + Math.floor(((Date.now() - beganAt) * commentsPerSecond) / 1000);
-      // One by one, as platforms tell them.
+      // One by one, as platforms send them.
       for (; written < due; written += 1) tell({ chatData: [writeComment(written + 1, audience)] });
     }, TICK_MS);
   };

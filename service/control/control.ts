@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Server } from 'socket.io';
 import type { Account } from '../accounts/accounts';
-import type { Letter } from '../accounts/post';
+import type { Letter } from '../accounts/mail';
 import { createReadyAccount } from '../accounts/readyAccount';
 import { asFields, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
@@ -34,7 +34,7 @@ type Given = {
   userAddress: string;
 };
 
-/** Steers the service for tests. It exists only in a service that was started for them. */
+/** Lets tests steer the service. It exists only in a service that was started for them. */
 export const createControl = () => {
   const faults = createFaults();
   const guests = createGuestControl();
@@ -57,9 +57,9 @@ export const createControl = () => {
   };
 
   const createRoutes = ({ services, live, sockets, userAddress }: Given): Routes => {
-    const { accounts, signIns, post, providers, connectedAccounts, rooms, broadcasts } = services;
+    const { accounts, signIns, mail, providers, connectedAccounts, rooms, broadcasts } = services;
     let letters: Letter[] = [];
-    post.onLetter((letter) => letters.push(letter));
+    mail.onLetter((letter) => letters.push(letter));
 
     const accountOf = (body: Fields): Account => {
       const account = accounts.findBy('email', asText(body.email));
@@ -79,7 +79,7 @@ export const createControl = () => {
         requests = [];
       },
 
-      /** The oldest letter that nobody has read; waits for one that is still on its way. */
+      /** Returns the oldest unread letter, or waits for one that is still on its way. */
       'POST next-code': async ({ body }) => {
         const to = asText(body.to);
         const until = Date.now() + LETTER_WITHIN_MS;
@@ -92,8 +92,8 @@ export const createControl = () => {
         throw new Refusal(404, 'No code was sent.');
       },
 
-      /** Codes can no longer be sent, or again. */
-      'POST post': ({ body }) => post.setDown(body.isDown === true),
+      /** Makes the sending of codes fail, or work again. */
+      'POST mail': ({ body }) => mail.setDown(body.isDown === true),
 
       'POST accounts': async ({ body }) => {
         const { rtmpAddress, ...given } = body;
@@ -114,7 +114,7 @@ export const createControl = () => {
         }),
       }),
 
-      /** To the Studio of a broadcast, to a room, or to everything that an account has open. */
+      /** Sends an event to the Studio of a broadcast, to a room, or to everything that an account has open. */
       'POST events': ({ body }) => {
         const event = asText(body.event);
         const target = readTarget(body);
@@ -131,7 +131,9 @@ export const createControl = () => {
           accountId === account.id && roomOf(target) === roomOf(opened) ? { presence: true } : undefined,
         );
       },
-      /** Lost as by a broken network, after which clients come back; `sentAway` as by the service's own decision. */
+      /**
+       * Drops connections like a broken network, after which clients come back; with `sentAway`, the service ends them.
+       */
       'POST drop-sockets': async ({ body }) => {
         const server = sockets[body.of === 'rooms' ? 'rooms' : 'live'];
         const namespace = server.of(body.of === 'rooms' ? '/rooms' : '/');
@@ -145,7 +147,7 @@ export const createControl = () => {
       ...phone.createRoutes(services, userAddress),
       ...audience.createRoutes(live),
 
-      /** Media stop and cannot begin again; everything else goes on. */
+      /** Ends all media and refuses new ones. Everything else keeps running. */
       'POST media-outage': ({ body }) => {
         isMediaDown = body.isDown === true;
         if (isMediaDown) broadcasts.media.dropConnections();

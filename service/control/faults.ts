@@ -2,11 +2,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { Refusal } from '../http/refusal';
 import type { Call } from '../http/routes';
 
-/** What happens to the next calls to a path, or to anything below it. */
+/** A fault for the next calls to a path, or to anything below it. */
 export type Fault = {
   method?: string;
   path: string;
-  /** How many calls meet it; 1 when absent. */
+  /** How many calls it affects; 1 by default. */
   times?: number;
 } & (
   | { kind: 'refuse'; status: number; message?: string; code?: string; title?: string }
@@ -41,7 +41,7 @@ export const createFaults = () => {
     clear: (): void => {
       faults = [];
     },
-    /** `false` when the answer is to be lost. */
+    /** Resolves to `false` if the answer must be lost. */
     meet: async (call: Call): Promise<boolean> => {
       const fault = take(call);
       if (fault?.kind === 'refuse') {

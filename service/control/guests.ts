@@ -7,11 +7,11 @@ import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
 import type { UserServices } from '../userApi/services';
 
-/** @internal What a test may say about a guest. The name alone gives a colour and a tone, too. */
+/** @internal Settings of a guest in a test. The name decides the color and the tone if they are missing. */
 export type GivenGuest = { name?: string /** As "#2d5f8b". */; color?: string; toneHz?: number } & Partial<Switches>;
-/** @internal What a test may let a guest do in the room of a webinar. */
+/** @internal Actions of a guest in the room of a webinar. */
 export type RoomActs = {
-  /** Said aloud, in place of the tone. */
+  /** Spoken in place of the tone. */
   speech?: string;
   handRaised?: boolean;
   wantsToShare?: true;
@@ -19,20 +19,21 @@ export type RoomActs = {
   question?: string;
   reaction?: string;
 };
-export type GuestState = ReturnType<Guest['state']> & { /** What a terminal would show. */ said: string[] };
+export type GuestState = ReturnType<Guest['state']> & { /** The lines that a terminal would show. */ said: string[] };
 
 const SWITCHES = ['hasCamera', 'hasMicrophone', 'isPortrait', 'isMirrored'] as const;
 
 const readSwitches = (given: Fields): Partial<Switches> =>
   Object.fromEntries(SWITCHES.flatMap((name) => (typeof given[name] === 'boolean' ? [[name, given[name]]] : [])));
 
-/** Guests that tests let join, and steer. */
+/** Lets tests start and steer guests. */
 export const createGuestControl = () => {
   const guests = new Map<string, { guest: Guest; said: string[]; recording: ReturnType<typeof createRecording> }>();
 
   const join = async ({ accounts, signIns }: UserServices, body: Fields) => {
     const name = asText(body.name) || 'Guest';
-    const [said, recording]: [string[], ReturnType<typeof createRecording>] = [[], createRecording()];
+    const said: string[] = [];
+    const recording = createRecording();
     const toneHz = asNumber(body.toneHz);
     const color = asText(body.color).match(/^#([0-9a-f]{6})$/i)?.[1];
     const guest = await joinAsGuest({

@@ -5,7 +5,7 @@ import { Reply, type Routes } from '../http/routes';
 import { type PhoneLive, startPhoneLive } from '../phone/phone';
 import type { UserServices } from '../userApi/services';
 
-/** The phone of an account, which tests take live. */
+/** Lets tests go live on an account's phone. */
 export const createPhoneControl = () => {
   let phone: PhoneLive | undefined;
   let said: string[] = [];

@@ -13,7 +13,7 @@ const openFile = () => {
   return { path, file: createDataFile<Record<string, number>>(path, {}) };
 };
 
-/** As another process that is slow. */
+/** Changes the file like another, slow process. */
 const CHANGE_SLOWLY = `
 const { workerData: path, parentPort } = require('node:worker_threads');
 const { writeFileSync, rmSync } = require('node:fs');
@@ -24,7 +24,7 @@ writeFileSync(path, '{"theirs":1}');
 rmSync(path + '.lock');
 `;
 
-test('what two change at the same moment is kept, both of it', async () => {
+test('two changes at the same moment are both kept', async () => {
   const { path, file } = openFile();
   file.update((content) => content);
   const other = new Worker(CHANGE_SLOWLY, { eval: true, workerData: path });
@@ -33,7 +33,7 @@ test('what two change at the same moment is kept, both of it', async () => {
   expect(file.read()).toEqual({ theirs: 1, ours: 2 });
 });
 
-test('somebody who was killed in the middle of a change holds nobody up for long', () => {
+test('a process that was killed in the middle of a change does not block others for long', () => {
   const { path, file } = openFile();
   writeFileSync(`${path}.lock`, '');
   file.update((content) => ({ ...content, ours: 2 }));
@@ -61,7 +61,7 @@ test('a change that cannot be written does not come into force with the next one
   expect(createDataFile(path, {}).read()).toEqual({ theirs: 2 });
 });
 
-test('what has not changed is not written, so that a full disk keeps nobody from starting', () => {
+test('an unchanged file is not written, so that the service starts on a full disk', () => {
   const { path, file } = openFile();
   file.update((content) => content);
   const { ino } = statSync(path);
@@ -71,7 +71,7 @@ test('what has not changed is not written, so that a full disk keeps nobody from
   expect(createDataFile(path, {}).read()).toEqual({ secret: 7 });
 });
 
-test.runIf(process.getuid?.() === 0)('what root changes still belongs to the user of the service', () => {
+test.runIf(process.getuid?.() === 0)('a file that root changes still belongs to the user of the service', () => {
   const { path, file } = openFile();
   chownSync(dirname(path), 1234, 1234);
   file.update(() => ({ ours: 1 }));

@@ -23,7 +23,7 @@ const stampOf = (file: string): string => {
 
 const kindOf = (value: unknown): string => (Array.isArray(value) ? 'array' : value === null ? 'null' : typeof value);
 
-/** Somebody may have edited the file: what is missing in it is as it was at the beginning. */
+/** Somebody may have edited the file, so missing fields get their initial values. */
 const complete = <Content>(found: unknown, initial: Content): Content => {
   const content = { ...initial, ...(found as Content) };
   const isOfKind = (name: string) => kindOf(content[name as keyof Content]) === kindOf(initial[name as keyof Content]);
@@ -32,7 +32,7 @@ const complete = <Content>(found: unknown, initial: Content): Content => {
   return content;
 };
 
-/** A change takes milliseconds. Whoever holds a file for this long was killed in the middle of one. */
+/** A change takes milliseconds. A lock this old was left by a process that was killed. */
 const LEFT_BEHIND_AFTER_MS = 2000;
 const pause = new Int32Array(new SharedArrayBuffer(4));
 
@@ -46,7 +46,7 @@ const take = (lock: string): boolean => {
   }
 };
 
-/** Of two processes that change a file at once, the second would undo what the first has written. */
+/** Without the lock, one of two processes would overwrite the change of the other. */
 const whileOthersWait = (file: string, change: () => void): void => {
   const lock = `${file}.lock`;
   let holder = { stamp: '', since: performance.now() };
@@ -63,7 +63,7 @@ const whileOthersWait = (file: string, change: () => void): void => {
   }
 };
 
-/** A command that root runs must not take the file away from the service's own user. */
+/** If root runs a command, the file must still belong to the service's own user. */
 const giveToOwnerOfFolder = (file: string): void => {
   const { uid, gid } = statSync(dirname(file));
   if (process.getuid?.() === 0 && uid !== 0) chownSync(file, uid, gid);
@@ -71,28 +71,29 @@ const giveToOwnerOfFolder = (file: string): void => {
 
 /**
  * One JSON file of the service. A command may change it while the service runs, so it is read again when it has
- * changed, and one process after the other reads, changes and replaces it.
+ * changed, and processes take turns to read, change and replace it.
  */
 export const createDataFile = <Content>(
   file: string,
   initial: Content,
-  /** Waits for the disk at each change, so that not even a power cut costs it. For what changes seldom. */
+  /** Flushes each change to the disk, so that it survives a power cut. For files that change seldom. */
   { flush = false } = {},
 ): DataFile<Content> => {
   let content = initial;
-  /** Of what was read last; none before the first time. */
+  /** Identifies the version that was read last; `undefined` before the first time. */
   let stamp: string | undefined;
-  /** The file holds all that `content` does. */
+  /** Says whether the file holds everything in `content`. */
   let isStored = false;
   let failedStamp = '';
 
-  /** Nothing when the system does not give it away now: it may be as good as ever. */
+  /** `undefined` if the system cannot read the file right now. Its content may still be good. */
   const readText = (newest: string): string | undefined => {
     try {
       return readFileSync(file, 'utf8');
     } catch (error) {
       if (stamp === undefined) throw error;
-      if (newest !== failedStamp) console.error(`The service goes on with what it knew of ${file}:`, error);
+      if (newest !== failedStamp)
+        console.error(`${file} cannot be read right now. The service keeps using its last content:`, error);
       failedStamp = newest;
       return undefined;
     }
@@ -108,14 +109,14 @@ export const createDataFile = <Content>(
       content = complete(found, initial);
       isStored = Object.keys(initial as object).every((name) => name in (found as object)) && newest !== '';
     } catch {
-      // The next update would replace what somebody may still want to repair.
+      // Keep the file for repair: the next update would replace it.
       const aside = `${file}.unreadable-${Date.now()}`;
       renameSync(file, aside);
       console.error(`${file} could not be read. It was kept as ${aside}.`);
       content = initial;
       isStored = false;
     }
-    // Of before the reading: another process may have changed it meanwhile.
+    // The stamp from before the reading: another process may have changed the file since.
     stamp = newest;
     return content;
   };
@@ -132,7 +133,7 @@ export const createDataFile = <Content>(
         writeFileSync(temporary, JSON.stringify(changed, undefined, 2), { mode: 0o600, flush });
         giveToOwnerOfFolder(temporary);
         renameSync(temporary, file);
-        // Only now: a change that could not be written was refused, and must not come into force with the next one.
+        // Only now: a change that could not be written was refused, and must not take effect with the next one.
         content = changed;
         isStored = true;
         stamp = stampOf(file);

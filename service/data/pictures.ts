@@ -4,7 +4,7 @@ import { newId } from '../accounts/accounts';
 
 const isAt = (start: number, text: string) => (picture: Buffer) =>
   picture.toString('latin1', start, start + text.length) === text;
-/** By what the picture is, not by what its sender calls it. */
+/** Tells the type by the content, not by the sender's word. */
 const TYPES = {
   'image/png': isAt(0, '\x89PNG\r\n\x1a\n'),
   'image/jpeg': isAt(0, '\xff\xd8\xff'),
@@ -14,7 +14,7 @@ const TYPES = {
 export const pictureType = (picture: Buffer): string | undefined =>
   Object.entries(TYPES).find(([, matches]) => matches(picture))?.[0];
 
-/** Pages show a picture by its address alone, so its id is the secret that leads to it. */
+/** Pages load a picture by its address alone, so its id is a secret. */
 export const createPictures = (folder: string) => ({
   keep: (picture: Buffer): string => {
     const id = newId();

@@ -15,11 +15,11 @@ const ask = (path: string, request: object): Promise<string> =>
     socket.setEncoding('utf8').on('data', (part) => {
       text += part;
     });
-    socket.on('error', () => reject(new Error('No Studio answers on this computer.')));
+    socket.on('error', () => reject(new Error('Studio does not answer on this computer.')));
     socket.on('end', () => resolve(text));
   });
 
-/** The plug-in has no sign-in of its own: it looks who is signed in to the Studio, and uses that account. */
+/** The plug-in has no sign-in of its own: it uses the account that is signed in to the Studio. */
 export const followStudioAccount = (folder: string, daw: string, say: (line: string) => void) => {
   let seen = -1;
   let isPaired = false;
@@ -37,7 +37,7 @@ export const followStudioAccount = (folder: string, daw: string, say: (line: str
     try {
       status = readFileSync(join(folder, 'desktop-status'));
     } catch {
-      // Without a Studio, the account stays.
+      // Without a Studio, the plug-in keeps its account.
       return;
     }
     const seq = status.readUInt32LE(8);

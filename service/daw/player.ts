@@ -28,7 +28,7 @@ const song =
   (rate: number): Music => {
     const format = ['-f', 'f32le', '-ac', '2', '-ar', String(rate), '-'];
     const { stdout } = spawnSync('ffmpeg', ['-v', 'error', '-i', file, ...format], { maxBuffer: LARGEST_SONG });
-    if (!stdout?.length) throw new Error(`${file} holds no sound that FFmpeg can read.`);
+    if (!stdout?.length) throw new Error(`${file} has no sound that FFmpeg can read.`);
     const samples = new Float32Array(new Uint8Array(stdout).buffer);
     let at = 0;
     return (frames) => {
@@ -38,7 +38,7 @@ const song =
     };
   };
 
-/** Plays as a DAW does: block by block, into the ring of its plug-in and aloud. */
+/** Plays like a DAW: block by block, into the plug-in's ring buffer and through the speakers. */
 export const createPlayer = (ring: ReturnType<typeof createRing>, given: string) => {
   const open = Number(given) > 0 ? tone(Number(given)) : song(given);
   let rate = 48_000;
@@ -84,11 +84,11 @@ export const createPlayer = (ring: ReturnType<typeof createRing>, given: string)
     play,
     stop,
     setRate: (hertz: number): void => {
-      if (!(hertz >= 8000 && hertz <= 192_000)) throw new Error('A rate lies between 8000 and 192000.');
+      if (!(hertz >= 8000 && hertz <= 192_000)) throw new Error('Enter a rate from 8000 to 192000.');
       rate = hertz;
       play();
     },
-    /** A minute of music in a few seconds, which nobody is meant to hear. */
+    /** Plays a minute of music in a few seconds, like an export that is not meant to be heard. */
     export: async (): Promise<void> => {
       stop();
       run(TIMES_FASTER, () => {});

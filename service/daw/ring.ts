@@ -6,13 +6,13 @@ const HEAD_BYTES = 256;
 const FRAMES = 2 ** 16;
 const AT = { begun: 8, body: 12, written: 32, firstFrame: 40, daw: 48, track: 112, names: 240, changing: 252 };
 
-/** In memory, where the Studio looks for plug-ins. */
+/** The folder in memory where the Studio looks for plug-ins. */
 export const meetingFolder = ({ XDG_RUNTIME_DIR: runtime }: NodeJS.ProcessEnv): string =>
   runtime ? join(runtime, 'varnelo') : `/dev/shm/varnelo-${process.getuid?.()}`;
 
 const numbers = (...values: number[]) => Buffer.from(new Uint32Array(values).buffer);
 
-/** The file into which a plug-in writes what passes through it. */
+/** The file into which a plug-in writes the sound that passes through it. */
 export const createRing = (folder: string, daw: string) => {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, `${randomUUID()}.ring`);
@@ -26,7 +26,7 @@ export const createRing = (folder: string, daw: string) => {
   let isPlaying = false;
   let track = '';
 
-  /** A reader that finds the two numbers alike knows that nothing has changed in between. */
+  /** A reader that finds both numbers equal knows that nothing changed while it read. */
   const writeHead = () => {
     const head = Buffer.alloc(AT.names);
     numbers(process.pid, FRAMES, rate, generation, Number(isPlaying)).copy(head, AT.body);
@@ -43,12 +43,15 @@ export const createRing = (folder: string, daw: string) => {
   ftruncateSync(descriptor, HEAD_BYTES + FRAMES * 8);
   write(Buffer.from('VNDR\x01\0\0\0', 'latin1'), 0);
   writeHead();
-  // Nobody finds it before it is whole.
+  // Rename last, so that nobody finds an incomplete file.
   renameSync(`${file}.new`, file);
 
   return {
     begin: (newRate: number): void => {
-      [rate, generation, firstFrame, isPlaying] = [newRate, generation + 1, written, true];
+      rate = newRate;
+      generation += 1;
+      firstFrame = written;
+      isPlaying = true;
       writeHead();
     },
     stop: (): void => {

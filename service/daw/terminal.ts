@@ -6,7 +6,7 @@ import { createRing, meetingFolder } from './ring';
 const NAME = 'Little DAW';
 const TONE_HERTZ = '440';
 
-/** `daw [FILE or HERTZ] [TRACK]`: a DAW with the Studio's plug-in on one track. */
+/** `daw [FILE or HERTZ] [TRACK]`: plays a DAW with the Studio's plug-in on one track. */
 export const playDaw = ([music = TONE_HERTZ, ...track]: string[]): void => {
   const folder = meetingFolder(process.env);
   const ring = createRing(folder, NAME);
@@ -30,7 +30,7 @@ export const playDaw = ([music = TONE_HERTZ, ...track]: string[]): void => {
     pair: account.pair,
     quit: end,
   };
-  console.log('It plays. Type stop, play, export, rate HERTZ, track NAME, pair or quit.');
+  console.log('Playing. Type stop, play, export, rate HERTZ, track NAME, pair or quit.');
   terminal.on('line', async (line) => {
     const [word = '', ...given] = line.trim().split(' ');
     try {

@@ -4,11 +4,11 @@ import type { SignIns } from '../accounts/signIns';
 
 const EMAIL_DOMAIN = 'guests.varnelo.example';
 
-/** Everybody who joins has an account. The same name is the same person, whom a host may have sent away. */
+/** Every guest has an account. The same name is the same person, whom a host may have removed. */
 export const signInGuest = async (accounts: Accounts, signIns: SignIns, name: string): Promise<string> => {
   const email = `${Buffer.from(name).toString('hex')}@${EMAIL_DOMAIN}`;
   const find = () => accounts.findBy('email', email);
-  // Two of this name may come at the same moment.
+  // Two guests of this name may join at the same moment.
   const create = () => createReadyAccount(accounts, { email, fullName: name }).catch(() => {});
   const account = find() ?? (await create())?.account ?? find();
   if (!account) throw new Error('There is no account for this guest.');

@@ -1,6 +1,6 @@
 import { asFields, asText, type Fields } from '../http/fields';
 
-/** What the service has answered in place of what was asked for. */
+/** An error that the service answered. */
 export class RefusedCall extends Error {
   constructor(
     readonly status: number,
@@ -10,7 +10,7 @@ export class RefusedCall extends Error {
   }
 }
 
-/** Calls the user API as any program does that an account has signed in to. */
+/** Calls the user API with an account's access token. */
 export const createApi = (address: string, accessToken: string, onRestarted: () => void) => {
   let key = '';
 
@@ -31,7 +31,7 @@ export const createApi = (address: string, accessToken: string, onRestarted: () 
 
   return async (method: string, path: string, body?: object): Promise<Fields> => {
     let answer = await ask(method, path, body);
-    // Each start of the service makes a new key.
+    // Each start of the service creates a new key.
     if (answer.status === 511) {
       if (key) onRestarted();
       key = asText((await ask('GET', 'auth/get-varnelo-key')).body.key);

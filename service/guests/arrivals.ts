@@ -5,7 +5,7 @@ const VERBS: [Kind, string][] = [
   ['picture', 'see'],
 ];
 
-/** Tells when a stream begins to arrive and when it no longer does, as often as it is asked to look. */
+/** The returned function checks whether a stream arrives, and reports each change. */
 export const createArrivals = (what: string, receives: (kind: Kind) => boolean, say: (line: string) => void) => {
   const told = { sound: false, picture: false };
   return (): void => {

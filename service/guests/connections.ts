@@ -33,11 +33,11 @@ const connect = async (address: Address, prepare: (peer: PeerConnection) => void
     resource = response.headers.get('location') ?? '';
     return response.text();
   });
-  /** Gone without a word, as with a broken network. */
+  /** Ends without telling the server, like a broken network. */
   const breakOff = () => peer.close();
   return {
     breakOff,
-    /** Says goodbye to the media server. */
+    /** Ends, and tells the media server. */
     close: async () => {
       breakOff();
       await call('DELETE', { ...address, url: resource }).catch(() => {});

@@ -47,17 +47,17 @@ const join = async (name: string, given = {}) => {
 };
 type Joined = Awaited<ReturnType<typeof join>>;
 
-/** In a process of its own, and without waiting for it: the service runs in this one. */
+/** A process of its own, without blocking: the service runs in this one. */
 const ffmpeg = async (file: Buffer, ...given: string[]): Promise<Buffer> => {
   const child = spawn('ffmpeg', ['-loglevel', 'error', '-i', '-', ...given, '-'], {
     stdio: ['pipe', 'pipe', 'inherit'],
   });
-  // It may need only the beginning.
+  // FFmpeg may stop reading early.
   child.stdin.on('error', () => {});
   child.stdin.end(file);
   return buffer(child.stdout);
 };
-/** In decibels: the loudest moment near this frequency. */
+/** The loudest moment near this frequency, in decibels. */
 const loudness = async (file: Buffer, frequency: number): Promise<number> => {
   const filter = `highpass=f=${frequency * 0.95}:p=2,bandpass=f=${frequency}:width_type=h:w=10`;
   const samples = await ffmpeg(file, '-af', filter, '-ac', '1', '-f', 's16le');
@@ -69,7 +69,7 @@ const colorOf = async (file: Buffer): Promise<number[]> => [
   ...(await ffmpeg(file, '-frames:v', '1', '-vf', 'crop=20:20:0:0,scale=1:1', '-pix_fmt', 'rgb24', '-f', 'rawvideo')),
 ];
 
-/** What the host gets of a guest until so many packets of each kind are there. */
+/** Receives from a guest until this many packets of each kind have arrived. */
 const receive = async (guest: Joined, wanted: Partial<Record<Kind, number>>) => {
   const recording = createRecording();
   const received = { picture: 0, sound: 0 };
@@ -88,7 +88,7 @@ const receive = async (guest: Joined, wanted: Partial<Record<Kind, number>>) => 
   return { file: recording.read(), received };
 };
 
-test('the host sees and hears a guest as far as both of them want it', async () => {
+test('the host sees and hears a guest only if both allow it', async () => {
   const guest = await join('Ana', { color: '#2d5f8b', toneHz: 500 });
   const seen = await receive(guest, { picture: 30, sound: 80 });
   const [red = 0, green = 0, blue = 0] = await colorOf(seen.file);

@@ -10,14 +10,14 @@ import type { Voice } from './sources';
 
 const HEARTBEAT_EVERY_MS = 2000;
 const COLORS = ['0x2d5f8b', '0x8b3a2d', '0x2f7a4d', '0x6b3f8b', '0x8b6f1e', '0x1e7a80'];
-/** None is a multiple of another one, so they can be told apart in a mix. */
+/** No frequency is a multiple of another, so they can be told apart in a mix. */
 const TONES_HZ = [440, 523, 622, 740, 587, 698];
 
 const SOMETHING_TO_SAY =
   'I have thought about what you said, and I would like to add something. We should ask the people who use it every day. They know best what is missing.';
 const VOICES: Voice[] = ['slt', 'rms', 'awb', 'kal16'];
 
-/** The same name always has the same colour, tone and voice. */
+/** The same name always has the same color, tone and voice. */
 const looksOf = (name: string): Looks => {
   const sum = [...name].reduce((before, letter) => before * 31 + letter.charCodeAt(0), 7);
   const number = sum % COLORS.length;
@@ -26,9 +26,9 @@ const looksOf = (name: string): Looks => {
 };
 
 type GuestOptions = Partial<Pick<Looks, 'color' | 'toneHz'> & Switches> & {
-  /** What the host has sent: an address with the code of the invite. */
+  /** The host's invite: an address that holds its code, or the code alone. */
   link: string;
-  /** Where the service is when the link does not say so. */
+  /** The address of the service, if the link does not hold it. */
   userAddress: string;
   accessToken: string;
   name: string;
@@ -37,14 +37,14 @@ type GuestOptions = Partial<Pick<Looks, 'color' | 'toneHz'> & Switches> & {
   onEnd: () => void;
 };
 
-/** Somebody who joins by an invite as any guest does: by the public calls, with a picture and a sound. */
+/** Joins by an invite like any guest: through the public API, with picture and sound. */
 export const joinAsGuest = async (options: GuestOptions) => {
   const { name, accessToken, say } = options;
   const { color = looksOf(name).color, toneHz = looksOf(name).toneHz } = options;
   const { hasCamera = true, hasMicrophone = true, isPortrait = false, isMirrored = false } = options;
   const { address, code } = readInviteLink(options.link, options.userAddress);
   let switches: Switches = { hasCamera, hasMicrophone, isPortrait, isMirrored };
-  /** Something has to be opened again. */
+  /** The connections must be opened again. */
   let isCutOff = false;
   let hasToldTrouble = false;
   const api = createApi(address, accessToken, () => {
@@ -60,7 +60,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
   });
   const { webinarRole, id } = asFields(joined.contribution);
   const contributionId = asText(id);
-  // An audience comes without being seen and heard.
+  // An audience joins without camera and microphone.
   if (webinarRole === 'attendee') switches = { ...switches, hasCamera: false, hasMicrophone: false };
   const own = `productions/contributions/${contributionId}`;
   const media = createGuestMedia({
@@ -72,12 +72,12 @@ export const joinAsGuest = async (options: GuestOptions) => {
     onReceived: options.onReceived,
   });
 
-  /** The host's decisions, as far as they have been told. */
+  /** The host's decisions that this guest has been told. */
   let known: Fields = {};
   let isPresent = true;
   let hasEnded = false;
   let nextHeartbeat: NodeJS.Timeout | undefined;
-  /** One thing after the other: a hand may press twice while a connection opens. */
+  /** Runs steps one after another: somebody may press twice while a connection opens. */
   let work: Promise<unknown> = Promise.resolve();
   const afterwards = <Result>(step: () => Promise<Result>): Promise<Result> => {
     const done = work.then(step);
@@ -121,7 +121,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
         say(now[field] ? `The host has turned your ${what} off.` : `The host has turned your ${what} on again.`);
   };
 
-  /** What the host closes is closed here, too. What they ask for, this guest is glad to do. */
+  /** Follows the host, who may close this guest's microphone, or ask for microphone and camera. */
   const follow = async (next: Fields): Promise<void> => {
     const before = switches;
     const asks = (what: string) => asFields(next.asked)[what] !== asFields(known.asked)[what];
@@ -152,12 +152,13 @@ export const joinAsGuest = async (options: GuestOptions) => {
     const isInAudience = ({ webinarRole: role, micOpen }: Fields) => role === 'attendee' && micOpen !== true;
     const isNewInside = known.admissionStatus !== 'approved' || isCutOff || isInAudience(known) !== isInAudience(next);
     if (next.admissionStatus === 'approved' && isNewInside) await media.listen(isInAudience(next));
-    [isCutOff, hasToldTrouble] = [false, false];
+    isCutOff = false;
+    hasToldTrouble = false;
     sayDecisions(next);
     if (next.webinarRole) await follow(next);
     known = next;
   };
-  /** Now, and from then on every two seconds. */
+  /** Reports now, then every two seconds. */
   const report = (): Promise<void> =>
     afterwards(async () => {
       clearTimeout(nextHeartbeat);
@@ -165,7 +166,8 @@ export const joinAsGuest = async (options: GuestOptions) => {
       await beat().catch((error) => {
         if (error instanceof RefusedCall && error.status === 403) return end(error.message);
         if (!hasToldTrouble) say(`The connection is broken and will be tried again: ${(error as Error).message}`);
-        [isCutOff, hasToldTrouble] = [true, true];
+        isCutOff = true;
+        hasToldTrouble = true;
       });
       if (isPresent) nextHeartbeat = setTimeout(report, HEARTBEAT_EVERY_MS);
     });
@@ -181,11 +183,11 @@ export const joinAsGuest = async (options: GuestOptions) => {
     }
     return messages;
   };
-  /** The newest that has been read, of the room and of the destinations. */
+  /** The newest messages that have been read, of the room and of the destinations. */
   const newest = { after: '', afterComment: '' };
   let isReadingChat = false;
   let hasNewChat = false;
-  /** One reading at a time: in a full room everybody reads each message. */
+  /** One request at a time: in a full room everybody reads each message. */
   const readChat = async () => {
     hasNewChat = true;
     if (isReadingChat) return;
@@ -209,7 +211,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
   });
 
   await afterwards(media.publish).catch((error) => {
-    end('The media server did not take the picture.');
+    end('The media server did not accept the picture.');
     throw error;
   });
   await report();
@@ -233,7 +235,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
       if (isNewPicture && isPresent) await afterwards(media.startPicture);
       await report();
     },
-    /** Aloud. */
+    /** Speaks aloud, in place of the tone. */
     speak: (words: string): Promise<void> =>
       afterwards(async () => {
         if (isPresent) await media.speak(words || SOMETHING_TO_SAY);
@@ -241,14 +243,14 @@ export const joinAsGuest = async (options: GuestOptions) => {
     write: async (body: string): Promise<void> => {
       await api('POST', `${own}/backstage/messages`, { body });
     },
-    /** What people do in the room of a webinar. */
+    /** Actions in the room of a webinar. */
     webinar: {
       ask: (request: { handRaised: boolean } | { wantsToShare: true }) => api('PATCH', `${own}/webinar`, request),
       write: (body: string) => api('POST', `${own}/webinar/chat`, { body }),
       question: (body: string) => api('POST', `${own}/webinar/questions`, { body }),
       react: (reaction: string) => api('POST', `${own}/webinar/reactions`, { reaction }),
     },
-    /** As a phone without a network: nobody is told. */
+    /** Disappears without telling anybody, like a phone that loses its network. */
     vanish: (): Promise<void> => afterwards(async () => release()),
     comeBack: async (): Promise<void> => {
       if (hasEnded || isPresent) return;

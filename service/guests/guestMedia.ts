@@ -8,20 +8,20 @@ import { drawClip, type Source, startCamera, startMicrophone, startSpeech, type 
 export type Switches = { hasCamera: boolean; hasMicrophone: boolean; isPortrait: boolean; isMirrored: boolean };
 export type Looks = { name: string; color: string; toneHz: number; voice: Voice };
 
-/** The media server reports every second how the sound arrives, and says nothing when it ends a connection. */
+/** The media server sends a report every second, but no notice when it ends a connection. */
 const LOST_AFTER_MS = 4000;
-/** A pause of this length is no accident of the network. */
+/** After a longer pause, the stream counts as stopped. */
 const FLOWS_FOR_MS = 1500;
 
 type Given = Looks & {
-  /** Where to send and receive, as the service has told the guest. */
+  /** The addresses to send to and receive from, as given by the service. */
   ingest: Fields;
   switches: () => Switches;
   /** Everything that the guest receives. */
   onReceived: Pick<Listeners, 'onPacket' | 'onPictureLost'>;
 };
 
-/** What a guest sends and receives. */
+/** The picture and sound that a guest sends and receives. */
 export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Given) => {
   const token = asText(asFields(ingest.authorization).token);
   const at = (url: unknown): Address => ({ url: asText(url), token });
@@ -63,15 +63,15 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
       microphone ??= await startMicrophone(looks.toneHz, heard);
       await startPicture();
     },
-    /** From now on a voice is in the place of the tone. */
+    /** Replaces the tone with a voice. */
     speak: async (words: string): Promise<void> => {
       microphone?.end();
       lineOf('sound')?.interrupt();
       microphone = await startSpeech(words, looks.voice, heard);
     },
-    /** The camera has been turned, switched on or switched off. */
+    /** Call it again when the camera is turned, switched on or switched off. */
     startPicture,
-    /** Who speaks must not hear themselves, and gets the sound of the others. An audience hears what everybody hears. */
+    /** A speaker gets the sound of the others, without their own. The audience gets the sound of the show. */
     listen: async (isInAudience: boolean): Promise<void> => {
       stopListening();
       const { whepUrl, picture } = asFields(ingest.returnFeed);
@@ -95,7 +95,8 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
     release: (): void => {
       camera?.end();
       microphone?.end();
-      [camera, microphone] = [undefined, undefined];
+      camera = undefined;
+      microphone = undefined;
       publication?.breakOff();
       stopListening();
     },

@@ -1,4 +1,4 @@
-/** A host sends an address with the code of the invite, or the code alone. */
+/** Accepts an address with the code of the invite, or the code alone. */
 export const readInviteLink = (link: string, userAddress: string): { address: string; code: string } => {
   const url = URL.canParse(link) ? new URL(link) : undefined;
   const address = url?.protocol.startsWith('http') ? url.origin : userAddress;

@@ -18,7 +18,7 @@ type Given = {
   name: string;
 };
 
-/** Somebody in the audience of a webinar: they have no camera and no microphone, and hear the show once let in. */
+/** Joins the audience of a webinar: without camera and microphone, and hearing the show once let in. */
 export const joinAsListener = async ({ accounts, signIns, link, userAddress, name }: Given) => {
   const { address, code } = readInviteLink(link, userAddress);
   const api = createApi(address, await signInGuest(accounts, signIns, name), () => {});
@@ -44,7 +44,7 @@ export const joinAsListener = async ({ accounts, signIns, link, userAddress, nam
   };
   const stay = async () => {
     while (isPresent) {
-      // Sent away, or the webinar is over. Anything else may pass.
+      // They were removed, or the webinar is over. Any other error may pass.
       await beat().catch((error) => {
         if (error instanceof RefusedCall && error.status === 403) isPresent = false;
       });
@@ -54,7 +54,7 @@ export const joinAsListener = async ({ accounts, signIns, link, userAddress, nam
   };
 
   return {
-    /** Until they leave, or are sent away. */
+    /** Resolves when they have left or were removed. */
     stays: stay(),
     leave: async (): Promise<void> => {
       isPresent = false;

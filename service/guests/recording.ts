@@ -8,7 +8,7 @@ const PICTURE: Omit<StreamFormat, 'parameterSets'> = { width: 1280, height: 720,
 
 type Piece = { atMs: number; kind: Kind; isKey: boolean; bytes: Buffer };
 
-/** The last minute of what a guest has heard and seen. */
+/** Records the last minute that a guest has heard and seen. */
 export const createRecording = () => {
   let pieces: Piece[] = [];
   let parameterSets: Buffer | undefined;
@@ -35,13 +35,13 @@ export const createRecording = () => {
         pictures.add(packet);
         return;
       }
-      // Arrival trembles, the stream's own clock does not.
+      // Use the stream's own clock, because arrival times jitter.
       soundBegan ??= { timestamp: packet.timestamp, atMs: Date.now() };
       const atMs = soundBegan.atMs + ((packet.timestamp - soundBegan.timestamp) | 0) / 48;
       if (packet.payload.length > 0) keep({ atMs, kind, isKey: true, bytes: packet.payload });
     },
     losePicture: pictures.lose,
-    /** As a Matroska file. */
+    /** Returns a Matroska file. */
     read: (): Buffer => {
       const newest = pieces.at(-1)?.atMs ?? 0;
       const kept = pieces.filter(({ atMs }) => newest - atMs <= KEPT_MS).sort((one, other) => one.atMs - other.atMs);
@@ -50,7 +50,7 @@ export const createRecording = () => {
       const shown = kept.filter(({ kind }, index) => kind === 'sound' || (firstKey >= 0 && index >= firstKey));
       const last: Record<Kind, number> = { picture: -1, sound: -1 };
       const blocks = shown.map(({ atMs, kind, isKey, bytes }) => {
-        // Two that came together still follow each other.
+        // Two blocks that arrived together still need different times.
         const at = Math.max(last[kind] + 1, Math.round(atMs - startsAtMs));
         last[kind] = at;
         return kind === 'picture' ? pictureBlock(at, isKey, bytes) : soundBlock(at, bytes);

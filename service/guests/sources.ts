@@ -14,7 +14,7 @@ const FROM_1900_TO_1970_MS = 2_208_988_800_000;
 type Listeners = { onPacket: (packet: MediaPacket) => void; onReport: (report: SenderReport) => void };
 export type Source = { end: () => void };
 
-/** Both programs read `content` as /dev/fd/3. */
+/** FFmpeg reads `content` from /dev/fd/3. */
 const startFfmpeg = (given: string[], content: string | Uint8Array, output: 'pipe' | 'ignore') => {
   const file = openUnnamedFile(content);
   const child = spawn(
@@ -27,7 +27,7 @@ const startFfmpeg = (given: string[], content: string | Uint8Array, output: 'pip
   return child;
 };
 
-/** FFmpeg plays one stream in real time, and hands it over packet by packet. */
+/** FFmpeg plays one stream in real time, and sends it as packets. */
 const startSource = async (
   kind: Kind,
   input: string[],
@@ -36,7 +36,7 @@ const startSource = async (
 ): Promise<Source> => {
   const socket = createSocket('udp4').bind(0, '127.0.0.1');
   await once(socket, 'listening');
-  // FFmpeg's own reports are wrong by the time that it needs to start, and that differs between picture and sound.
+  // FFmpeg's own reports are off by its start-up time, which differs between picture and sound.
   const clock = createSenderClock(TICKS_PER_SECOND[kind]);
   let reportedAt = 0;
   socket.on('message', (bytes) => {
@@ -62,8 +62,8 @@ const startSource = async (
 type Look = { name: string; color: string; isPortrait: boolean };
 
 /**
- * A ball that never rests, above the name. It is back where it was after 2 seconds, so the clip is drawn once and
- * played again and again: six guests would otherwise keep more than one core busy.
+ * Draws a moving ball above the name. It is back at its start after 2 seconds, so the clip is drawn once and looped:
+ * drawn live, six guests would keep more than one core busy.
  */
 export const drawClip = ({ name, color, isPortrait }: Look): Promise<Buffer> => {
   const size = isPortrait ? '720x1280' : '1280x720';
@@ -75,7 +75,7 @@ export const drawClip = ({ name, color, isPortrait }: Look): Promise<Buffer> => 
   ].join(',');
   const encoder = [
     ...['-c:v', 'libx264', '-threads', '1', '-preset', 'ultrafast', '-tune', 'zerolatency', '-profile:v', 'baseline'],
-    // Nobody can ask for a key picture, so they come often.
+    // Nobody can request a key picture, so they come often.
     ...['-pix_fmt', 'yuv420p', '-g', '15', '-b:v', '2000k', '-maxrate', '2500k', '-bufsize', '1000k'],
   ];
   const child = startFfmpeg(['-f', 'lavfi', '-i', graph, '-t', '2', ...encoder, '-f', 'mpegts', '-'], name, 'pipe');
@@ -96,6 +96,6 @@ export const startMicrophone = (toneHz: number, listeners: Listeners): Promise<S
 /** FFmpeg's own voices. */
 export type Voice = 'slt' | 'rms' | 'awb' | 'kal16';
 
-/** Somebody says these words, and then nothing more. */
+/** Speaks these words once, then stays silent. */
 export const startSpeech = (words: string, voice: Voice, listeners: Listeners): Promise<Source> =>
   startSound(`flite=textfile=/dev/fd/3:voice=${voice},aresample=48000,apad`, words, listeners);

@@ -1,4 +1,4 @@
-/** Readers for what came from outside: a member of another type counts as missing. */
+/** Read values from outside. A value of another type counts as missing. */
 
 export type Fields = Readonly<Record<string, unknown>>;
 

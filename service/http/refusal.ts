@@ -1,9 +1,9 @@
-/** A call that the service answers with an error: `message` is a sentence for the operator, `code` a word for programs. */
+/** An error answer: `message` is a sentence for the operator, `code` is for programs. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
     message: string,
-    /** Further members of the answer, `code` among them. */
+    /** Further fields of the answer, including `code`. */
     readonly details: { code?: string; [member: string]: unknown } = {},
   ) {
     super(message);

@@ -5,7 +5,7 @@ export type Call = {
   method: string;
   /** Without the leading slash. */
   path: string;
-  /** The decoded parts of the path that the route names. */
+  /** The decoded path parameters, by name. */
   params: Readonly<Record<string, string>>;
   query: URLSearchParams;
   headers: IncomingHttpHeaders;
@@ -14,23 +14,23 @@ export type Call = {
   /** The token of the authorization header, or an empty text. */
   bearer: string;
   text: string;
-  /** The body as it came, for a form with files. */
+  /** The raw body, for a form with files. */
   bytes: Buffer;
-  /** The body when it is JSON. */
+  /** The parsed body, if it is JSON or a simple form. */
   body: Fields;
 };
 
-/** An answer that is more than a record with status 200. */
+/** An answer with its own status, headers or content type. */
 export class Reply {
   constructor(
     readonly status: number,
-    /** A stream is sent as it comes; it may have no end. */
+    /** A stream is sent as it comes, and may have no end. */
     readonly body: unknown,
     readonly headers: Readonly<Record<string, string>> = {},
   ) {}
 }
 
-/** Gives a record, a `Reply`, or throws a `Refusal`. */
+/** Returns a record or a `Reply`, or throws a `Refusal`. */
 export type Handler = (call: Call) => unknown;
 
 /** Keyed by method and path: `'GET users/:userId'`. */

@@ -9,16 +9,16 @@ import { type Call, findRoute, Reply, type Routes } from './routes';
 
 const LARGEST_BODY = 256 * 1024;
 const DEEPEST_BODY = 100;
-/** Four screenshots, and what is written with them. */
+/** Fits four screenshots and their text. */
 const LARGEST_TICKET = 24 * 1024 * 1024;
-/** A watermark, as text. */
+/** Fits a watermark in base64. */
 const LARGEST_PICTURE = 9 * 1024 * 1024;
 
 export type ServerOptions = {
   host: string;
   port: number;
   routes: Routes;
-  /** What every call must carry; throws a refusal. */
+  /** Checks each call, and throws a refusal if something is missing. */
   checkCall?: (call: Call) => void;
   /** Sees each call before it is carried out and may refuse, delay or hang it. `false` loses the answer. */
   intercept?: (call: Call) => Promise<boolean>;
@@ -37,7 +37,7 @@ const readBody = async (request: IncomingMessage, largest: number): Promise<Buff
   return Buffer.concat(parts);
 };
 
-/** Where the text that begins here ends. Pictures come as texts of megabytes. */
+/** Finds the end of the string that begins here. Pictures are strings of megabytes. */
 const endOfText = (json: string, start: number): number => {
   for (let end = json.indexOf('"', start + 1); end > 0; end = json.indexOf('"', end + 1)) {
     let before = end - 1;
@@ -48,7 +48,7 @@ const endOfText = (json: string, start: number): number => {
   return json.length;
 };
 
-/** The parser takes half a second for 100,000 lists inside each other, and nothing else runs meanwhile. */
+/** `JSON.parse` takes half a second for 100,000 nested lists, and blocks everything else meanwhile. */
 const isTooDeep = (json: string): boolean => {
   let depth = 0;
   for (let at = 0; at < json.length && depth <= DEEPEST_BODY; at += 1) {
@@ -112,7 +112,7 @@ const send = (response: ServerResponse, { status, body, headers }: Reply) => {
   if (body instanceof Readable) {
     response.writeHead(status, { 'cache-control': 'no-store', ...headers });
     pipeline(body, response, () => {
-      // Either side may leave, which ends the other.
+      // Either side may close the connection, which ends the stream.
     });
     return;
   }

@@ -11,7 +11,7 @@ import { createViewer, type Viewer } from './viewer';
 export type Forwards = { picture: boolean; sound: boolean | 'silence' };
 export type BroadcastVideo = { width: number; height: number; frameRate: number; maxBitrateKbps: number };
 
-/** An encoder that is asked more often makes nothing but key pictures. */
+/** An encoder that is asked more often sends nothing but key pictures. */
 const KEY_FRAME_AT_MOST_EVERY_MS = 400;
 const LOST_AFTER_MS = 20_000;
 
@@ -22,7 +22,7 @@ type Given = {
   onDestination: (destinationId: string, state: DestinationState) => void;
 };
 
-/** One program: who sends it, who watches it, and where it is forwarded to. */
+/** One program: its publisher, its viewers, and the addresses that it is forwarded to. */
 export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Given) => {
   let publisher: Publisher | undefined;
   const viewers = new Set<Viewer>();
@@ -57,7 +57,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   const interruptViewers = () => {
     for (const viewer of viewers) viewer.interrupt();
   };
-  /** The broadcast may have ended while an offer was being answered. */
+  /** Closes the peer if the broadcast ended while its offer was answered. */
   const keep = <Peer extends Publisher | Viewer>(peer: Peer): Peer => {
     if (!hasEnded) return peer;
     peer.close();
@@ -77,7 +77,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   };
 
   return {
-    /** From an encoder, which nobody can watch over WebRTC. */
+    /** For the stream of an encoder, which cannot be watched over WebRTC. */
     receive: (piece: Piece) => {
       lastMediaAt = performance.now();
       if (!isLive) {

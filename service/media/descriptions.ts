@@ -1,13 +1,13 @@
-/** Session descriptions: what of an offer is taken, and what the answer says beyond what the library writes. */
+/** Session descriptions: choosing one format from an offer, and completing the library's answer. */
 
 import type { Kind } from './peers';
 
-/** One section of an offer, with the format that was taken. */
+/** One section of an offer, with the chosen format. */
 export type OfferedMedia = { kind: Kind; mid: string; payloadType: number; parameters: string };
 type Format = { payloadType: number; encoding: string; parameters: string };
 type Direction = 'sendonly' | 'recvonly';
 
-/** Reads the section once, however many formats it names: anybody with the link of a watch page sends an offer. */
+/** Reads the section in one pass, however many formats it names: anybody with a watch page's link can send an offer. */
 const formatsOf = (section: string): Format[] => {
   const offered = section.match(/^m=\S+ \S+ \S+ (.*)$/m)?.[1] ?? '';
   const said = new Map<string, string>();
@@ -31,10 +31,10 @@ const chooseFormat = (section: string, kind: Kind, wantedProfile: string | undef
 };
 
 const UNWANTED = [
-  // Without these two the browser keeps to the bitrate that the answer names. On one computer there is nothing to
-  // estimate, and an estimate that falls for a moment costs the picture its size.
+  // Without these two, the browser keeps to the bitrate in the answer. On one computer there is no bandwidth to
+  // estimate, and a brief drop of the estimate would shrink the picture.
   /^a=rtcp-fb:\S+ (transport-cc|goog-remb)/,
-  // The browser finds us. Its own candidates are often names that only a question to the whole network resolves.
+  // The browser finds us, so its own candidates are not needed. They are often names that need a network-wide lookup.
   /^a=(candidate|end-of-candidates)/,
   /^a=extmap/,
 ];
@@ -52,8 +52,8 @@ const narrowSection = (section: string, { payloadType }: Format, direction: Dire
     .replace(/^a=sendrecv$/m, `a=${direction}`);
 
 /**
- * Leaves one format in each section: H.264 with packetization mode 1 for the picture, Opus for the sound. Media goes
- * one way, also when the browser offers both.
+ * Leaves one format in each section: H.264 with packetization mode 1 for the picture, Opus for the sound. Media flows
+ * one way, even if the browser offers both.
  */
 export const narrowOffer = (offer: string, direction: Direction, wantedProfile?: string) => {
   const [session = '', ...sections] = offer.replace(/\r?\n/g, '\r\n').split(/^(?=m=)/m);
@@ -70,7 +70,7 @@ export const narrowOffer = (offer: string, direction: Direction, wantedProfile?:
   return { description: session + narrowed.join(''), media };
 };
 
-/** A browser begins with 300 kbit/s and makes the picture smaller to fit, unless the answer tells it better. */
+/** Without these values, a browser starts at 300 kbit/s and shrinks the picture to fit. */
 export const withBitrates = (answer: string, maxBitrateKbps: number): string =>
   answer.replace(
     /^a=fmtp:\S+ .*packetization-mode=1[^\r\n]*/gm,

@@ -3,43 +3,43 @@ import { openPreset } from './rtmpPreset';
 
 export type RtmpDestination = {
   destinationId: string;
-  /** As `rtmp://host/app`. */
+  /** For example `rtmp://host/app`. */
   server: string;
-  /** Never log it, never show it in an event's message. */
+  /** Never log it, and never show it in an event's message. */
   streamKey: string;
 };
-/** `started`: the first connection has taken something. `slow`: it takes less than there is, so pictures are left out. */
+/** `started`: the first connection has accepted data. `slow`: it is too slow, so pictures are left out. */
 export type DestinationState = { kind: 'started' | 'failed' | 'recovered' | 'slow'; message: string };
-/** What a decoder begins with, what it can do without, and what it always needs: sound, and the format of what follows. */
+/** A decoder can start with a key picture, and can do without other pictures. It always needs sound and format data. */
 export type BlockKind = 'key picture' | 'picture' | 'needed';
 
 const RETRY_AFTER_MS = [1000, 2000, 5000, 10_000];
-/** A server that refuses the stream key often takes the connection first, and hangs up a moment later. */
+/** A server that refuses the stream key often accepts the connection first, and closes it a moment later. */
 const HELD_AFTER_MS = 5000;
-/** FFmpeg reads on only while the address takes what it sends. */
+/** FFmpeg reads only as fast as the address accepts data. */
 const BEHIND_AFTER_MS = 1500;
 const STALLED_AFTER_MS = 10_000;
 const END_WITHIN_MS = 2000;
-/** FFmpeg would also write files, and more. */
+/** Only RTMP addresses are allowed: FFmpeg would also write files, and more. */
 const RTMP_SERVER = /^(rtmps?:\/\/[^/]+)\/*(.*)$/i;
 
-/** The picture is copied, and the sound becomes AAC, kept in step when the sender's two clocks drift apart. */
+/** Copies the picture, and encodes the sound as AAC, in sync even when the sender's two clocks drift apart. */
 const FROM_BROWSER = [
   // A changed picture size reaches the destination as a new header inside the stream.
   ...['-map', '0:v', '-c:v', 'copy', '-bsf:v', 'extract_extradata'],
   ...['-map', '0:a', '-af', 'aresample=async=1000', '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2'],
 ];
-/** It has encoded everything as a destination wants it. */
+/** The encoder already sends the formats that a destination wants. */
 const FROM_ENCODER = ['-map', '0', '-c', 'copy'];
 
-/** What a connection begins with, and the format of all that follows. */
+/** The first bytes of a connection, and the format of everything after them. */
 export type StreamStart = { format: 'matroska' | 'flv'; bytes: Buffer };
 
-/** Without it FFmpeg gives the stream key to whoever answers, whatever their certificate says. */
+/** Checks the certificate. Without this, FFmpeg sends the stream key to any server that answers. */
 const securityOf = (host: string): string[] => (/^rtmps:/i.test(host) ? ['-tls_verify', '1'] : []);
 
 const forwardTo = (host: string, preset: number, format: StreamStart['format']): ChildProcess =>
-  // The parent's death ends it, also when the service was killed and could not.
+  // `setpriv` ends FFmpeg with the service, even if the service is killed.
   spawn(
     'setpriv',
     [
@@ -47,7 +47,7 @@ const forwardTo = (host: string, preset: number, format: StreamStart['format']):
       ...['-progress', 'pipe:1', '-stats_period', '1'],
       ...['-probesize', '32768', '-analyzeduration', '0', '-f', format, '-i', 'pipe:0'],
       ...(format === 'flv' ? FROM_ENCODER : FROM_BROWSER),
-      // Each small message of the greeting would otherwise wait 40 ms for the one before it.
+      // Otherwise each small message of the handshake waits 40 ms for the one before it.
       ...['-tcp_nodelay', '1', ...securityOf(host)],
       ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize'],
       ...['-fpre', '/dev/fd/3', '-f', 'flv', host],
@@ -56,13 +56,13 @@ const forwardTo = (host: string, preset: number, format: StreamStart['format']):
   );
 
 type Given = Pick<RtmpDestination, 'server' | 'streamKey'> & {
-  /** What a new connection begins with; nothing until a key picture has arrived. */
+  /** The start of a new connection; `undefined` until a key picture has arrived. */
   streamStart: () => StreamStart | undefined;
   onNeedsKeyFrame: () => void;
   onState: (state: DestinationState) => void;
 };
 
-/** One address that the program is forwarded to. It is tried again for as long as it exists. */
+/** Forwards the program to one address, and keeps retrying for as long as the destination exists. */
 export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFrame, onState }: Given) => {
   let forwarder: ChildProcess | undefined;
   let retry: NodeJS.Timeout | undefined;
@@ -72,7 +72,7 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
   let isEnded = false;
   let readAllAt = 0;
   let movedAt = 0;
-  /** Of the present connection: it has taken something. */
+  /** Says whether the present connection has accepted data. */
   let isTaken = false;
   let isLeavingOut = false;
   let gaps = 0;
@@ -101,14 +101,14 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       hasFailed = false;
     };
     child.stdin?.on('error', () => {
-      // It has ended; `exit` follows.
+      // FFmpeg has ended; `exit` follows.
     });
     child.stdout?.on('data', (progress: Buffer) => {
       const total = Number(progress.toString().match(/total_size=(\d+)/)?.[1] ?? 0);
       if (total <= sentBytes) return;
       sentBytes = total;
       movedAt = performance.now();
-      // What has waited for the connection is on its way now.
+      // The data that waited for the connection is only being sent now.
       if (!isTaken) readAllAt = movedAt;
       isTaken = true;
       held ??= setTimeout(hold, HELD_AFTER_MS);
@@ -141,23 +141,23 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       child.stdin?.write(bytes);
       return child;
     } catch (error) {
-      // The other destinations go on.
+      // Keep the other destinations running.
       console.error(error);
       fail('The connection to the destination could not be started on this computer.');
       return undefined;
     }
   };
 
-  /** On a line that is too narrow a whole picture now and then is worth more than a new connection every few seconds. */
+  /** On a slow line, a whole picture now and then is better than a new connection every few seconds. */
   const isLeftOut = (kind: BlockKind, now: number): boolean => {
     if (kind === 'needed' || !isTaken) return false;
     if (now - readAllAt <= BEHIND_AFTER_MS) isLeavingOut &&= kind !== 'key picture';
     else if (!isLeavingOut) {
       isLeavingOut = true;
       gaps += 1;
-      // Once or twice happens to every line.
+      // One or two gaps are normal on any line.
       if (gaps === 3)
-        onState({ kind: 'slow', message: 'The connection is too slow for this quality: pictures are left out.' });
+        onState({ kind: 'slow', message: 'The connection is too slow for this quality, so pictures are left out.' });
     }
     return isLeavingOut;
   };

@@ -7,7 +7,7 @@ import type { Piece } from './rtmp/flv';
 
 const FLV_HEADER_BYTES = 13;
 
-/** Gives what an encoder makes, piece by piece, as it comes. */
+/** Passes on the pieces of an encoder as they come. */
 const encode = (onPiece: (piece: Piece) => void) => {
   const source = ['-re', '-f', 'lavfi', '-i', 'testsrc2=size=160x90:rate=30', '-f', 'lavfi', '-i', 'sine'];
   const codecs = ['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '15', '-c:a', 'aac'];
@@ -30,7 +30,7 @@ const encode = (onPiece: (piece: Piece) => void) => {
   });
 };
 
-test('a destination that takes the connection and hangs up a moment later is not back', async () => {
+test('a destination that accepts the connection and hangs up a moment later does not count as recovered', async () => {
   const entrance = createEntrance();
   let visits = 0;
   const server = await startRtmpServer({

@@ -10,15 +10,15 @@ import type { TimedPicture, TimedSound } from './intake';
 import { pictureBlock, soundBlock, streamStart } from './matroska';
 import { FLV_START, flvPiece, isKeyPicture, isPicture, isSetup, type Piece } from './rtmp/flv';
 
-/** 20 ms of Opus that holds nothing. */
+/** 20 ms of silence in Opus. */
 export const SILENCE = Buffer.from([0xfc, 0xff, 0xfe]);
 const SILENCE_MS = 20;
-/** An Opus decoder gives each sound this much later than it was. */
+/** An Opus decoder delays each sound by this much. */
 const OPUS_DELAY_MS = 6.5;
-/** Sound arrives a little later than its picture; only what is later than this is missing. */
+/** Sound always arrives a little later than its picture. Beyond this, it counts as missing. */
 const SOUND_IS_MISSING_AFTER_MS = 600;
 const FILL_UNTIL_MS = 300;
-/** A browser sends a key picture only when asked; viewers of the destinations could not begin to watch. */
+/** A browser sends a key picture only on request, and viewers of the destinations need one to start. */
 const KEY_PICTURE_EVERY_MS = 2000;
 
 export const isSameTarget = (one: RtmpDestination, other: RtmpDestination): boolean =>
@@ -30,12 +30,12 @@ type Given = {
   onState: (destinationId: string, state: DestinationState) => void;
 };
 
-/** Sends one program to every selected address. The addresses share the bytes and nothing else. */
+/** Sends one program to every selected address. A problem with one address does not affect the others. */
 export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => {
   const openedAt = performance.now();
   const destinations = new Map<string, { target: RtmpDestination; destination: Destination }>();
   let parameterSets: Buffer | undefined;
-  /** Of an encoder: what a decoder must know before its first picture, and its first sound. */
+  /** From an encoder: the data that a decoder needs before the first picture and the first sound. */
   const setups = new Map<number, Piece>();
   let lastPictureAt = -1;
   let lastSoundAt: number | undefined;
@@ -53,12 +53,12 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
     return isKeyPicture(piece) ? 'key picture' : 'picture';
   };
   const writeSound = (at: number, bytes: Buffer) => {
-    // Sound whose place silence has taken comes too late: time must not go backwards.
+    // Drop sound that silence has already replaced: time must not go backwards.
     if (lastSoundAt === undefined || at <= lastSoundAt) return;
     lastSoundAt = at;
     writeAll(soundBlock(at, bytes), 'needed');
   };
-  /** A platform refuses a stream without sound, and FFmpeg would hold the picture back to wait for it. */
+  /** Platforms refuse a stream without sound, and FFmpeg would hold the picture back to wait for it. */
   const fillMissingSound = (pictureAt: number) => {
     lastSoundAt ??= pictureAt;
     if (pictureAt - lastSoundAt < SOUND_IS_MISSING_AFTER_MS) return;

@@ -7,13 +7,13 @@ import { isControl, type MediaPacket, readPacket, sourceOf } from './rtp';
 const REPORT_EVERY_MS = 1000;
 
 export type Listeners = {
-  /** Packets in their order. */
+  /** Packets arrive in order. */
   onPacket: (kind: Kind, packet: MediaPacket) => void;
   onPictureLost: () => void;
   onReport: (kind: Kind, report: SenderReport) => void;
 };
 
-/** One stream that arrives, with its packets in their order. */
+/** One incoming stream, with its packets in order. */
 const createIncomingLine = (track: Track, { onPacket, onPictureLost, onReport }: Listeners) => {
   const kind = kindOf(track.type());
   const receiver = newSource();
@@ -47,7 +47,7 @@ const createIncomingLine = (track: Track, { onPacket, onPictureLost, onReport }:
     const packet = readPacket(bytes);
     if (!packet) return;
     source = sourceOf(bytes);
-    // Only the picture is sent again when asked for; late sound is of no use.
+    // Only the picture waits for packets to be sent again. Late sound is useless.
     if (kind === 'picture') order(packet);
     else deliver(packet);
   });
@@ -63,7 +63,7 @@ const createIncomingLine = (track: Track, { onPacket, onPictureLost, onReport }:
   };
 };
 
-/** What arrives on one connection. Its sender is told every second how. */
+/** The incoming streams of one connection. Their sender gets a report every second. */
 export const createIncoming = (listeners: Listeners) => {
   const lines: ReturnType<typeof createIncomingLine>[] = [];
   const reports = setInterval(() => {

@@ -22,18 +22,18 @@ export type Answer = { answer: string; resourceId: string };
 export type MediaServer = {
   open: (broadcastId: string, video: BroadcastVideo, destinations: RtmpDestination[]) => void;
   setDestinations: (broadcastId: string, destinations: RtmpDestination[]) => void;
-  /** Takes the place of the broadcast's publisher when there is one. Fails when the offer cannot be used. */
+  /** Replaces the broadcast's publisher, if it has one. Fails if the offer cannot be used. */
   publish: (broadcastId: string, offer: string, maxBitrateKbps?: number) => Promise<Answer>;
   view: (broadcastId: string, offer: string) => Promise<Answer>;
   /** From an encoder instead of a browser; false when the broadcast has ended. */
   receive: (broadcastId: string, piece: Piece) => boolean;
-  /** Ends one publisher or viewer; false when there is none of this name. */
+  /** Ends one publisher or viewer; false if there is none with this id. */
   closeResource: (resourceId: string) => Promise<boolean>;
   /** Ends publisher, viewers and forwarding. */
   close: (broadcastId: string) => Promise<void>;
-  /** Holds picture or sound back from viewers and destinations, or lets them hear silence. */
+  /** Keeps picture or sound from viewers and destinations, or sends them silence. */
   setForwarding: (broadcastId: string, forwards: Forwards) => void;
-  /** For tests: ends every connection at once, as a server does that fails. */
+  /** For tests: ends every connection at once, like a failing server. */
   dropConnections: () => void;
   dispose: () => Promise<void>;
 };
@@ -101,7 +101,7 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
     },
     dispose: async () => {
       await Promise.all([...broadcasts.keys()].map(close));
-      // Its threads would keep the process alive for another 8 seconds.
+      // Without this, the library's threads keep the process alive for another 8 seconds.
       cleanup();
     },
   };

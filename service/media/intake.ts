@@ -13,9 +13,9 @@ type Given = {
   onNeedsKeyFrame: () => void;
 };
 
-/** Several reports come in this time; the quickest of them shows how far the sender's clock is from ours. */
+/** Several reports arrive in this time. The quickest shows the difference between the sender's clock and ours. */
 const COMPARE_CLOCKS_MS = 200;
-/** A browser collects and encodes a sound for about this long before it leaves. */
+/** A browser takes about this long to collect and encode a sound before it sends it. */
 const SOUND_LEAVES_AFTER_MS = 20;
 
 /** Turns the packets of one publication into whole pictures and sounds on this computer's clock. */
@@ -41,7 +41,7 @@ export const createIntake = ({ onPicture, onSound, onNeedsKeyFrame }: Given) => 
 
   const addSound = ({ timestamp, payload }: MediaPacket) => {
     if (!hasBegun || payload.length === 0) return;
-    // The first report on the sound comes after two seconds or more, and the program does not wait for it.
+    // The first report on the sound comes after two seconds or more. The program does not wait for it, but guesses.
     clocks.sound.guess(timestamp, performance.now() - senderIsBehindMs - SOUND_LEAVES_AFTER_MS);
     const atMs = clocks.sound.timeOf(timestamp);
     if (atMs !== undefined) onSound({ atMs: atMs + senderIsBehindMs, bytes: payload });

@@ -1,6 +1,6 @@
 /**
- * The little of the Matroska format that carries a picture and a sound stream to FFmpeg through a pipe. Unlike RTP
- * over a socket a pipe loses nothing, and every block brings its exact time.
+ * The small part of the Matroska format that carries picture and sound to FFmpeg through a pipe. Unlike RTP over a
+ * socket, a pipe loses nothing, and every block has its exact time.
  */
 
 const PICTURE_TRACK = 1;

@@ -5,10 +5,10 @@ import { createRenumbering } from './renumbering';
 import { readControl, type SenderReport, senderReport } from './rtcp';
 import { type MediaPacket, writePacket } from './rtp';
 
-/** One name for both lines: a browser keeps only sound and picture of the same stream in step. */
+/** Both lines share one name, because a browser only syncs sound and picture of the same stream. */
 const STREAM = 'program';
 
-/** One stream that leaves on a connection. */
+/** One outgoing stream of a connection. */
 export const createOutgoingLine = (peer: PeerConnection, offered: OfferedMedia, onNeedsKeyFrame: () => void) => {
   const { mid, kind, payloadType, parameters } = offered;
   const numbers = createRenumbering(TICKS_PER_SECOND[kind]);
@@ -22,7 +22,7 @@ export const createOutgoingLine = (peer: PeerConnection, offered: OfferedMedia, 
   else description.addOpusCodec(payloadType, parameters);
   description.addSSRC(source, STREAM, STREAM, kind);
   const track: Track = peer.addTrack(description);
-  // Sends again what the viewer has missed.
+  // Resends packets that the viewer has missed.
   track.setMediaHandler(new RtcpNackResponder());
   track.onMessage((bytes) => {
     heardAt = performance.now();
@@ -36,7 +36,7 @@ export const createOutgoingLine = (peer: PeerConnection, offered: OfferedMedia, 
   };
   return {
     kind,
-    /** When the other side has last said anything. */
+    /** When the other side last sent anything. */
     heardAt: () => heardAt,
     interrupt: () => {
       lastReport = undefined;
@@ -47,7 +47,7 @@ export const createOutgoingLine = (peer: PeerConnection, offered: OfferedMedia, 
       if (!sendOn(track, writePacket({ source, payloadType }, numbers.next(packet)))) return;
       sent.packets += 1;
       sent.bytes += packet.payload.length;
-      // The publisher states the time of its sound every few seconds only.
+      // The publisher reports the time of its sound only every few seconds.
       if (sent.packets === 1 && lastReport) report(lastReport);
     },
   };

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { createPacketOrder } from './packetOrder';
 
-/** Sends packets by their numbers, 10 ms apart, and gives what came of it. */
+/** Receives packets with these numbers, 10 ms apart, and returns the outcome. */
 const receive = (sequenceNumbers: number[]) => {
-  const [delivered, missing, lost]: [number[], number[][], number[]] = [[], [], []];
+  const delivered: number[] = [];
+  const missing: number[][] = [];
+  const lost: number[] = [];
   let time = 1000;
   const order = createPacketOrder({
     onPacket: ({ sequenceNumber }) => delivered.push(sequenceNumber),

@@ -4,7 +4,7 @@ const HALF_OF_16_BITS = 0x8000;
 const WAIT_MS = 250;
 const ASK_AGAIN_AFTER_MS = 40;
 
-/** How far `later` is after `earlier`, also across the point where the 16-bit counter begins again. */
+/** How far `later` is after `earlier`, even if the 16-bit counter has started again in between. */
 const distanceBetween = (earlier: number, later: number): number => {
   const distance = (later - earlier) & 0xffff;
   return distance < HALF_OF_16_BITS ? distance : distance - 0x10000;
@@ -12,14 +12,14 @@ const distanceBetween = (earlier: number, later: number): number => {
 
 type Given = {
   onPacket: (packet: MediaPacket) => void;
-  /** Called for packets that are missing, so that the sender sends them again. */
+  /** Called for missing packets, so that the sender sends them again. */
   onMissing: (sequenceNumbers: number[]) => void;
-  /** Called when they did not come in time; the packets after them follow. */
+  /** Called for packets that did not come in time. Later packets are then delivered. */
   onLost: (count: number) => void;
   now?: () => number;
 };
 
-/** Gives packets in their order, and holds later ones back while missing ones are asked for again. */
+/** Delivers packets in order, and holds later ones back while missing ones are requested again. */
 export const createPacketOrder = ({ onPacket, onMissing, onLost, now = () => performance.now() }: Given) => {
   const waiting = new Map<number, MediaPacket>();
   const askedAt = new Map<number, number>();

@@ -4,23 +4,23 @@ export type Kind = 'picture' | 'sound';
 export const TICKS_PER_SECOND: Record<Kind, number> = { picture: 90_000, sound: 48_000 };
 export const kindOf = (mediaKind: string): Kind => (mediaKind === 'video' ? 'picture' : 'sound');
 
-/** Names a sender or receiver inside its connection. */
+/** Identifies a sender or receiver within its connection. */
 export const newSource = (): number => 1 + Math.floor(Math.random() * 0xffff_fffe);
 
 export const sendOn = (track: Track, bytes: Buffer): boolean => {
   try {
     return track.isOpen() && track.sendMessageBinary(bytes);
   } catch {
-    // The other side has left in this moment; the library closes tracks in a thread of its own.
+    // The other side has just left: the library closes tracks in a thread of its own.
     return false;
   }
 };
 
-/** On the loopback interface: only this computer can reach the media server. */
+/** Listens on the loopback interface only, so no other computer can reach the media server. */
 const createPeer = (): PeerConnection =>
   new PeerConnection('media', { iceServers: [], bindAddress: '127.0.0.1', disableAutoNegotiation: true });
 
-/** Describes this side once it knows where it can be reached. */
+/** Waits until the peer knows its own addresses, then returns its description. */
 const describe = async (peer: PeerConnection, type: 'offer' | 'answer'): Promise<string> => {
   const gathered = new Promise<void>((resolve) => {
     peer.onGatheringStateChange((state) => state === 'complete' && resolve());
@@ -44,7 +44,7 @@ export const answerOffer = async (offer: string, prepare: (peer: PeerConnection)
   }
 };
 
-/** The other side: `ask` brings the offer to a media server and gives its answer. */
+/** For the other side: `ask` sends the offer to a media server and returns its answer. */
 export const makeOffer = async (prepare: (peer: PeerConnection) => void, ask: (offer: string) => Promise<string>) => {
   const peer = createPeer();
   try {

@@ -17,7 +17,7 @@ const assemble = () => {
   return { pictures, asked, add, lose: assembler.lose };
 };
 
-test('a key picture is put together from its parts, and tells what a decoder needs', () => {
+test('a key picture is assembled from its parts, with the parameters that a decoder needs', () => {
   const { pictures, add } = assemble();
   add(90, false, 0x78, ...withLength(SETS[0]), ...withLength(SETS[1]));
   // Three fragments of one unit of type 5.
@@ -34,7 +34,7 @@ test('a key picture is put together from its parts, and tells what a decoder nee
   expect(pictures[0]?.parameterSets.toString('hex')).toBe('00000001670102000000016803');
 });
 
-test('after a loss nothing is passed on until a whole key picture, which is asked for', () => {
+test('after a loss nothing is passed on until a whole key picture, which is requested', () => {
   const { pictures, asked, add, lose } = assemble();
   const addKey = (timestamp: number) => {
     add(timestamp, false, 0x78, ...withLength(SETS[0]), ...withLength(SETS[1]));

@@ -5,7 +5,7 @@ export type Picture = {
   isKey: boolean;
   /** H.264 units, each after a start code. */
   bytes: Buffer;
-  /** What a decoder must know before its first picture; empty unless this is a key picture. */
+  /** The parameters that a decoder needs before its first picture; empty unless this is a key picture. */
   parameterSets: Buffer;
 };
 
@@ -30,7 +30,7 @@ const isParameterSet = (unit: Buffer): boolean =>
 
 type Given = { onPicture: (picture: Picture) => void; onUndecodable: () => void };
 
-/** Puts whole H.264 pictures together. After a loss nothing is given until the next key picture. */
+/** Assembles whole H.264 pictures. After a loss, it passes on nothing until the next key picture. */
 export const createPictureAssembler = ({ onPicture, onUndecodable }: Given) => {
   let units: Buffer[] = [];
   let fragments: Buffer[] = [];
@@ -47,7 +47,7 @@ export const createPictureAssembler = ({ onPicture, onUndecodable }: Given) => {
   };
 
   const finish = (timestamp: number) => {
-    // The parameters come first: a key picture that lacks them has lost its beginning.
+    // Parameters come first, so a key picture without them has lost its beginning.
     const isKey = [UNIT.key, UNIT.sequenceParameters].every((type) => units.some((unit) => typeOf(unit) === type));
     const complete = units;
     units = [];
@@ -63,7 +63,7 @@ export const createPictureAssembler = ({ onPicture, onUndecodable }: Given) => {
 
   return {
     add: ({ payload, marker, timestamp }: MediaPacket) => {
-      // A packet without payload only fills the line.
+      // A packet without payload is only padding.
       if (payload.length === 0) return;
       const type = typeOf(payload);
       if (type === UNIT.fragment) addFragment(payload);

@@ -1,8 +1,8 @@
 import type { MediaPacket } from './rtp';
 
 /**
- * A viewer sees one unbroken stream, also when another publisher takes over or forwarding paused: a jump in the
- * numbers would look like thousands of lost packets.
+ * A viewer sees one unbroken stream, even when another publisher takes over or forwarding pauses. A jump in the numbers
+ * would look like thousands of lost packets.
  */
 export const createRenumbering = (ticksPerSecond: number, now: () => number = Date.now) => {
   let last: { sequenceNumber: number; timestamp: number; atMs: number } | undefined;

@@ -1,6 +1,6 @@
-/** The control messages that accompany RTP, as far as one publisher and its viewers need them. */
+/** The RTCP messages that one publisher and its viewers need. */
 
-/** A sender's own statement of when a moment of one stream was: Network Time Protocol against the stream's clock. */
+/** The sender's report of when a moment of one stream was: NTP time against the stream's own clock. */
 export type SenderReport = { ntpTimestamp: bigint; rtpTimestamp: number };
 export type ControlMessage = { kind: 'report'; report: SenderReport } | { kind: 'key-frame-wanted' };
 
@@ -29,7 +29,7 @@ const readOne = (bytes: Buffer): ControlMessage | undefined => {
   return type === TYPE.payloadFeedback && wantsKeyFrame ? { kind: 'key-frame-wanted' } : undefined;
 };
 
-/** Several messages travel together, each with its own length. */
+/** One packet may hold several messages, each with its own length. */
 export const readControl = (bytes: Buffer): ControlMessage[] => {
   const messages: ControlMessage[] = [];
   for (let at = 0; at + 4 <= bytes.length; ) {
@@ -44,7 +44,7 @@ export const readControl = (bytes: Buffer): ControlMessage[] => {
 export const keyFrameRequest = (receiver: number, source: number): Buffer =>
   message(TYPE.payloadFeedback, FORMAT.pictureLoss, receiver, source);
 
-/** Asks for packets again. Each word names one and, as bits, which of the 16 after it are missing too. */
+/** Requests packets again. Each word names one packet, with a bit for each of the next 16 that is missing too. */
 export const missingPackets = (receiver: number, source: number, missing: readonly number[]): Buffer => {
   const words: number[] = [];
   let first: number | undefined;

@@ -3,16 +3,16 @@ import { closeSync, existsSync, openSync, unlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Files here never reach a disk. */
+/** Files in this folder are kept in memory, never on a disk. */
 const IN_MEMORY = '/dev/shm';
 
 export type OpenFile = { descriptor: number; close: () => void };
 
-/** For a child process: a file that only whoever has it open can find. */
+/** Opens a file for a child process. It has no name, so no other process can find it. */
 export const openUnnamedFile = (content: string | Uint8Array): OpenFile => {
   const file = join(existsSync(IN_MEMORY) ? IN_MEMORY : tmpdir(), `varnelo-${randomUUID()}`);
   const descriptor = openSync(file, 'wx', 0o600);
-  // Without its name it ends with the last process that has it open, however that ends.
+  // Without a name, the file disappears with the last process that has it open.
   unlinkSync(file);
   try {
     writeFileSync(descriptor, content);
@@ -24,8 +24,8 @@ export const openUnnamedFile = (content: string | Uint8Array): OpenFile => {
 };
 
 /**
- * Options for FFmpeg. Every user of the computer reads the arguments of every process, and a stream key is all that
- * somebody needs to broadcast in the operator's name.
+ * Passes options to FFmpeg in a file. Every user of the computer can read the arguments of a process, and anybody with
+ * the stream key can broadcast in the operator's name.
  */
 export const openPreset = (options: Record<string, string>): OpenFile =>
   openUnnamedFile(

@@ -1,11 +1,11 @@
-/** The Real-time Transport Protocol: what a packet of sound or picture is made of. */
+/** The Real-time Transport Protocol: packets of sound and picture. */
 
 export type MediaPacket = { sequenceNumber: number; timestamp: number; marker: boolean; payload: Buffer };
 export type Line = { source: number; payloadType: number };
 
 const HEADER_BYTES = 12;
 
-/** Control messages share the line; their types lie where a packet with marker would have its own. */
+/** RTCP messages share the connection. Their types fall where a packet with a marker would have its own. */
 export const isControl = (bytes: Buffer): boolean => {
   const type = bytes[1] ?? 0;
   return type >= 192 && type < 224;
@@ -27,7 +27,7 @@ export const readPacket = (bytes: Buffer): MediaPacket | undefined => {
   };
 };
 
-/** Who sent it: each stream of a connection has a number of its own. */
+/** The number of its sender: each stream of a connection has its own. */
 export const sourceOf = (bytes: Buffer): number => bytes.readUInt32BE(8);
 
 export const writePacket = ({ source, payloadType }: Line, packet: MediaPacket): Buffer => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createSenderClock } from './senderClock';
 
-test('the time of a sound is known from the report, also when its counter has begun again', () => {
+test('the report gives the time of a sound, even when its counter has started again', () => {
   const clock = createSenderClock(48_000);
   expect(clock.timeOf(1)).toBeUndefined();
   clock.report(0xffff_ffff - 479, 5000);
@@ -9,7 +9,7 @@ test('the time of a sound is known from the report, also when its counter has be
   expect(clock.timeOf(0xffff_ffff - 959)).toBeCloseTo(4990);
 });
 
-test('before the first report the quickest packet tells the time, and then no packet any more', () => {
+test('before the first report the quickest packet gives the time, and afterwards no packet does', () => {
   const clock = createSenderClock(48_000);
   clock.guess(0, 1080);
   clock.guess(960, 1021);
@@ -20,7 +20,7 @@ test('before the first report the quickest packet tells the time, and then no pa
   expect(clock.timeOf(0)).toBeCloseTo(1005);
 });
 
-test('reports that tremble do not make the sound jump, and a clock that runs slow is followed', () => {
+test('reports with jitter do not make the sound jump, and a slow clock is followed', () => {
   const clock = createSenderClock(48_000);
   // 100 ms too slow after 1000 seconds, and each report 10 ms early or late.
   for (let second = 0; second <= 1000; second += 5)
@@ -28,7 +28,7 @@ test('reports that tremble do not make the sound jump, and a clock that runs slo
   expect(Math.abs((clock.timeOf(48_000_000) ?? 0) - 1_000_100)).toBeLessThan(10);
 });
 
-test('a sender that has lost time is in step again with its next report', () => {
+test('a sender that has lost time is in sync again with its next report', () => {
   const clock = createSenderClock(48_000);
   clock.report(0, 0);
   clock.report(5 * 48_000, 5100);

@@ -6,7 +6,7 @@ import type { MediaPacket } from './rtp';
 
 type Given = {
   offer: string;
-  /** The H.264 profile in which the picture arrives. */
+  /** The H.264 profile of the arriving picture. */
   profile: string | undefined;
   onNeedsKeyFrame: () => void;
   onGone: () => void;

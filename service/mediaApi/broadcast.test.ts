@@ -106,7 +106,7 @@ test('another sign-in cannot take over what is on air, unless the service says s
   expect((await ingest({}, String(elsewhere.accessToken))).status).toBe(200);
 });
 
-test('each destination reaches its own address, and its trouble is told by name', async () => {
+test('each destination gets its own address, and its problems are reported by name', async () => {
   const connected = (await service.user('GET', 'users/user-accounts', undefined, token)).body;
   expect(JSON.stringify(connected)).not.toContain('rtmp://');
   const [youtube] = connected.accounts as { destinations: { destinationId: string }[] }[];
@@ -139,7 +139,7 @@ test('each destination reaches its own address, and its trouble is told by name'
   const back = nextEvent(socket, 'stream-issue');
   for (const id of [destinationId, customId])
     service.report({ kind: 'destination-started', broadcastId, destinationId: id, message: '' });
-  // That the other one has started as planned is no issue.
+  // The other one has started as planned, which is not an issue.
   expect(await back).toMatchObject({ type: 'destination_recovered', destinationId: customId });
 });
 
@@ -147,7 +147,7 @@ test.each([
   { name: 'no destination', selectedDestinations: [] },
   { name: 'a file instead of a server', selectedDestinations: [{ ...CUSTOM, serverURL: 'file:///etc/cron.d/x' }] },
   { name: 'somebody else’s account', selectedDestinations: [{ destinationId: '0123456789abcdef01234567' }] },
-])('an ingest is refused with $name', async ({ selectedDestinations }) => {
+])('a broadcast is refused with $name', async ({ selectedDestinations }) => {
   expect((await ingest({ selectedDestinations })).status).toBe(400);
 });
 
@@ -162,7 +162,7 @@ test('nobody else publishes to, follows or ends a broadcast', async () => {
   expect(refusal.message).toBe('Unauthorized');
 });
 
-test('a broadcast whose publisher has vanished ends, also for a Studio that comes back later', async () => {
+test('a broadcast whose publisher has vanished ends, even for a Studio that reconnects later', async () => {
   const { body } = await ingest();
   await whip(body);
   await vi.waitFor(async () => expect(await active()).toMatchObject({ isVero: true }));

@@ -15,9 +15,9 @@ export type Broadcast = {
   signInId: string;
   title: string;
   source: string;
-  /** The address under which the Studio called. */
+  /** The address that the Studio called. */
   calledAt: string;
-  /** Let one publisher and any number of viewers in, and nobody else. */
+  /** These tokens admit one publisher and any number of viewers, and nobody else. */
   publishToken: string;
   viewToken: string;
   destinations: Destination[];
@@ -30,7 +30,7 @@ export type NewBroadcast = Pick<Broadcast, 'title' | 'source' | 'calledAt' | 'de
   video: BroadcastVideo;
 };
 
-/** What happens when the account is live from another sign-in. */
+/** The answer to an account that is live from another sign-in. */
 export type OtherDevice = { answer: 'refuse' | 'replace'; title: string; message: string };
 
 const OTHER_DEVICE: OtherDevice = {
@@ -55,7 +55,7 @@ type Given = {
 
 export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => {
   const broadcasts = new Map<string, Broadcast>();
-  /** By account: broadcasts that have ended and may still be sending their last seconds. */
+  /** By account: ended broadcasts that may still be sending their last seconds. */
   const leaving = new Map<string, Promise<unknown>>();
   let otherDevice = OTHER_DEVICE;
   let isLiveWithheld = false;
@@ -86,7 +86,7 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
     const state: Destination['state'] = kind === 'destination-failed' ? 'failed' : 'publishing';
     const destinations = broadcast.destinations.map((other) => (other === affected ? { ...other, state } : other));
     change(broadcast, { destinations });
-    // A start as planned is no issue.
+    // A start as planned is not an issue.
     if (kind === 'destination-started' && affected.state === 'connecting') return;
     tell(broadcast.id, 'stream-issue', {
       type: ISSUES[kind],
@@ -140,7 +140,7 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
         viewToken: randomBytes(24).toString('base64url'),
       };
       broadcasts.set(broadcast.id, broadcast);
-      // A destination takes one sender at a time: the old one must have let go.
+      // A destination accepts one sender at a time, so the old one must have disconnected.
       await Promise.all([replaced, leaving.get(account.id)]);
       const targets = given.destinations.map(({ target }) => target);
       if (isRunning(broadcasts.get(broadcast.id))) media.open(broadcast.id, video, targets);
@@ -161,7 +161,7 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
     setDestinations: (broadcast: Broadcast, given: Destination[]): Broadcast => {
       const destinations = given.map((one): Destination => {
         const known = broadcast.destinations.find((other) => other.destinationId === one.destinationId);
-        // Under another address it begins anew; what has been reported as failed stays so until it is heard from.
+        // A destination with a new address starts again. A failed one stays failed until it reports.
         const isKept = known && (known.state === 'failed' || isSameTarget(known.target, one.target));
         return isKept ? { ...one, state: known.state } : one;
       });

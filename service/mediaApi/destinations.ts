@@ -4,17 +4,17 @@ import { Refusal } from '../http/refusal';
 import type { RtmpDestination } from '../media';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 
-/** A destination as the Studio may see it, beside the address that only the media server gets. */
+/** A destination as the Studio may see it, with the address that only the media server gets. */
 export type Destination = {
   destinationId: string;
   destinationName: string;
   platform: string;
-  /** What the destination does with the stream, as far as anybody has seen. */
+  /** The last known state of the stream at the destination. */
   state: 'connecting' | 'publishing' | 'failed';
   target: RtmpDestination;
 };
 
-/** FFmpeg reads its options in lines of a thousand bytes. */
+/** FFmpeg reads its options in lines of at most a thousand bytes. */
 const LONGEST_ADDRESS = 900;
 const FINGERPRINT_KEY = randomBytes(32);
 const fingerprint = ({ server, streamKey }: Address): string =>
@@ -25,13 +25,13 @@ const refuse = (name: string, reason: string) =>
 
 type Address = Pick<RtmpDestination, 'server' | 'streamKey'>;
 
-/** Some addresses hold their key as the last part of the path. */
+/** Some addresses have the stream key as the last part of their path. */
 const splitAddress = (address: string): Address => {
   const [, server = address, streamKey = ''] = address.match(/^([a-z]+:\/\/.+)\/([^/]+)$/i) ?? [];
   return { server, streamKey };
 };
 
-/** The address goes to a program that would also write files, so nothing but RTMP passes. */
+/** Accepts only RTMP: the address goes to FFmpeg, which would also write files. */
 const rtmpAddress = (item: Fields): Address => {
   const server = asText(item.serverURL);
   const streamKey = asText(item.streamKey);
@@ -48,7 +48,7 @@ const readDestination = (item: Fields, userId: string, connected: ConnectedAccou
   const givenId = asText(item.destinationId);
   if (item.serverURL !== undefined) {
     const address = rtmpAddress(item);
-    // The item's key holds the stream key, so it cannot name the destination in answers and events.
+    // The item's key holds the stream key, so it must not appear in answers and events.
     const destinationId = givenId || fingerprint(address);
     return { ...shown, destinationId, target: { destinationId, ...address } };
   }

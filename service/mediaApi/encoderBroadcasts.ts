@@ -4,7 +4,7 @@ import type { Broadcast, Broadcasts, NewBroadcast } from './broadcasts';
 
 /** Broadcasts that an encoder sends. They are forwarded like any other. */
 export const createEncoderBroadcasts = ({ open, findRunning, media }: Broadcasts) => {
-  /** By the broadcast that they belong to. */
+  /** By the id of the broadcast. */
   const entrances = new Map<string, { streamKey: string; entrance: Entrance }>();
   const forgetEnded = () => {
     for (const id of entrances.keys()) if (!findRunning(id)) entrances.delete(id);
@@ -23,7 +23,7 @@ export const createEncoderBroadcasts = ({ open, findRunning, media }: Broadcasts
       entrances.set(broadcast.id, { streamKey: broadcast.publishToken, entrance });
       return broadcast;
     },
-    /** What already arrives for a Studio goes to an audience, too. */
+    /** Sends the stream that a Studio already receives to an audience, too. */
     openFrom: async (entrance: Entrance, signedIn: SignedIn, given: NewBroadcast): Promise<Broadcast> => {
       const broadcast = await open(signedIn, given);
       entrance.follow((piece) => media.receive(broadcast.id, piece));

@@ -7,18 +7,18 @@ export type EncoderInput = {
   id: string;
   accountId: string;
   signInId: string;
-  /** Lets one encoder in; whoever has it sends in the operator's name. */
+  /** Admits one encoder. Anybody who has it can send in the operator's name. */
   streamKey: string;
   keyVersion: number;
   viewToken: string;
-  /** The broadcast that it is sent to an audience with. */
+  /** The broadcast that sends this input to an audience. */
   broadcastId?: string;
   entrance: Entrance;
 };
 
 const newSecret = () => randomBytes(18).toString('base64url');
 
-/** Encoders that send to a Studio instead of an audience. Each Studio has one, for as long as it runs. */
+/** Encoders that send to a Studio instead of an audience. Each Studio has one input while it runs. */
 export const createEncoderInputs = ({ onEnded }: Pick<SignIns, 'onEnded'>) => {
   const inputs = new Map<string, EncoderInput>();
 
@@ -36,7 +36,7 @@ export const createEncoderInputs = ({ onEnded }: Pick<SignIns, 'onEnded'>) => {
 
   return {
     open: ({ account, signIn }: SignedIn): EncoderInput => {
-      // One whose answer was lost, or that was left behind by a Studio that was killed.
+      // Ends an input whose answer was lost, or that a killed Studio left behind.
       endOf(signIn.id);
       const input = {
         id: newId(),
@@ -57,10 +57,10 @@ export const createEncoderInputs = ({ onEnded }: Pick<SignIns, 'onEnded'>) => {
       const input = inputs.get(id);
       if (input) inputs.set(id, { ...input, broadcastId });
     },
-    /** Who sends with the old key is cut off. */
+    /** Cuts off an encoder that still uses the old key. */
     renewKey: (input: EncoderInput): EncoderInput => {
       input.entrance.end();
-      // Whoever sends with the new key was not sent to an audience yet.
+      // The new input is not sent to an audience yet.
       const { broadcastId: _former, ...kept } = input;
       const renewed = {
         ...kept,
@@ -71,7 +71,7 @@ export const createEncoderInputs = ({ onEnded }: Pick<SignIns, 'onEnded'>) => {
       inputs.set(input.id, renewed);
       return renewed;
     },
-    /** False when the account has no such input. */
+    /** Returns false if the account has no such input. */
     end,
   };
 };

@@ -15,7 +15,7 @@ export const createMediaApi = (services: MediaServices) => {
     ...signallingRoutes(services),
     ...watchPageRoutes,
   };
-  // A browser that opens a page carries no version.
+  // A browser that opens a page sends no version.
   const checkCall = (call: Call): void => {
     if (!call.path.startsWith('watch/')) checkVersion(call);
   };

@@ -4,7 +4,7 @@ import type { BroadcastVideo } from '../media';
 const clamp = (value: number | undefined, lowest: number, highest: number, otherwise: number): number =>
   Math.round(Math.min(highest, Math.max(lowest, value ?? otherwise)));
 
-/** What the publisher may send, from what the Studio asks for. */
+/** Reads the quality that the Studio asks for, within the limits of this service. */
 export const readQuality = (body: Fields): { video: BroadcastVideo; audioBitrateKbps: number } => {
   const quality = asFields(body.quality);
   const sides = (

@@ -24,7 +24,7 @@ const ask = async (path: string, input: Fields = {}, more: Fields = {}) =>
   (await service.mediaApi('POST', `rtmp/${path}`, { streamId: input.streamId, ...more }, token)).body;
 const statusOf = async (input: Fields) => (await ask('third-party-status', input)).inputStatus;
 
-/** A real encoder; gives what it says when it ends. */
+/** Starts a real encoder, and returns its messages when it ends. */
 const encode = (input: Fields, streamKey = input.streamKey) => {
   const encoder = spawn('ffmpeg', [
     ...['-loglevel', 'error', '-re', '-f', 'lavfi', '-i', 'testsrc2=size=160x90:rate=30'],
@@ -43,7 +43,7 @@ const watch = async (input: Fields) => {
   const headers = { authorization, 'x-app-version': '3.0.0' };
   return fetch(String(input.previewUrl), { headers });
 };
-/** The kinds of the pieces that FFmpeg finds in what was received. */
+/** The kinds of streams that FFmpeg finds in the received data. */
 const streamsIn = async (flv: Uint8Array) => {
   const probe = spawn('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_name,width', '-of', 'csv=p=0', '-']);
   let found = '';
@@ -64,7 +64,7 @@ const readFor = async (response: Response, bytes: number): Promise<Uint8Array> =
   return Buffer.concat(parts);
 };
 
-test('an encoder reaches those who watch, whoever comes first', async () => {
+test('an encoder reaches its viewers, no matter who connects first', async () => {
   const input = await ask('create-rtmp-server');
   const early = watch(input);
   expect(await statusOf(input)).toBe('waiting');
@@ -72,18 +72,18 @@ test('an encoder reaches those who watch, whoever comes first', async () => {
   const sent = await readFor(await early, 30_000);
   expect(await streamsIn(sent)).toEqual(['aac', 'h264,160']);
   expect(await statusOf(input)).toBe('receiving');
-  // Whoever comes later begins with a whole picture, too.
+  // A later viewer starts with a whole picture, too.
   expect(await streamsIn(await readFor(await watch(input), 30_000))).toEqual(['aac', 'h264,160']);
 });
 
-test('an encoder that comes back takes the place of its old connection', async () => {
+test('an encoder that reconnects replaces its old connection', async () => {
   const input = await ask('create-rtmp-server');
   const first = encode(input);
   await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
   const watched = (await watch(input)).arrayBuffer();
   encode(input);
   await first;
-  // What was watched ends with its sender, so that nobody mistakes one clock for the other.
+  // The watched stream ends with its sender, so that nobody mixes up two clocks.
   expect((await watched).byteLength).toBeGreaterThan(0);
   await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
 });
@@ -110,7 +110,7 @@ test('nobody sees or ends the input of another account', async () => {
   expect((await watch(input)).status).toBe(200);
 });
 
-/** An RTMP server that takes one connection, and gives the kinds of what arrives. */
+/** An RTMP server that takes one connection, and returns the kinds of streams that arrive. */
 const startHall = async () => {
   const probe = createServer().listen(0, '127.0.0.1');
   await once(probe, 'listening');
@@ -134,7 +134,7 @@ const startHall = async () => {
   return { selectedDestinations: [item], received };
 };
 
-test('what an encoder sends for an audience is forwarded like a broadcast, and ends like one', async () => {
+test('the stream of an encoder for an audience is forwarded like a broadcast, and ends like one', async () => {
   const { selectedDestinations, received } = await startHall();
   const session = await ask('create-rtmp-server', {}, { selectedDestinations });
   const sending = encode({ ingestServerUrl: session.outputUrl, streamKey: '' });

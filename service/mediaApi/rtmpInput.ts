@@ -29,7 +29,7 @@ export const rtmpInputRoutes = (services: MediaServices): Routes => {
   return {
     'POST rtmp/create-rtmp-server': async (call) => {
       const signedIn = signIns.signedIn(call);
-      // Without an audience it is an input for the Studio.
+      // Without destinations, it is an input for the Studio.
       if (asList(call.body.selectedDestinations).length === 0) return describe(call, encoderInputs.open(signedIn));
       const given = readNewBroadcast(call, signedIn.account.id, connectedAccounts);
       const { id, viewToken, publishToken } = await encoderBroadcasts.open(signedIn, given);

@@ -5,7 +5,7 @@ import type { Broadcasts } from './broadcasts';
 import type { EncoderBroadcasts } from './encoderBroadcasts';
 import type { EncoderInputs } from './encoderInputs';
 
-/** What the resources of the media API work with. Each takes what it uses. */
+/** The services behind the media API. Each resource takes the ones that it uses. */
 export type MediaServices = {
   signIns: SignIns;
   connectedAccounts: ConnectedAccounts;

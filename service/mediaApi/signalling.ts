@@ -13,7 +13,7 @@ export const signallingRoutes = ({ broadcasts, productions }: MediaServices): Ro
     const { id, endReason } = broadcast;
     return { name, isOver: endReason !== undefined, connect: (offer) => broadcasts.media[direction](id, offer) };
   };
-  /** Ended ones too: their connections are still closed properly. */
+  /** Finds ended streams, too, so that their connections can be closed properly. */
   const find = ({ params, query, bearer }: Call, direction: Direction): Line => {
     const name = params.stream ?? (query.get('app') === 'vero' ? query.get('stream') : undefined) ?? '';
     const line = findBroadcast(direction, name, bearer) ?? productions.streams.findLine(direction, name, bearer);

@@ -1,7 +1,9 @@
 import { LONGEST_COMMENT } from '../chat/chat';
 import { Reply, type Routes } from '../http/routes';
 
-/** Shows a broadcast in any browser on this computer. The token stands behind the "#", so it is never sent in an address. */
+/**
+ * Shows a broadcast in any browser on this computer. The token follows the "#", so no address that is sent holds it.
+ */
 const PAGE = `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -48,7 +50,7 @@ const PAGE = `<!doctype html>
     while (log.children.length > 200) log.firstChild.remove();
     line.scrollIntoView();
   };
-  // Socket.IO, as far as this page needs it: the first digits of a message say what it is.
+  // The part of Socket.IO that this page needs: the first digits of a message give its type.
   let socket;
   const emit = (event, content) => socket.send('42/audience,' + JSON.stringify([event, content]));
   const listen = () => {
@@ -77,7 +79,7 @@ const PAGE = `<!doctype html>
 
   const say = (text) => { document.querySelector('[role=status]').textContent = text; };
   const video = document.querySelector('video');
-  /** A connection that breaks is made anew for as long as there is something to watch. */
+  /** Reconnects for as long as there is something to watch. */
   const watch = async () => {
     const peer = new RTCPeerConnection();
     const stream = new MediaStream();
@@ -86,7 +88,7 @@ const PAGE = `<!doctype html>
     peer.onconnectionstatechange = () => {
       if (peer.connectionState === 'connected') say('');
       if (peer.connectionState !== 'failed' && peer.connectionState !== 'disconnected') return;
-      say('The connection was lost. Connecting again');
+      say('Connection lost. Connecting again');
       again();
     };
     peer.addTransceiver('video', { direction: 'recvonly' });

@@ -3,7 +3,7 @@ import type { Reply } from '../http/routes';
 
 type Asked = { provider: string; state: string; scopes: readonly string[]; isConnection: boolean };
 
-/** Stands in for the page of a provider. Whoever tries it chooses who they are there. */
+/** A local stand-in for a provider's page. Anybody can choose there who they are. */
 export const consentPage = ({ provider, state, scopes, isConnection }: Asked): Reply => {
   const field = (name: string, label: string, value: string) =>
     `<label>${label} <input name="${name}" value="${escaped(value)}" required></label>`;
@@ -14,20 +14,20 @@ export const consentPage = ({ provider, state, scopes, isConnection }: Asked): R
 <form method="post" action="/consent">
   <input type="hidden" name="state" value="${escaped(state)}">
   ${field('fullName', 'Name', 'Mara Lind')}
-  ${field('email', 'E-mail', 'mara@harbour-radio.example')}
-  ${isConnection ? field('rtmpAddress', 'Where its broadcasts go', 'rtmp://127.0.0.1:1935/live') : ''}
+  ${field('email', 'Email', 'mara@harbour-radio.example')}
+  ${isConnection ? field('rtmpAddress', 'RTMP server for its broadcasts', 'rtmp://127.0.0.1:1935/live') : ''}
   <button name="answer" value="allow">Allow</button>
   <button name="answer" value="decline">Decline</button>
 </form>`,
   );
 };
 
-/** For an address whose account exists: nobody signs in to it by naming it here. */
+/** For an address that has an account: typing the address is not enough to sign in to it. */
 export const codePage = ({ state, email, fullName }: { state: string; email: string; fullName: string }): Reply => {
   const known = Object.entries({ state, email, fullName, answer: 'allow' });
   return page(
     'Enter your code',
-    `<p>${escaped(email)} has an account. Its code stands in the terminal of the service.</p>
+    `<p>${escaped(email)} has an account. Its code is in the terminal of the service.</p>
 <form method="post" action="/consent">
   ${known.map(([name, value]) => `<input type="hidden" name="${name}" value="${escaped(value)}">`).join('\n  ')}
   <label>Code <input name="code" inputmode="numeric" autocomplete="off" required autofocus></label>
@@ -39,13 +39,13 @@ export const codePage = ({ state, email, fullName }: { state: string; email: str
 export const returnPage = (link: string): Reply =>
   page(
     'Back to VarNelo Studio',
-    `<p>You can close this page. <a href="${escaped(link)}">Open VarNelo Studio</a> if it has not come forward.</p>
+    `<p>You can close this page. <a href="${escaped(link)}">Open VarNelo Studio</a> if it does not open by itself.</p>
 <script>location.href = document.querySelector('a').href;</script>`,
   );
 
 const LAST_PAGE = 'varnelo:studio-oauth';
 
-/** For a Studio that has opened this page itself. */
+/** For a Studio in a browser, which has opened this page itself. */
 export const deliveryPage = (webOrigin: string, outcome: Record<string, string>): Reply => {
   const given = JSON.stringify([{ type: LAST_PAGE, version: 1, ...outcome }, webOrigin]).replaceAll('<', '\\u003c');
   return page(

@@ -7,7 +7,7 @@ import { CONSENT_RULES, type ConsentRules } from './providers';
 
 const ATTEMPT_LASTS_MS = 10 * 60 * 1000;
 
-/** What the operator has agreed to, and as whom. */
+/** The account that the operator has allowed the Studio to use. */
 export type Grant = { email: string; fullName: string; rtmpAddress: string };
 export type Outcome = { state: string } & ({ handoff: string } | { error: string });
 export type Attempt = {
@@ -15,10 +15,10 @@ export type Attempt = {
   state: string;
   codeChallenge: string;
   nonce: string;
-  /** Whose connection it becomes; empty for a sign-in, and where the account belongs to another service. */
+  /** The account that gets the connection; empty for a sign-in, and if the account belongs to another service. */
   accountId: string;
   baseConnectionId: string;
-  /** Of the Studio in a browser, which waits for the answer there; empty for a desktop. */
+  /** The address of a Studio in a browser, which waits for the answer there; empty for the desktop. */
   webOrigin: string;
 };
 type Kept = Attempt & { startedAt: number; handoff?: string; grant?: Grant; error?: string };
@@ -28,7 +28,7 @@ const proofOf = (verifier: string): string => createHash('sha256').update(verifi
 const invalidLink = () =>
   new Refusal(400, 'This sign-in link is no longer valid. Please try again.', { code: 'HANDOFF_INVALID' });
 
-/** The Studio's attempts, from their start to the one time that each of them is redeemed. */
+/** Keeps the Studio's attempts, from their start until each of them is redeemed once. */
 export const createConsents = () => {
   let attempts: Kept[] = [];
   const forget = (attempt: Kept) => {
@@ -40,7 +40,7 @@ export const createConsents = () => {
     return attempt && rules && { ...attempt, rules };
   };
 
-  /** A wrong proof spends the attempt, too. */
+  /** A wrong proof uses up the attempt, too. */
   const finish = (
     attempt: Kept | undefined,
     grant: Grant | undefined,
@@ -73,7 +73,7 @@ export const createConsents = () => {
 
     find,
 
-    /** The operator has answered. Gives what leads the browser back to the Studio. */
+    /** Takes the operator's answer, and returns the data that leads the browser back to the Studio. */
     answer: (state: string, grant: Grant | undefined): { webOrigin: string; callback: string; outcome: Outcome } => {
       const attempt = attempts.find((one) => one.state === state);
       const callback = attempt && CONSENT_RULES[attempt.provider]?.callback;
@@ -89,7 +89,7 @@ export const createConsents = () => {
       attempt.grant = grant;
       return { webOrigin, callback, outcome: { state, handoff: attempt.handoff } };
     },
-    /** What a page has missed. */
+    /** The outcome, for a page that has missed it. */
     outcomeOf: (state: string, verifier: string) => {
       const attempt = attempts.find((one) => one.state === state);
       if (!attempt?.webOrigin || proofOf(verifier) !== attempt.codeChallenge)
@@ -99,12 +99,12 @@ export const createConsents = () => {
       return handoff ? { state, status: 'complete', handoff } : { state, status: 'pending' };
     },
 
-    /** Works once, and only for whoever has started the attempt. */
+    /** Works once, and only for the program that started the attempt. */
     redeem: (handoff: string, verifier: string, isWanted: (attempt: Attempt) => boolean) => {
       const attempt = attempts.find((one) => one.handoff !== undefined && one.handoff === handoff);
       return finish(attempt, attempt?.grant, verifier, isWanted);
     },
-    /** The operator has agreed on the page of another service, which the Studio has asked for the grant. */
+    /** For a consent on the page of another service, from which the Studio has fetched the grant. */
     redeemRelayed: (state: string, grant: Grant, verifier: string, isWanted: (attempt: Attempt) => boolean) =>
       finish(
         attempts.find((one) => one.state === state),

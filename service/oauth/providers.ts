@@ -1,6 +1,6 @@
-/** What each provider would ask of a request, so that a wrong one fails here and not only there. */
+/** The values that each provider expects in a request, so that a wrong one already fails here. */
 export type ConsentRules = {
-  /** As the provider's page has it, without the scheme. */
+  /** The address of the provider's page, without the scheme. */
   address: string;
   client: string;
   redirect: string;
@@ -8,7 +8,7 @@ export type ConsentRules = {
   separator: ' ' | ',';
   challenge: 'none' | 'proof' | 'hex';
   callback: 'google' | 'facebook' | 'apple' | 'platform';
-  /** The user API's name of what is connected; none for a sign-in. */
+  /** The user API's name of the connected platform; missing for a sign-in. */
   platform?: string;
 };
 
@@ -29,7 +29,7 @@ const FACEBOOK = {
 } as const;
 const connection = { redirect: '', callback: 'platform', challenge: 'none', separator: ' ' } as const;
 
-/** The real address belongs to the product's server; this service receives the form in its place. */
+/** The real address belongs to the product's server. This service receives the form instead. */
 export const APPLE_REDIRECT = 'https://user.varnelo.example/callback/apple';
 
 export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {
@@ -53,8 +53,15 @@ export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {
   'facebook-platform': {
     ...FACEBOOK,
     scopes: [
-      ...['email', 'public_profile', 'pages_show_list', 'pages_manage_posts', 'pages_read_engagement'],
-      ...['pages_manage_engagement', 'pages_read_user_content', 'read_insights', 'business_management'],
+      'email',
+      'public_profile',
+      'pages_show_list',
+      'pages_manage_posts',
+      'pages_read_engagement',
+      'pages_manage_engagement',
+      'pages_read_user_content',
+      'read_insights',
+      'business_management',
     ],
     callback: 'platform',
     platform: 'Facebook',
@@ -63,9 +70,7 @@ export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {
     ...connection,
     address: 'id.twitch.tv/oauth2/authorize',
     client: 'varnelo-studio-twitch',
-    scopes: [
-      ...['user:write:chat', 'chat:read', 'user:read:email', 'channel:read:stream_key', 'channel:manage:broadcast'],
-    ],
+    scopes: ['user:write:chat', 'chat:read', 'user:read:email', 'channel:read:stream_key', 'channel:manage:broadcast'],
     platform: 'Twitch',
   },
   'kick-platform': {
@@ -81,7 +86,11 @@ export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {
     address: 'www.linkedin.com/oauth/v2/authorization',
     client: 'varnelo-studio-linkedin-live',
     scopes: [
-      ...['r_liteprofile', 'w_member_live', 'r_member_live', 'w_organization_live', 'r_organization_live'],
+      'r_liteprofile',
+      'w_member_live',
+      'r_member_live',
+      'w_organization_live',
+      'r_organization_live',
       'r_organization_admin',
     ],
     platform: 'LinkedIn',
@@ -91,7 +100,11 @@ export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {
     address: 'www.linkedin.com/oauth/v2/authorization',
     client: 'varnelo-studio-linkedin-social',
     scopes: [
-      ...['r_organization_social', 'w_member_social', 'w_organization_social', 'r_basicprofile', 'r_events'],
+      'r_organization_social',
+      'w_member_social',
+      'w_organization_social',
+      'r_basicprofile',
+      'r_events',
       'rw_events',
     ],
     platform: 'LinkedIn',
@@ -101,7 +114,9 @@ export const CONSENT_RULES: Readonly<Record<string, ConsentRules>> = {
     address: 'www.instagram.com/oauth/authorize',
     client: 'varnelo-studio-instagram',
     scopes: [
-      ...['instagram_business_basic', 'instagram_business_content_publish', 'instagram_business_manage_comments'],
+      'instagram_business_basic',
+      'instagram_business_content_publish',
+      'instagram_business_manage_comments',
       'instagram_business_manage_insights',
     ],
     separator: ',',

@@ -6,21 +6,21 @@ import type { Listeners } from '../media/incoming';
 import type { Kind } from '../media/peers';
 
 const LOOK_EVERY_MS = 1000;
-/** A pause of this length is no accident of the network. */
+/** After a longer pause, the stream counts as stopped. */
 const FLOWS_FOR_MS = 1500;
-/** How long a new connection may take to bring something. */
+/** A new connection may take this long before the first data arrives. */
 const ARRIVES_WITHIN_MS = 5000;
 
 type Given = {
   userAddress: string;
-  /** Of the account whose phone it is. */
+  /** The token of the phone's account. */
   accessToken: string;
   say: (line: string) => void;
   onReceived: Pick<Listeners, 'onPacket' | 'onPictureLost'>;
   onEnd: () => void;
 };
 
-/** The phone of an account, which is live and wants the picture of the account's own computer. */
+/** The phone of an account. It is live, and wants the picture of the account's own computer. */
 export const startPhoneLive = async ({ userAddress, accessToken, say, onReceived, onEnd }: Given) => {
   const api = createApi(userAddress, accessToken, () => {});
   const opened = await api('POST', 'productions', { title: 'Live from my phone', device: 'phone' });
@@ -66,7 +66,7 @@ export const startPhoneLive = async ({ userAddress, accessToken, say, onReceived
       await api('PATCH', `${production}/contributions/${computer.id}/tally`, { tallyState: 'program' });
   };
   const lookOn = async () => {
-    // A service that is away for a moment is asked again.
+    // The service may only be away for a moment, so keep asking.
     await look().catch(() => {});
     if (!hasEnded) nextLook = setTimeout(lookOn, LOOK_EVERY_MS);
   };

@@ -8,7 +8,7 @@ export type PlatformDestination = {
   pictureURL: string;
   isAllowedStream: boolean;
   missingScopes: string[];
-  /** Where its broadcasts go, stream key included. Never leaves the service. */
+  /** The address of its broadcasts, with the stream key. Never leaves the service. */
   rtmpUrl: string;
 };
 
@@ -37,7 +37,7 @@ const destination = (
   };
 };
 
-/** Two accounts as an operator has them; all their destinations lead to one RTMP server. */
+/** Two typical accounts. All their destinations lead to one RTMP server. */
 const accountsForTrying = (rtmpAddress: string): ConnectedAccount[] => [
   {
     accountId: newId(),
@@ -72,7 +72,7 @@ const accountsForTrying = (rtmpAddress: string): ConnectedAccount[] => [
 ];
 
 type DestinationType = PlatformDestination['destinationType'];
-/** Where somebody can broadcast to there. The others take a server and a stream key from the operator. */
+/** The kinds of destinations on each platform. Other platforms need a server and a stream key from the operator. */
 const OFFERED: Readonly<Record<string, readonly DestinationType[]>> = {
   youtube: ['channel'],
   twitch: ['channel'],
@@ -92,7 +92,7 @@ export const createConnectedAccounts = (file: DataFile<Record<string, ConnectedA
   let isStuck = false;
   return {
     of,
-    /** The same person's account of a platform is one, however often they agree to it. */
+    /** The same person on the same platform is one account, however often they connect it. */
     connect: (userId: string, platform: string, { fullName, email, rtmpAddress }: Person): string => {
       const isSame = (account: ConnectedAccount) => account.platform === platform && account.displayName === fullName;
       const known = of(userId).find(isSame);
@@ -118,13 +118,13 @@ export const createConnectedAccounts = (file: DataFile<Record<string, ConnectedA
           of(userId).filter((account) => !isMeant(account)),
         );
     },
-    /** Whether one of these destinations belongs to the connected account. */
+    /** Says whether one of these destinations belongs to the connected account. */
     holds: (userId: string, accountId: string, wanted: readonly { destinationId: string }[]): boolean =>
       of(userId)
         .filter((account) => account.accountId === accountId)
         .flatMap(({ destinations }) => destinations)
         .some(({ destinationId }) => wanted.some((one) => one.destinationId === destinationId)),
-    /** Disconnecting is answered as done, and does nothing. */
+    /** Makes disconnecting report success without doing anything. */
     setStuck: (given: boolean): void => {
       isStuck = given;
     },

@@ -3,8 +3,8 @@ import { newId } from '../accounts/accounts';
 export type ProviderUser = { provider: string; email: string; fullName: string };
 
 /**
- * The providers' tokens that this service trusts. It cannot ask a provider who somebody is, so only tokens that it has
- * made itself are good: tests make them through the control interface.
+ * The provider tokens that this service trusts. It cannot ask a provider who somebody is, so it accepts only tokens
+ * that it has issued itself. Tests get them through the control interface.
  */
 export const createProviders = () => {
   const users = new Map<string, ProviderUser>();

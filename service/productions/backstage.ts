@@ -14,9 +14,9 @@ const readBody = (given: unknown): string => {
   return body;
 };
 
-/** The conversation of host and guests that no audience sees. */
+/** The conversation between host and guests, which the audience never sees. */
 export const createBackstage = (store: Store) => {
-  /** The link for everybody in a webinar allows it, for those who are brought on stage. */
+  /** A webinar's public link allows the chat too, but only to people on stage. */
   const allowsChat = ({ inviteId, webinar }: Contribution): boolean =>
     webinar?.role !== 'attendee' && store.find('invites', inviteId)?.allowBackstageChat === true;
   const isInside = (contribution: Contribution): boolean =>
@@ -52,7 +52,7 @@ export const createBackstage = (store: Store) => {
       };
       return { messages, page };
     },
-    /** From the host unless a contribution is given. */
+    /** The host is the sender, unless a contribution is given. */
     send: (productionId: string, account: Account, given: unknown, contribution?: Contribution): Message =>
       store.put('messages', {
         id: newId(),

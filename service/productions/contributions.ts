@@ -26,24 +26,26 @@ const oneOf = <Word extends string>(words: readonly Word[], given: unknown, refu
   return found;
 };
 
-/** Of one account by one link: nobody fills a room alone. */
+/** For one account with one link, so that nobody can fill a room alone. */
 const MOST_PLACES = 3;
 type Device = { deviceId: string; signInId: string };
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
-/** Who was turned away from an earlier webinar of this host may come to the next. */
+/** A person who was turned away from an earlier webinar of this host may come to the next. */
 const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
   Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
 
-/** The host has let them in after all, when their program had already gone. */
+/** The host let them in after all, but their program had already left. */
 const isForgiven = (last: Contribution | undefined): boolean =>
   last?.endReason === 'declined' && last.admissionStatus === 'approved';
 
-/** The guests of all productions: how they come in, what the host decides about them, and how they go. */
+/** The guests of all productions: how they join, the host's decisions about them, and how they leave. */
 export const createContributions = ({ store, accounts, invites, presence, streams }: Given) => {
   const of = (productionId: string): Contribution[] =>
     store.all('contributions').filter((contribution) => contribution.productionId === productionId);
+  /** The guests who have neither left nor been removed. */
+  const present = (productionId: string): Contribution[] => of(productionId).filter(({ endReason }) => !endReason);
   const change = (contribution: Contribution, changes: Partial<Contribution>): Contribution =>
     store.put('contributions', { ...contribution, ...changes });
 
@@ -55,10 +57,10 @@ export const createContributions = ({ store, accounts, invites, presence, stream
   };
 
   const placesOf = (invite: Invite, account: Account): Contribution[] =>
-    of(invite.productionId).filter((one) => one.inviteId === invite.id && one.userId === account.id && !one.endReason);
+    present(invite.productionId).filter((one) => one.inviteId === invite.id && one.userId === account.id);
   /**
-   * Somebody who was inside a moment ago comes back to the same place, admitted or not, as before. On another computer they
-   * take the place of the first only where there is no other.
+   * A person who was here a moment ago gets the same place back, admitted or not. On another computer they take over
+   * their first place only if the invite has no other.
    */
   const findPlace = (invite: Invite, account: Account, device: Device): Contribution | undefined => {
     const places = placesOf(invite, account);
@@ -70,7 +72,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     );
   };
 
-  /** Finds the production of an invite, or says in plain words why this person cannot join by it. */
+  /** Finds the production of an invite, or refuses with the reason why this person cannot join by it. */
   const checkInvite = (
     invite: Invite,
     account: Account,
@@ -93,7 +95,10 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     return production;
   };
 
-  /** Somebody whom the host has removed by this link may be back with another account. */
+  /**
+   * A person whom the host has removed may return by the same link with another account, so the link then admits nobody
+   * without a decision.
+   */
   const letsIn = (invite: Invite): boolean =>
     invite.autoApprove &&
     !of(invite.productionId).some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked');
@@ -105,13 +110,14 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     return contribution;
   };
 
-  /** A webinar with open doors asks for nobody. */
+  /** A webinar without a waiting room admits everybody. */
   const isLetIn = ({ webinarRole }: Invite, { webinar }: Production): boolean =>
     webinarRole !== undefined && webinar?.waitingRoom === false;
 
   return {
     of,
-    /** Those who are there, and of a webinar also whom its host has turned away, until they ask again. */
+    present,
+    /** The guests who are present. In a webinar, also those whom the host has turned away, until they ask again. */
     listed: (production: Production): Contribution[] => {
       const all = of(production.id);
       const newest = new Map(all.map((one) => [one.userId, one]));
@@ -171,7 +177,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       return contribution;
     },
 
-    /** What only the guest may ask for. */
+    /** For calls that only the guest may make. */
     findOwn: (account: Account, id: string): Contribution => {
       const contribution = store.find('contributions', id);
       if (contribution?.userId !== account.id) throw new Refusal(404, 'This contribution was not found.');
@@ -205,7 +211,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     admit: async (production: Production, id: string, given: Fields): Promise<Contribution> => {
       const admissionStatus = oneOf(['approved', 'declined'], given.status, 'status must be approved or declined.');
       const known = store.find('contributions', id);
-      // Their program has gone. They come in as soon as they ask again.
+      // Their program has left. They get in as soon as they ask again.
       if (known?.productionId === production.id && known.endReason === 'declined')
         return change(known, {
           admissionStatus,
@@ -237,22 +243,20 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       streams.applyControls(changed);
       return changed;
     },
-    /** Also for a guest who has just left: the way back by that invite is closed. */
+    /** Works even for a guest who has just left, and closes their way back by that invite. */
     revoke: async (production: Production, id: string): Promise<Contribution> => {
       const contribution = store.find('contributions', id);
       if (contribution?.productionId !== production.id) throw new Refusal(404, 'This guest was not found.');
       const invite = store.find('invites', contribution.inviteId);
-      // One of the audience may have filled more than one place.
+      // Somebody in the audience may hold more than one place.
       const others = invite?.webinarRole
-        ? of(production.id).filter(
-            (one) => one.userId === contribution.userId && one !== contribution && !one.endReason,
-          )
+        ? present(production.id).filter((one) => one.userId === contribution.userId && one !== contribution)
         : [];
       await Promise.all(others.map((other) => end(other, 'revoked')));
       return end(contribution, 'revoked');
     },
 
-    /** What everybody may know of a contribution. */
+    /** The fields of a contribution that everybody may know. */
     shown: (contribution: Contribution) => {
       const {
         deviceId: _deviceId,

@@ -10,9 +10,9 @@ import type { Store } from './store';
 const LASTS_MINUTES = 1440;
 const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'] as const;
 const ANSWER_WITHIN_MS = 2 * 60 * 1000;
-/** Whoever has pressed "Approve" may still have to choose a nickname. */
+/** After pressing "Approve", a person may still have to choose a nickname. */
 const HELD_FOR_MS = 5 * 60 * 1000;
-/** Without those that are taken for another one when a code is read out. */
+/** Leaves out characters that are easily confused when a code is read out. */
 const CODE_CHARACTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const newCode = (): string =>
   Array.from({ length: 8 }, () => CODE_CHARACTERS[randomInt(CODE_CHARACTERS.length)]).join('');
@@ -29,7 +29,7 @@ const wholeNumber = (given: unknown, name: string, lowest: number, highest: numb
   return number;
 };
 
-/** Guests and hosts find each other by nickname. The Studio asks for one when a refusal says so. */
+/** Guests and hosts find each other by nickname. The Studio asks for one when a refusal has this code. */
 export const needNickname = ({ nickname, category }: Account, purpose: string): void => {
   if (!nickname || !category) throw new Refusal(403, `Choose a nickname ${purpose}.`, { code: 'HANDLE_REQUIRED' });
 };
@@ -37,7 +37,7 @@ export const needNickname = ({ nickname, category }: Account, purpose: string): 
 type Given = { store: Store; accounts: Accounts; settings: InviteSettings; presence: Presence };
 
 export const createInvites = ({ store, accounts, settings, presence }: Given) => {
-  /** Places that are taken now: a guest who has left makes room for another one. */
+  /** Counts the places in use. A guest who leaves frees one. */
   const countUses = (invite: Invite): number =>
     store
       .all('contributions')
@@ -58,7 +58,7 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
     return found;
   };
 
-  /** As somebody types it or reads it out. */
+  /** Accepts a code as people type it or read it out. */
   const withCode = (given: unknown): Invite | undefined => {
     const code = asText(given)
       .replace(/[^a-z0-9]/gi, '')
@@ -69,7 +69,7 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
   const answer = (invite: Invite, changes: Partial<Invitee>): Invite =>
     change(invite, { invitee: invite.invitee && { ...invite.invitee, ...changes } });
 
-  /** Whoever has accepted and not come yet may not have got the answer with the code. */
+  /** A person who has accepted but not joined yet may have missed the answer with the code. */
   const isWaitingFor = ({ id }: Account, invite: Invite): boolean => {
     const { userId, response, respondBy = '' } = invite.invitee ?? {};
     const isUnanswered = response === 'pending' || (response === 'accepted' && !hasPassed(respondBy));
@@ -130,7 +130,7 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
       return invite;
     },
     isForWebinar: (code: unknown): boolean => withCode(code)?.webinarRole !== undefined,
-    /** Those who are inside stay there. */
+    /** Guests who are already inside stay. */
     revoke: (invite: Invite): Invite => change(invite, { revokedAt: invite.revokedAt ?? new Date().toISOString() }),
     list: (productionId: string): Invite[] =>
       store.all('invites').filter((invite) => invite.productionId === productionId),
@@ -150,12 +150,12 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
       return answer(change(invite, { revokedAt: now }), { response: 'declined', respondedAt: now });
     },
 
-    /** As the host's list shows it: codes and links are told once, when the invite is made. */
+    /** For the host's list. The code and the links are returned only once, when the invite is created. */
     shown: (invite: Invite) => {
       const { code: _code, autoApprove: _auto, reserveSeats: _seats, signInId: _signInId, ...shown } = invite;
       return { ...shown, status: statusOf(invite), useCount: countUses(invite) };
     },
-    /** With code and links. */
+    /** A new invite, with its code and links. */
     created: ({ signInId: _signInId, ...invite }: Invite, userAddress: string) => ({
       ...invite,
       status: statusOf(invite),

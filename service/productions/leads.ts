@@ -3,26 +3,27 @@ import type { Rooms } from '../realtime/rooms';
 import type { Production } from './records';
 import { isRoomOpen } from './webinars';
 
-/** A Studio whose network stumbles keeps the lead. */
+/** A Studio keeps the lead during a short network failure. */
 const KEPT_MS = 10_000;
-/** Without any Studio of its host a show is over for its guests. */
+/** After this time without any Studio of its host, a show is over for its guests. */
 const GONE_AFTER_MS = 60_000;
-/** The audience of a webinar waits for a host who has to start a computer again. */
+/** A webinar waits longer, because its host may have to restart a computer. */
 const ROOM_WAITS_MS = 10 * 60_000;
 
 type Given = { rooms: Pick<Rooms, 'holds'>; findLive: Broadcasts['findLive'] };
 type Lead = { signInId: string; heardAt: number };
 
 /**
- * An account may have several Studios open, and one production. Only one of them tells guests where they are seen and
- * sends them the show: the one on air, else the first that has asked for the guests. A webinar is led by the one that has
- * opened its doors whenever that is there, wherever the account goes on air; by another one only meanwhile.
+ * An account may have several Studios open on one production. Only one of them leads: it tells guests where they are
+ * seen, and sends them the show. That is the Studio on air, else the first that has asked for the guests. A webinar is
+ * led by the Studio that opened its doors, even if the account goes on air elsewhere. Another Studio leads it only
+ * while that one is away.
  */
 export const createLeads = ({ rooms, findLive }: Given) => {
   const leads = new Map<string, Lead>();
-  // After a restart every host has the time to come back.
+  // After a restart, every host gets the full time to come back.
   const startedAt = performance.now();
-  /** When somebody was last there who can hold the show. */
+  /** When a Studio that can hold the show was last heard from. */
   const heardAt = new Map<string, number>();
 
   const hasOpened = (production: Production, signInId: string): boolean =>
@@ -39,7 +40,7 @@ export const createLeads = ({ rooms, findLive }: Given) => {
     const first = findFirst(production);
     const lead = first ? { signInId: first, heardAt: now } : leads.get(id);
     if (lead && rooms.holds({ productionId: id }, lead.signInId)) lead.heardAt = now;
-    // A Studio that has the production open beside its own show holds no webinar.
+    // A Studio that has the production open beside its own show cannot hold a webinar.
     if (lead && (first || !isRoomOpen(production))) heardAt.set(id, lead.heardAt);
     if (lead && now - lead.heardAt < KEPT_MS) leads.set(id, lead);
     else leads.delete(id);
@@ -48,7 +49,7 @@ export const createLeads = ({ rooms, findLive }: Given) => {
 
   return {
     find,
-    /** A Studio has asked for something of its production. `hasStage`: a webinar is on its canvas. */
+    /** Called when a Studio asks for something of its production. `hasStage`: a webinar is on its canvas. */
     isLeading: (production: Production, signInId: string, hasStage = false): boolean => {
       const isOpener = hasOpened(production, signInId);
       const isLeading = isOpener || (find(production) ?? signInId) === signInId;
@@ -56,7 +57,7 @@ export const createLeads = ({ rooms, findLive }: Given) => {
       if (isOpener || hasStage || !isRoomOpen(production)) heardAt.set(production.id, performance.now());
       return isLeading;
     },
-    /** For how long the show has been over without its host; 0 while they are there, or may come back in time. */
+    /** How long the show has been over without its host; 0 while they are there, or may still come back. */
     hostGoneForMs: (production: Production): number => {
       find(production);
       const waitsMs = isRoomOpen(production) ? ROOM_WAITS_MS : GONE_AFTER_MS;

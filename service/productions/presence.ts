@@ -6,9 +6,11 @@ const AWAY_AFTER_MS = 60_000;
 export const REPORTED = ['connecting', 'vero', 'muted', 'disconnected'] as const;
 export type Sign = { status: (typeof REPORTED)[number]; metrics: Record<string, number> };
 
-/** Who has been heard from lately. Heartbeats come every two seconds, so they stay off the disk. */
+/**
+ * Knows which guests were heard from lately. Heartbeats come every two seconds, so they are not written to the disk.
+ */
 export const createPresence = () => {
-  // After a restart everybody has the time to report again.
+  // After a restart, everybody gets the time to report again.
   const startedAt = performance.now();
   const signs = new Map<string, Sign & { at: number; since: number }>();
   const lastSeenAt = (id: string): number => signs.get(id)?.at ?? startedAt;
@@ -23,7 +25,7 @@ export const createPresence = () => {
       signs.delete(id);
     },
     isSilent,
-    /** For how long they have been here. */
+    /** How long they have been here. */
     hereForMs: ({ id }: Contribution): number => performance.now() - (signs.get(id)?.since ?? startedAt),
     isAway: ({ id }: Contribution): boolean => performance.now() - lastSeenAt(id) > AWAY_AFTER_MS,
     statusOf: (contribution: Contribution): Sign['status'] | 'revoked' => {

@@ -41,7 +41,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   const webinars = createWebinars(store);
   const roomChat = createRoomChat();
 
-  /** A webinar with an audience, else the usual one. Others are planned, and wait for their host to open them. */
+  /** Finds an open webinar, else the usual production. Planned ones wait for their host to open them. */
   const findOpen = (accountId: string, isFromPhone: boolean): Production | undefined => {
     const open = store
       .all('productions')
@@ -51,26 +51,26 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   };
 
   const told = new Map<string, string>();
-  /** `isChange` is false when nothing may have happened. */
+  /** `isChange` is false for a regular check, when nothing may have happened. */
   const isNews = (key: string, state: string, isChange: boolean): boolean => {
     const before = told.get(key);
     told.set(key, state);
     return before !== state && (isChange || before !== undefined);
   };
-  /** What their program and the host's list say of one guest. Gives whether the host has to look. */
+  /** Tells a guest's program what is new, and says whether the host's list has changed. */
   const tellGuest = (guest: Contribution, productionState: string, isChange: boolean): boolean => {
     const state = JSON.stringify(contributions.shown(guest));
     const ofGuest = `room ${guest.id}`;
     const inList = `people ${guest.id}`;
     if (isNews(ofGuest, state + productionState, isChange)) rooms.tellRoom({ contributionId: guest.id }, 'room');
     const isNewToHost = isNews(inList, state, isChange);
-    // Of whoever has gone nothing is new any more.
+    // Nothing new can happen to a guest who has left.
     if (guest.endReason) for (const key of [ofGuest, inList]) told.delete(key);
     return isNewToHost;
   };
   const stateOf = (production: Production): string => JSON.stringify(shown(production));
 
-  /** Compares with what the rooms know. */
+  /** Compares the production with what its rooms were told last, and tells them what is new. */
   const tellNews = (production: Production, isChange = true): void => {
     const productionId = production.id;
     const tell = (kind: string) => rooms.tellRoom({ productionId }, kind);
@@ -86,9 +86,9 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     if (isNews(`invites ${productionId}`, invited, isChange)) tell('invites');
   };
 
-  /** The doors have closed. Guests of the Studio are its guests again, and what was said is for nobody who comes later. */
+  /** The doors have closed: webinar guests leave, the Studio's own guests stay, and the chat is forgotten. */
   const emptyRoom = async ({ id }: Production, reason: EndReason): Promise<void> => {
-    for (const one of contributions.of(id).filter(({ endReason }) => !endReason)) {
+    for (const one of contributions.present(id)) {
       const hasComeForIt = store.find('invites', one.inviteId)?.webinarRole !== undefined;
       if (hasComeForIt) await contributions.end(one, reason);
       else if (one.webinar) streams.applyControls(contributions.change(one, { webinar: undefined }));
@@ -100,14 +100,13 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
-      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
       const hostGoneForMs = leads.hostGoneForMs(production);
-      // Whoever has come since waits at the door, and rings when the host is back.
+      // People who have come since wait at the door until the host is back.
       const isLeftAlone = (guest: Contribution) => hostGoneForMs > 0 && presence.hereForMs(guest) >= hostGoneForMs;
-      for (const contribution of present)
+      for (const contribution of contributions.present(production.id))
         if (isLeftAlone(contribution) || presence.isAway(contribution))
           contributions.end(contribution, isLeftAlone(contribution) ? 'host-gone' : 'away').catch(console.error);
-      // Nobody comes into a room that its host has left open.
+      // Closes a room that its host has left open, so that nobody joins it.
       if (hostGoneForMs > 0 && isRoomOpen(production)) {
         webinars.configure(production, { state: 'closed' }, '');
         emptyRoom(production, 'host-gone').catch(console.error);
@@ -140,8 +139,8 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   };
 
   const tellGuests = ({ id: productionId }: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
-    for (const { id, endReason, admissionStatus } of contributions.of(productionId))
-      if (!endReason && admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
+    for (const { id, admissionStatus } of contributions.present(productionId))
+      if (admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
   };
 
   const end = async (production: Production): Promise<{ production: Production; terminated: number }> => {
@@ -149,7 +148,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       ...production,
       endedAt: production.endedAt ?? new Date().toISOString(),
     });
-    const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
+    const inside = contributions.present(production.id);
     await Promise.all(inside.map((contribution) => contributions.end(contribution, 'production-ended')));
     await streams.cutPicture(production.id);
     veroComments.forget(production.id);
@@ -167,12 +166,12 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     roomChat,
     streams,
     tellNews,
-    /** A guest reports every two seconds, and in a full room fifty do so each second. */
+    /** Checks one guest only. Each reports every two seconds, which makes fifty reports a second in a full room. */
     tellNewsOf: (production: Production, guest: Contribution): void => {
       if (tellGuest(guest, stateOf(production), true)) rooms.tellRoom({ productionId: production.id }, 'people');
     },
     emptyRoom,
-    /** The Studio that is on air has the account's usual production: its show would go to the webinar's audience. */
+    /** The Studio on air uses the account's usual production, so its show would go to the webinar's audience. */
     checkNotLiveElsewhere: ({ accountId }: Production, signInId: string): void => {
       const live = broadcasts.findLive(accountId);
       if (live && live.signInId !== signInId)
@@ -181,7 +180,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
         });
     },
     find,
-    /** For its host. */
+    /** Finds a production for its host. */
     findOwn: (account: Account, id: string): Production => {
       const production = find(id);
       if (production.accountId !== account.id) throw new Refusal(403, 'This is not your production.');
@@ -203,12 +202,12 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       return store.put('productions', { ...open, title, streamId: asText(given.streamId) || open.streamId });
     },
     /**
-     * What one Studio of the account ends. While another one has guests of its own there, they stay, and the production is
-     * over for this Studio alone.
+     * Ends a production for one Studio of the account. Guests of another Studio stay there, and the production is over
+     * for this Studio alone.
      */
     endFor: async (production: Production, signInId: string) => {
       const makerOf = ({ inviteId }: Contribution) => store.find('invites', inviteId)?.signInId ?? signInId;
-      const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
+      const inside = contributions.present(production.id);
       const isElsewhere = (guest: Contribution) =>
         makerOf(guest) !== signInId && rooms.holds({ productionId: production.id }, makerOf(guest));
       if (!inside.some(isElsewhere)) return end(production);
@@ -219,7 +218,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
         await emptyRoom(webinars.configure(production, { state: 'closed' }, signInId), 'production-ended');
       return { production: { ...find(production.id), endedAt: new Date().toISOString() }, terminated: own.length };
     },
-    /** Everybody in the room hears of it. */
+    /** Tells everybody in the room. */
     tellTalk: (production: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
       rooms.tellRoom({ productionId: production.id }, kind);
       tellGuests(production, kind);
@@ -233,17 +232,17 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     setHostMic: (production: Production, isMuted: boolean): Production =>
       store.put('productions', { ...production, hostMicMuted: isMuted }),
     shown,
-    /** With the way to their picture and their sound. */
+    /** A guest, with the addresses of their picture and sound. */
     shownGuest: (contribution: Contribution, mediaAddress: string) => {
       const preview = streams.forHost(contribution, mediaAddress);
       return { ...contributions.shown(contribution), ...presence.lastSign(contribution), preview };
     },
-    /** As one of its host's Studios reads it. */
+    /** The production, as one of the host's Studios reads it. */
     shownToHost: (production: Production, signInId: string, hasStage = false) => ({
       ...shown(production),
       isLeading: leads.isLeading(production, signInId, hasStage),
     }),
-    /** Whether an open webinar hangs on this sign-in, or a part in somebody's show. */
+    /** Says whether this sign-in leads an open webinar, or takes part in somebody's show. */
     isInShow: ({ id, accountId }: SignIn): boolean =>
       store
         .all('productions')

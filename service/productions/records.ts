@@ -1,16 +1,21 @@
-/** What is kept of a production on the disk. Who is there at this moment is in `presence.ts`. */
+/** The parts of a production that are saved. `presence.ts` knows who is there at this moment. */
 
 export const ROOM_SWITCHES = [
-  ...(['waitingRoom', 'joinMuted', 'attendeesCanUnmute', 'attendeesCanCamera'] as const),
-  ...(['micsLocked', 'everyoneOnStage', 'audienceSeesVero'] as const),
+  'waitingRoom',
+  'joinMuted',
+  'attendeesCanUnmute',
+  'attendeesCanCamera',
+  'micsLocked',
+  'everyoneOnStage',
+  'audienceSeesVero',
 ] as const;
-/** A production that has opened its doors to an audience, or is going to. */
+/** The room of a webinar, whether it is open or still planned. */
 export type WebinarRoom = Record<(typeof ROOM_SWITCHES)[number], boolean> & {
   state: 'rehearsal' | 'open' | 'closed';
   openedAt: string | null;
-  /** The sign-in of the Studio that has opened the doors, while they are open. */
+  /** The sign-in of the Studio that opened the doors; set while they are open. */
   openedBy?: string | undefined;
-  /** Of one that was planned ahead. */
+  /** When a planned webinar begins. */
   scheduledFor: string | null;
   durationMinutes: number | null;
 };
@@ -19,11 +24,11 @@ export type Production = {
   id: string;
   accountId: string;
   title: string;
-  /** A phone that is live has one of its own, beside that of the account's Studios. */
+  /** A phone that is live has its own production, beside that of the account's Studios. */
   isFromPhone?: boolean;
   /** The broadcast that it belongs to; empty until there is one. */
   streamId: string;
-  /** Guests see that the host cannot be heard. */
+  /** Tells guests that the host cannot be heard. */
   hostMicMuted: boolean;
   endedAt: string | null;
   webinar?: WebinarRoom;
@@ -47,14 +52,14 @@ export type Invite = {
   requireVarNeloAuth: boolean;
   allowBackstageChat: boolean;
   role: 'guest' | 'manager';
-  /** Whoever joins by it is let in without being asked for, until the host has removed one of them. */
+  /** People who join by it are admitted automatically, until the host removes one of them. */
   autoApprove: boolean;
-  /** The place of a guest who has lost the connection waits for that guest. */
+  /** Keeps the place of a guest who has lost the connection. */
   reserveSeats: boolean;
   maxUses: number;
-  /** What those who come by it are in a webinar. */
+  /** The role that people who join by it have in a webinar. */
   webinarRole?: WebinarRole;
-  /** Of the Studio that has made it. */
+  /** The sign-in of the Studio that created it. */
   signInId?: string | undefined;
   createdAt: string;
   expiresAt: string;
@@ -70,7 +75,7 @@ export type Contribution = {
   inviteId: string;
   userId: string;
   deviceId: string;
-  /** The place is that of the program that joined last. */
+  /** The sign-in of the program that joined last, which has the place. */
   signInId?: string;
   label: string;
   sourceType: 'camera' | 'screen';
@@ -84,9 +89,9 @@ export type Contribution = {
   askedAgain: number;
   declinedForGood: boolean;
   tallyState: 'idle' | 'preview' | 'program';
-  /** What the host holds back. */
+  /** The host's decisions about this guest's microphone and camera. */
   controls: { audioMuted: boolean; videoMuted: boolean; revision: number };
-  /** What the guest does. */
+  /** The guest's own settings. */
   videoMuted: boolean;
   mirrored: boolean;
   /** Their part in a webinar. A guest of the Studio has no role there until the host gives them one. */
@@ -94,11 +99,11 @@ export type Contribution = {
     role?: WebinarRole | undefined;
     permissions: Record<'canUnmute' | 'canCamera' | 'canShare', boolean>;
     isMicOpen: boolean;
-    /** By the host, and their program has not followed yet. */
+    /** The host has closed the microphone, and the guest's program has not followed yet. */
     isMicClosed: boolean;
     handRaisedAt: string | null;
     shareRequestedAt: string | null;
-    /** When the host has asked them for something. */
+    /** When the host asked them to turn something on. */
     asked: { microphone?: string; camera?: string };
   };
 };

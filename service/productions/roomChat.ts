@@ -5,10 +5,10 @@ import { Refusal } from '../http/refusal';
 const LONGEST_TEXT = 2000;
 const MOST_MESSAGES = 300;
 const MOST_QUESTIONS = 200;
-/** Each message is read by everybody in the room. */
+/** Limited, because everybody in the room reads each message. */
 const MOST_WRITTEN = { messages: 10, withinMs: 10_000 };
 const COUNTED_FOR_MS = 60_000;
-/** A word that everybody knows, as "clap", or an emoji, which may have several parts. */
+/** A known word such as "clap", or an emoji, which may have several parts. */
 const REACTION =
   /^([a-z]{1,16}|[\p{Extended_Pictographic}\p{Regional_Indicator}][\p{Emoji_Component}\p{Extended_Pictographic}]{0,15})$/u;
 const STATUSES = ['open', 'answered', 'dismissed'] as const;
@@ -36,7 +36,10 @@ const readText = (given: unknown): string => {
 };
 const isSameQuestion = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
 
-/** What people say in webinar rooms. A hundred of them may react every second, so it stays off the disk. */
+/**
+ * Chat, questions and reactions of webinar rooms. A hundred people may react every second, so nothing is written to
+ * disk.
+ */
 export const createRoomChat = () => {
   const talks = new Map<string, Talk>();
   const of = (productionId: string): Talk => {
@@ -51,7 +54,7 @@ export const createRoomChat = () => {
   const shownQuestion = ({ voters, ...question }: Question) => ({ ...question, upvotes: voters.length });
 
   return {
-    /** All, or those that came after one of them. */
+    /** All messages, or those after the given one. */
     messages: (productionId: string, after = '') => {
       const { messages } = of(productionId);
       return messages.slice(messages.findIndex(({ id }) => id === after) + 1).map(shownMessage);
@@ -61,13 +64,13 @@ export const createRoomChat = () => {
       const isRecent = ({ createdAt }: Message) => Date.now() - Date.parse(createdAt) < MOST_WRITTEN.withinMs;
       const own = talk.messages.filter((message) => message.sender.userId === sender.userId && isRecent(message));
       if (sender.role === 'guest' && own.length >= MOST_WRITTEN.messages)
-        throw new Refusal(429, 'You are writing very fast. Wait a moment, then go on.');
+        throw new Refusal(429, 'You are sending messages too fast. Wait a moment, then try again.');
       const createdAt = new Date().toISOString();
       const message: Message = { id: newId(), createdAt, sender, body: readText(body), reactions: new Map() };
       talk.messages = [...talk.messages, message].slice(-MOST_MESSAGES);
       return shownMessage(message);
     },
-    /** Given once more, it is taken back. */
+    /** The same reaction again takes it back. */
     reactTo: (productionId: string, messageId: string, reaction: string, by: string) => {
       const message = of(productionId).messages.find(({ id }) => id === messageId);
       if (!message) throw new Refusal(404, 'This message was not found.');
@@ -78,12 +81,12 @@ export const createRoomChat = () => {
       return shownMessage(message);
     },
 
-    /** The most wanted first. */
+    /** The questions with the most votes come first. */
     questions: (productionId: string) =>
       of(productionId)
         .questions.toSorted((a, b) => b.voters.length - a.voters.length)
         .map(shownQuestion),
-    /** Whoever asks what somebody has asked before wants the same answer. */
+    /** Asking a question that is already there adds a vote to it. */
     ask: (productionId: string, asker: Person, given: unknown) => {
       const talk = of(productionId);
       const body = readText(given);

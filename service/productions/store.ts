@@ -6,7 +6,7 @@ type Tables = { productions: Production; invites: Invite; contributions: Contrib
 type Items = { [Table in keyof Tables]: Record<string, Tables[Table]> };
 export type Content = Items & { streamSecret: string };
 
-/** Guests of an ended production still ask, and are told that it has ended. */
+/** Kept so that guests who still ask are told that the production has ended. */
 const ENDED_KEPT_MS = 24 * 60 * 60 * 1000;
 
 const keep = <Item>(items: Record<string, Item>, isKept: (item: Item) => boolean): Record<string, Item> =>
@@ -20,7 +20,7 @@ export const createStore = (openFile: (initial: Content) => DataFile<Content>) =
     contributions: {},
     messages: {},
   });
-  // The secret may have been made a moment ago and must last from now on.
+  // Writes the secret to the disk, in case it has just been created.
   file.update((content) => content);
 
   const items = (): Items => file.read();
@@ -43,7 +43,7 @@ export const createStore = (openFile: (initial: Content) => DataFile<Content>) =
           ({ endedAt }) => !endedAt || Date.now() - Date.parse(endedAt) < ENDED_KEPT_MS,
         );
         const isKept = ({ productionId }: { productionId: string }) => Object.hasOwn(productions, productionId);
-        // A production may last for years. Whom its host has removed stays out.
+        // A production may last for years. People whom its host has removed stay out.
         const isOver = ({ endedAt, endReason }: Contribution) =>
           (endReason === 'left' || endReason === 'away' || endReason === 'host-gone') &&
           Date.now() - Date.parse(endedAt ?? '') > ENDED_KEPT_MS;

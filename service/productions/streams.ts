@@ -11,9 +11,9 @@ export type Line = { name: string; isOver: boolean; connect: (offer: string) => 
 const FROM_GUEST = ['camera', 'screen'];
 const PICTURE = 'picture';
 const GUEST_VIDEO: BroadcastVideo = { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 2500 };
-/** An audience looks at nothing else. */
+/** More than for guests, because the audience sees nothing else. */
 const AUDIENCE_KBPS = 5000;
-/** A whole Studio is a guest with a composed picture. */
+/** A whole Studio can join as a guest, with a composed picture. */
 const STUDIO_VIDEO: BroadcastVideo = { width: 1920, height: 1080, frameRate: 30, maxBitrateKbps: 6000 };
 const VIDEO: Record<string, BroadcastVideo> = {
   [PICTURE]: { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 1500 },
@@ -31,15 +31,15 @@ const pictureOf = ({ productionId }: Pick<Contribution, 'productionId'>): string
 type Given = { store: Store; media: MediaServer };
 
 /**
- * What a guest sends, what the host returns to each of them, and the one picture that all of them see. Host and guest
- * have a token each for every contribution, so nobody hears or replaces somebody else.
+ * The streams of the guests, the host's return feed to each of them, and the one picture that all of them see. Host and
+ * guest have separate tokens for every contribution, so nobody can hear or replace somebody else.
  */
 export const createStreams = ({ store, media }: Given) => {
   const opened = new Set<string>();
-  /** By contribution: its guest's connections to the shared picture. */
+  /** By contribution: the guest's connections to the shared picture. */
   const watching = new Map<string, Set<string>>();
 
-  /** Whoever goes on from another computer sends alone: the first one could not connect again. */
+  /** A guest who continues on another computer gets a new token, so the first computer cannot connect again. */
   const tokenFor = (side: 'host' | 'guest', { id, signInId = '' }: Contribution): string =>
     createHmac('sha256', store.streamSecret())
       .update(side === 'guest' ? `guest ${id} ${signInId}` : `host ${id}`)
@@ -52,7 +52,7 @@ export const createStreams = ({ store, media }: Given) => {
     const { audioMuted: isHeld, videoMuted } = contribution.controls;
     const audioMuted = isHeld || contribution.webinar?.isMicOpen === false;
     const name = nameOf(contribution);
-    // A stream without any sound would look like a broken connection.
+    // Send silence, because a stream without any sound looks like a broken connection.
     if (opened.has(name)) media.setForwarding(name, { picture: !videoMuted, sound: audioMuted ? 'silence' : true });
   };
   const openNamed = (name: string, video = GUEST_VIDEO): boolean => {
@@ -73,7 +73,7 @@ export const createStreams = ({ store, media }: Given) => {
     open(name, contribution);
     const connected = await media[direction](name, offer);
     if (direction === 'publish' || name !== pictureOf(contribution)) return connected;
-    // The guest may have been sent away while the offer was being answered.
+    // The guest may have been removed while the offer was answered.
     if (store.find('contributions', contribution.id)?.endReason) await media.closeResource(connected.resourceId);
     else watching.set(contribution.id, new Set(watching.get(contribution.id)).add(connected.resourceId));
     return connected;
@@ -114,7 +114,7 @@ export const createStreams = ({ store, media }: Given) => {
       };
     },
     applyControls,
-    /** Ends what a guest sends and receives. */
+    /** Ends everything that a guest sends and receives. */
     cut: async (contribution: Contribution): Promise<void> => {
       const resources = [...(watching.get(contribution.id) ?? [])];
       watching.delete(contribution.id);
@@ -123,13 +123,13 @@ export const createStreams = ({ store, media }: Given) => {
     },
     cutPicture: (productionId: string): Promise<void> => close([`${productionId}_${PICTURE}`]),
 
-    /** Where the host sends what the whole audience of a webinar sees and hears. */
+    /** Where the host sends the picture and sound for a webinar's whole audience. */
     forAudience: (productionId: string, mediaAddress: string) => ({
       whipUrl: addressesAt(mediaAddress)('whip', pictureOf({ productionId })),
       authorization: { scheme: 'Bearer', token: audienceToken(productionId) },
       iceServers: [],
     }),
-    /** Where the host finds the guest, and sends what the guest is to hear and see. */
+    /** Where the host receives the guest, and sends the return feed. */
     forHost: (contribution: Contribution, mediaAddress: string) => {
       const to = addressesAt(mediaAddress);
       const returnFeed = {

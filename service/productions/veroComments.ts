@@ -8,13 +8,13 @@ const MOST_READ = 50;
 const keyOf = ({ platform, externalId }: Fields): string => `${asText(platform) || 'unknown'} ${asText(externalId)}`;
 
 /**
- * What the audience of a production's broadcast says, once each. A hundred a second may come, so they stay off the
- * disk.
+ * The audience's comments on a production's broadcast, each kept once. There may be a hundred a second, so they are not
+ * written to the disk.
  */
 export const createVeroComments = () => {
   const kept = new Map<string, Map<string, Fields>>();
   return {
-    /** Gives the number of new ones. */
+    /** Returns the number of new ones. */
     add: (productionId: string, given: unknown): number => {
       const comments = kept.get(productionId) ?? new Map<string, Fields>();
       kept.set(productionId, comments);
@@ -27,7 +27,7 @@ export const createVeroComments = () => {
       for (const key of [...comments.keys()].slice(0, Math.max(0, comments.size - MOST_KEPT))) comments.delete(key);
       return unknown.size;
     },
-    /** The newest, as the guests of a webinar read them among their own. */
+    /** The newest comments, which guests of a webinar read among their own messages. */
     messages: (productionId: string, after = '') => {
       const newest = [...(kept.get(productionId) ?? [])].slice(-MOST_READ);
       return newest

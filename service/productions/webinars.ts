@@ -26,8 +26,7 @@ const readPlan = (given: Fields) => {
   const title = asText(given.title).slice(0, LONGEST_TITLE);
   const scheduledFor = asText(given.scheduledFor);
   const durationMinutes = asNumber(given.durationMinutes);
-  if (scheduledFor && !(Date.parse(scheduledFor) > Date.now()))
-    throw new Refusal(400, 'Choose a time that is still to come.');
+  if (scheduledFor && !(Date.parse(scheduledFor) > Date.now())) throw new Refusal(400, 'Choose a time in the future.');
   if (durationMinutes !== undefined && !(durationMinutes >= 5 && durationMinutes <= 600))
     throw new Refusal(400, 'A webinar lasts 5 to 600 minutes.');
   return {
@@ -36,15 +35,15 @@ const readPlan = (given: Fields) => {
   };
 };
 
-/** Whether it was planned ahead: such a production is opened by its host, and never found by another name. */
+/** Says whether the webinar was planned ahead. Only its host can open such a production. */
 export const isPlanned = ({ webinar }: Production): boolean => Boolean(webinar?.scheduledFor);
 export const isRoomOpen = ({ webinar, endedAt }: Production): boolean => !endedAt && webinar?.state === 'open';
 
-/** Whether people in the room read what the destinations write. */
+/** Says whether people in the room see the comments from the destinations. */
 export const audienceSeesVero = (production: Production): boolean =>
   isRoomOpen(production) && production.webinar?.audienceSeesVero !== false;
 
-/** Productions as webinar rooms: when they open, what holds in them, and which are planned. */
+/** Productions as webinar rooms: opening them, their settings, and the planned ones. */
 export const createWebinars = (store: Store) => {
   const change = (production: Production, changes: Partial<WebinarRoom>, title = production.title): Production =>
     store.put('productions', { ...production, title, webinar: { ...NEW_ROOM, ...production.webinar, ...changes } });
@@ -56,7 +55,7 @@ export const createWebinars = (store: Store) => {
         typeof given[name] === 'boolean' ? [[name, given[name]] as const] : [],
       );
       const state = STATES.find((known) => known === given.state) ?? production.webinar?.state ?? 'rehearsal';
-      // A plan that was opened too early can be opened again.
+      // A planned webinar that was opened too early can be opened again.
       const openedAt = state === 'open' ? (production.webinar?.openedAt ?? new Date().toISOString()) : null;
       const openedBy = isRoomOpen(production) ? production.webinar?.openedBy : signInId;
       return change(production, {
@@ -87,10 +86,10 @@ export const createWebinars = (store: Store) => {
       store
         .all('productions')
         .filter((production) => production.accountId === account.id && !production.endedAt && isPlanned(production)),
-    /** Whoever comes by the link for everybody, before the doors are open. */
+    /** Refuses people who use the public link before the doors are open. */
     checkOpen: (production: Production): void => {
       if (isRoomOpen(production)) return;
-      if (production.endedAt) throw new Refusal(410, 'This webinar has ended or was called off.', { code: 'ENDED' });
+      if (production.endedAt) throw new Refusal(410, 'This webinar has ended or was canceled.', { code: 'ENDED' });
       const startsAt = production.webinar?.scheduledFor;
       const when = startsAt ? `It begins at ${new Date(startsAt).toUTCString()}.` : 'Try again in a moment.';
       throw new Refusal(409, `This webinar is not open yet. ${when}`, { code: 'WEBINAR_NOT_OPEN' });
@@ -113,10 +112,10 @@ const NEW_PART: Part = {
   shareRequestedAt: null,
   asked: {},
 };
-/** Of a guest of the Studio, who can be heard already. What is decided about them alone brings them nowhere. */
+/** For a guest of the Studio, who can already be heard. The host's other decisions do not give them a role. */
 const GUEST_PART: Part = { ...NEW_PART, isMicOpen: true };
 
-/** In a meeting nobody only watches. */
+/** In a meeting, everybody is on stage. */
 const roleIn = (role: Part['role'], { webinar }: Production): Part['role'] =>
   webinar?.everyoneOnStage && role !== 'cohost' ? 'speaker' : role;
 
@@ -126,7 +125,7 @@ export const startPart = (role: Part['role'], production: Production): Part => (
   isMicClosed: production.webinar?.joinMuted === true,
 });
 
-/** Whoever is there when the room becomes a meeting. When it ends, nobody is sent off the stage by itself. */
+/** For people who are there when the room becomes a meeting. When the meeting ends, they stay on stage. */
 export const withMeeting = (part: Part = GUEST_PART, production: Production): Part => {
   const role = roleIn(part.role, production);
   return role === part.role ? part : { ...part, role, handRaisedAt: null };
@@ -135,14 +134,17 @@ export const withMeeting = (part: Part = GUEST_PART, production: Production): Pa
 const mayOpenMic = ({ role, permissions }: Part, { webinar }: Production): boolean =>
   permissions.canUnmute || (!webinar?.micsLocked && (role !== 'attendee' || webinar?.attendeesCanUnmute !== false));
 
-/** What a guest's program says of the microphone. One that the host has closed must have been off before it opens. */
+/**
+ * Applies the microphone state that a guest's program reports. Once the host has closed a microphone, the program must
+ * report it off before it can open again.
+ */
 export const withMicrophone = (part: Part, wantsOpen: boolean, production: Production): Part => {
   const isMicClosed = part.isMicClosed && wantsOpen;
   const isMicOpen = wantsOpen && !isMicClosed && (part.isMicOpen || mayOpenMic(part, production));
   return isMicOpen === part.isMicOpen && isMicClosed === part.isMicClosed ? part : { ...part, isMicOpen, isMicClosed };
 };
 
-/** What the host decides about one person. */
+/** Applies the host's decision about one person. */
 export const withDecision = (part: Part = GUEST_PART, given: Fields): Part => {
   const now = new Date().toISOString();
   const { permissions, asked } = part;
@@ -158,7 +160,7 @@ export const withDecision = (part: Part = GUEST_PART, given: Fields): Part => {
       canShare: hasAnswer ? given.answerShare === true : flag('canShare'),
     },
     ...(given.closeMic === true && { isMicOpen: false, isMicClosed: true }),
-    // Whoever has been invited to speak has been seen.
+    // An invitation to speak answers the raised hand.
     handRaisedAt: given.lowerHand === true || given.role !== undefined ? null : part.handRaisedAt,
     shareRequestedAt: hasAnswer ? null : part.shareRequestedAt,
     asked: {
@@ -169,7 +171,7 @@ export const withDecision = (part: Part = GUEST_PART, given: Fields): Part => {
   };
 };
 
-/** What a guest asks for. */
+/** Applies a guest's request. */
 export const withRequest = (part: Part = GUEST_PART, { handRaised, wantsToShare }: Fields): Part => {
   const now = new Date().toISOString();
   return {

@@ -21,7 +21,7 @@ export const createLiveSocket = (signIns: SignIns) => {
       opened.on('connection', (socket) => {
         const { streamId } = socket.data;
         socket.join(streamId);
-        // What happened while nobody was connected is told now.
+        // Tell the Studio what it missed while it was not connected.
         const { endReason, startedAt } = broadcasts.find(streamId) ?? {};
         if (endReason) socket.emit('stream-finished', { reason: endReason });
         else if (startedAt) socket.emit('stream-live', { streamId });

@@ -10,7 +10,7 @@ afterEach(() => service.end());
 const connect = (token: unknown, extraHeaders = {}) =>
   service.connect(`${service.addresses.user}/rooms`, { auth: { token, client: 'studio_desktop' }, extraHeaders });
 
-test('an account hears what concerns it, and comes back after a lost connection', async () => {
+test('an account gets its own events, and reconnects after a lost connection', async () => {
   const { accessToken, email } = (await service.steer('accounts')).body;
   const socket = connect(accessToken);
   const [stream, presence] = await Promise.all([nextEvent(socket, 'stream'), nextEvent(socket, 'presence')]);
@@ -25,7 +25,7 @@ test('an account hears what concerns it, and comes back after a lost connection'
   expect(await again).toEqual({ open: true });
 });
 
-test('a room is joined only by those whom its owner lets in', async () => {
+test('only people whom its owner admits can join a room', async () => {
   const { accessToken, email } = (await service.steer('accounts')).body;
   const socket = connect(accessToken);
   const target = { productionId: '0123456789abcdef01234567' };
@@ -42,7 +42,7 @@ test('a room is joined only by those whom its owner lets in', async () => {
   expect(await socket.emitWithAck('leave', target)).toEqual({ ok: true });
 });
 
-test('a signed-out token and a page of the web are sent away', async () => {
+test('a signed-out token and a foreign web page are refused', async () => {
   const { accessToken } = (await service.steer('accounts')).body;
   const evil = connect(accessToken, { origin: 'https://evil.example' });
   await nextEvent(evil, 'connect_error');

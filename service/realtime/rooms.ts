@@ -8,7 +8,7 @@ const ID = /^[0-9a-f]{24}$/i;
 
 export type RoomTarget = { productionId: string } | { contributionId: string };
 export type Admission = { presence: boolean };
-/** Says whether an account may follow a target. The resource that owns the targets knows. */
+/** Says whether an account may follow a target. The resource that owns the target provides it. */
 export type Doorkeeper = (accountId: string, target: RoomTarget) => Admission | undefined;
 
 export const readTarget = (given: unknown): RoomTarget | undefined => {
@@ -21,7 +21,7 @@ export const readTarget = (given: unknown): RoomTarget | undefined => {
 export const roomOf = (target: RoomTarget): string =>
   'productionId' in target ? `p:${target.productionId}` : `c:${target.contributionId}`;
 
-/** The `/rooms` namespace: tells an account what has changed, so that nobody has to ask on a clock. */
+/** The `/rooms` namespace: tells an account about changes, so that nobody has to poll. */
 export const createRooms = (signIns: SignIns) => {
   const doorkeepers = new Set<Doorkeeper>();
   let namespace: Namespace | undefined;
@@ -69,7 +69,7 @@ export const createRooms = (signIns: SignIns) => {
       });
       namespace.on('connection', welcome);
     },
-    /** A resource with rooms of its own decides who may join them. Until one does, nobody may. */
+    /** Lets the owner of some rooms decide who may join them. Until then, nobody may. */
     addDoorkeeper: (doorkeeper: Doorkeeper): void => {
       doorkeepers.add(doorkeeper);
     },
@@ -80,7 +80,7 @@ export const createRooms = (signIns: SignIns) => {
       const [id] = Object.values(target);
       namespace?.in(roomOf(target)).emit('changed', { kind, id });
     },
-    /** Whether a program with this sign-in follows the target. */
+    /** Says whether a program with this sign-in follows the target. */
     holds: (target: RoomTarget, signInId: string): boolean => {
       const rooms = namespace?.adapter.rooms;
       const followers = rooms?.get(roomOf(target));

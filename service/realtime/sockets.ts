@@ -2,12 +2,12 @@ import type { Server as HttpServer } from 'node:http';
 import { Server } from 'socket.io';
 import { isAllowedOrigin } from '../http/origins';
 
-/** The realtime side of one address. Browsers are held to the same pages as on its HTTP side. */
+/** The sockets of one address. They accept the same pages as its HTTP side. */
 export const createSockets = (http: HttpServer, address: string): Server =>
   new Server(http, {
     transports: ['websocket'],
     serveClient: false,
-    // Whoever connects is heard before their token is: a large message would hold everybody up.
+    // A message is read before its sender's token is checked, and a large one would block everybody.
     maxHttpBufferSize: 16 * 1024,
     allowRequest: (request, decide) => decide(null, isAllowedOrigin(request.headers.origin, address)),
   });

@@ -12,7 +12,7 @@ import { createStandInMediaServer, type StandIn } from './standInMediaServer.fix
 
 export type Answer = { status: number; body: Fields; headers: Headers };
 
-/** As the Studio sends a password: AES-256-CBC in OpenSSL's salted form. */
+/** Encrypts a password as the Studio does: AES-256-CBC in OpenSSL's salted form. */
 const encrypt = (password: string, passphrase: string): string => {
   const salt = randomBytes(8);
   const step = (last: Buffer) => createHash('md5').update(last).update(passphrase).update(salt).digest();
@@ -22,7 +22,9 @@ const encrypt = (password: string, passphrase: string): string => {
   return Buffer.concat([Buffer.from('Salted__'), salt, cipher.update(password), cipher.final()]).toString('base64');
 };
 
-/** The service in this process, over real HTTP and sockets, with a media server that carries nothing unless given. */
+/**
+ * Starts the service in this process, with real HTTP and sockets. Its media server carries nothing unless one is given.
+ */
 export const startTestService = async (
   dataFolder = mkdtempSync(join(tmpdir(), 'varnelo-service-')),
   createMediaServer: CreateMediaServer = createStandInMediaServer,

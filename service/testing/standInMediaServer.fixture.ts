@@ -6,7 +6,7 @@ export type StandIn = MediaServer & {
   closed: string[];
 };
 
-/** Answers like the media server and carries nothing: an offer counts as media that has started. */
+/** Answers like the media server, but carries nothing: an offer counts as media that has started. */
 export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) => void }): StandIn => {
   const destinations = new Map<string, RtmpDestination[]>();
   const resources = new Set<string>();
@@ -34,7 +34,7 @@ export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEv
     closeResource: async (resourceId) => resources.delete(resourceId),
     close: async (broadcastId) => {
       destinations.delete(broadcastId);
-      // A real one waits for its destinations to let go.
+      // A real one waits until its destinations have disconnected.
       await sleep(20);
       closed.push(broadcastId);
     },

@@ -72,7 +72,7 @@ test.each([
   expect(refused.body.message).toEqual(expect.any(String));
 });
 
-test('no text that a stranger sends holds the service up', async () => {
+test('no text from a stranger blocks the service', async () => {
   const startedAt = performance.now();
   expect((await register({ email: `a@${'.'.repeat(200_000)}@` })).status).toBe(400);
   expect((await register({ email: `a@${'.'.repeat(300_000)}@` })).status).toBe(413);
@@ -83,7 +83,7 @@ test('no text that a stranger sends holds the service up', async () => {
   expect(performance.now() - startedAt).toBeLessThan(5000);
 });
 
-test('a registration whose answer was lost can be sent again, by whoever knows its password', async () => {
+test('a registration whose answer was lost can be sent again with its password', async () => {
   const first = userOf((await register()).body.accessToken);
   const again = await register();
   expect(again.status).toBe(200);
@@ -100,7 +100,7 @@ test('a registration whose answer was lost can be sent again, by whoever knows i
   expect(await complete()).toBe(await complete());
 });
 
-test('five wrong codes make the code worthless', async () => {
+test('five wrong codes make the code invalid', async () => {
   const token = String((await register()).body.accessToken);
   const code = String(await nextCode('mara@example.org'));
   const verify = (given: string) =>
@@ -115,7 +115,7 @@ test('five wrong codes make the code worthless', async () => {
   expect((await verify(code)).body.code).toBe('CODE_EXPIRED');
 });
 
-test('a code that is sent again gives no more tries', async () => {
+test('sending a code again does not allow more tries', async () => {
   const token = String((await register()).body.accessToken);
   const tryOnce = async () => {
     const code = String(await nextCode('mara@example.org'));
@@ -223,7 +223,7 @@ test('a provider’s sign-in makes an account at once or after its profile, and 
   expect(again.body).toMatchObject({ isRegister: true, isNewUser: false });
 });
 
-test('whoever registers with the address of somebody else loses the account to the one who owns it', async () => {
+test('an account that was registered with the address of somebody else goes to the owner of that address', async () => {
   const stranger = (await register({ verificationChannel: 'sms' })).body;
   const byPhone = { email: MARA.email, code: await nextCode(MARA.phoneNumber), verificationChannel: 'sms' };
   expect((await service.user('POST', 'auth/verify-otp-code', byPhone, String(stranger.accessToken))).status).toBe(200);
@@ -244,7 +244,7 @@ test('whoever registers with the address of somebody else loses the account to t
   expect(await isSignedIn(owner)).toBe(true);
 });
 
-test('whom Google has vouched for comes into the same account after a new address', async () => {
+test('a Google user signs in to the same account after its address has changed', async () => {
   const ana = { provider: 'google', email: 'ana@gmail.example', fullName: 'Ana Sol' };
   const enter = async () => {
     const { token } = (await service.steer('provider-token', ana)).body;
@@ -264,7 +264,7 @@ test('whom Google has vouched for comes into the same account after a new addres
   expect(userOf((await enter()).accessToken)).toMatchObject({ _id: id, email: 'ana@work.example' });
 });
 
-test('an invitation by e-mail goes only to who is known to have that address', async () => {
+test('an invitation by e-mail reaches only an account whose address is proven', async () => {
   const host = String((await service.steer('accounts')).body.accessToken);
   const stranger = String((await register()).body.accessToken);
   const allow = async () =>
@@ -272,7 +272,7 @@ test('an invitation by e-mail goes only to who is known to have that address', a
   expect(await allow()).toBe(404);
   const proof = { email: MARA.email, code: await nextCode('mara@example.org'), verificationChannel: 'email' };
   const confirm = async () => (await service.user('POST', 'auth/verify-otp-code', proof, stranger)).status;
-  // The second time for a lost answer.
+  // The second call stands for a lost answer.
   expect([await confirm(), await confirm()]).toEqual([200, 200]);
   expect(await allow()).toBe(200);
 });
@@ -294,14 +294,14 @@ test.each([
     way: 'registering again',
     guess: async (password: string) => register({ password: await service.encrypt(password) }),
   },
-])('a password cannot be guessed by $way, also with many guesses at once', async ({ guess }) => {
+])('a password cannot be guessed by $way, even with many guesses at once', async ({ guess }) => {
   await register();
   const guesses = await Promise.all(Array.from({ length: 8 }, (_, index) => guess(`Wrong-horse${index}`)));
   expect(guesses.filter(({ status }) => status !== 429)).toHaveLength(5);
   expect((await guess(PASSWORD)).status).toBe(429);
 });
 
-test('who is kept out by the guesses of others comes in with a new password', async () => {
+test('a new password works even after the wrong guesses of others', async () => {
   await register();
   await nextCode('mara@example.org');
   for (let attempt = 0; attempt < 5; attempt++) await signIn('Wrong-horse7');
@@ -311,7 +311,7 @@ test('who is kept out by the guesses of others comes in with a new password', as
   expect([(await signIn(sent)).status, (await signIn(sent)).status]).toEqual([200, 200]);
 });
 
-test('what the form asks while somebody types', async () => {
+test('the form can check its fields while somebody types', async () => {
   await register();
   const ask = async (body: object) => (await service.user('POST', 'validate', body)).body;
   expect(await ask({ email: 'MARA@example.org' })).toEqual({ emailIsAvailable: false });
@@ -322,7 +322,7 @@ test('what the form asks while somebody types', async () => {
   });
 });
 
-test('the workspace layout is kept whole, for each account', async () => {
+test('each account keeps its whole workspace layout', async () => {
   const one = (await service.steer('accounts')).body;
   const other = (await service.steer('accounts')).body;
   const path = 'users/studio-workspace-layout';
@@ -333,7 +333,7 @@ test('the workspace layout is kept whole, for each account', async () => {
   expect((await service.user('GET', path, undefined, String(other.accessToken))).body.layout).toBeNull();
 });
 
-test('a password is changed by whoever knows the old one, and everybody else who used it is signed out', async () => {
+test('a new password needs the old one, and ends every other sign-in', async () => {
   const token = String((await register()).body.accessToken);
   const elsewhere = (await signIn(PASSWORD)).body;
   const change = async (from: string, to: string) => {
@@ -353,15 +353,15 @@ test('a password is changed by whoever knows the old one, and everybody else who
   expect((await signIn('Another-horse7')).status).toBe(200);
 });
 
-test('details are saved also when the code for a new address cannot be sent', async () => {
+test('details are saved even if the code for a new address cannot be sent', async () => {
   const { body } = await service.steer('accounts', { email: 'mara@example.org' });
   const id = String(body.userId);
-  await service.steer('post', { isDown: true });
+  await service.steer('mail', { isDown: true });
   const formData = { fullName: 'Mara Berg', email: 'mara@new.example' };
   const saved = await service.user('PUT', `users/update/${id}`, { formData }, String(body.accessToken));
   expect(saved.status).toBe(503);
   expect(userOf(saved.body.accessToken)).toMatchObject({ fullName: 'Mara Berg', email: 'mara@example.org' });
-  await service.steer('post', { isDown: false });
+  await service.steer('mail', { isDown: false });
   const again = { verificationChannel: 'email' };
   expect((await service.user('POST', 'auth/resend-otp-code', again, String(saved.body.accessToken))).status).toBe(200);
   expect(await nextCode('mara@new.example')).toEqual(expect.any(String));

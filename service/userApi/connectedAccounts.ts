@@ -17,7 +17,7 @@ export const connectedAccountRoutes = ({ signIns, connectedAccounts, broadcasts 
     const platform = call.query.get('platformName') ?? '';
     const accountId = call.query.get('accountId') ?? '';
     const carried = broadcasts.findLive(account.id)?.destinations ?? [];
-    // From another device, too: the broadcast could no longer be changed, nor come back after a lost connection.
+    // On all devices: without its connection, a broadcast could neither be changed nor resume after a lost connection.
     if (connectedAccounts.holds(account.id, accountId, carried))
       throw new Refusal(409, `Stop broadcasting before disconnecting ${platform}.`, { code: 'ACCOUNT_ON_AIR' });
     connectedAccounts.disconnect(account.id, platform, accountId);

@@ -7,7 +7,7 @@ import type { UserServices } from './services';
 
 const nameOf = (account: Account | undefined): string => account?.fullName || account?.nickname || '';
 
-/** What the guests of a production ask for, and those who are invited by name. */
+/** The calls of a production's guests, and of people who are invited by name. */
 export const contributionRoutes = ({
   signIns,
   accounts,
@@ -26,7 +26,9 @@ export const contributionRoutes = ({
     production: productions.shown(production),
     contribution: contributions.shown(contribution),
   });
-  /** Somebody has gone on from another computer. The first one hears that it has lost the place, and ends nothing. */
+  /**
+   * The guest has continued on another computer. The first one is told that it has lost the place, and ends nothing.
+   */
   const isTakenOver = (call: Call, { signInId }: Contribution): boolean =>
     signInId !== undefined && signInId !== signIns.signedIn(call).signIn.id;
   const lost = { status: 'disconnected', endedReason: 'away' };
@@ -37,7 +39,7 @@ export const contributionRoutes = ({
   };
 
   return {
-    /** What a browser shows of an invite link. */
+    /** The page that a browser shows for an invite link. */
     'GET production/join': ({ query }) => {
       const code = encodeURIComponent(query.get('code') ?? '');
       if (invites.isForWebinar(code))

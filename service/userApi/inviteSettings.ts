@@ -3,7 +3,7 @@ import { asText } from '../http/fields';
 import type { Call, Routes } from '../http/routes';
 import type { UserServices } from './services';
 
-/** Who may invite the signed-in account. Each change answers with all of it. */
+/** The settings for who may invite the signed-in account. Each change returns all of them. */
 export const inviteSettingsRoutes = ({ signIns, inviteSettings }: UserServices): Routes => {
   const after = (change: (account: Account, call: Call) => void) => (call: Call) => {
     const { account } = signIns.signedIn(call);

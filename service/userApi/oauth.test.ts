@@ -46,7 +46,7 @@ test.each([
   expect((await startAttempt(changes)).status).toBe(status);
 });
 
-test('the page of a provider leads into an account that exists only with the code of its terminal', async () => {
+test('the page of a provider signs in to an existing account only with the code from the terminal', async () => {
   const { email } = (await service.steer('accounts', { email: 'known@example.org' })).body;
   const { state } = await startAttempt();
   const answer = async (code: string) => {

@@ -11,7 +11,7 @@ import type { UserServices } from './services';
 
 const NOTHING = new Reply(204, undefined);
 
-/** What the request at the provider must hold, beside its scopes. */
+/** The values that a request to the provider must hold, beside its scopes. */
 const expectedOf = ({ codeChallenge }: Attempt, rules: ConsentRules, calledAt: string) => ({
   redirect: rules.redirect.startsWith('https:') ? rules.redirect : `${calledAt}/callback${rules.redirect}`,
   challenge: {
@@ -21,16 +21,16 @@ const expectedOf = ({ codeChallenge }: Attempt, rules: ConsentRules, calledAt: s
   }[rules.challenge],
 });
 
-/** A browser knows its attempt by the provider and what it is for. */
+/** A Studio in a browser identifies its attempt by the provider and the purpose. */
 const webNameOf = (provider: string): string => (provider.endsWith('-platform') ? provider : `${provider}-login`);
 
-/** The sign-ins and connections that go through the operator's browser: what the Studio asks, and the pages there. */
+/** Sign-ins and connections that need the operator's browser: the Studio's calls, and the pages. */
 export const oauthRoutes = (services: UserServices): Routes => {
-  const { accounts, signIns, providers, connectedAccounts, consents, post } = services;
+  const { accounts, signIns, providers, connectedAccounts, consents, mail } = services;
 
   const codes = new Map<string, string>();
   const tries = createTries();
-  /** Each code is good for one guess, and the next one is on its way. */
+  /** Each code allows one guess. After a wrong one, the next code is sent. */
   const isCodeFor = (email: string, given: string): boolean => {
     const isRight = given !== '' && codes.get(email) === given;
     codes.delete(email);
@@ -42,7 +42,7 @@ export const oauthRoutes = (services: UserServices): Routes => {
       throw new Refusal(429, `Too many wrong codes. Try again in ${TRIES_COUNT_MINUTES} minutes.`);
     tries.add(email);
     const code = String(randomInt(1_000_000)).padStart(6, '0');
-    post.send({ to: email, text: 'Your code for the page of the provider is', code });
+    mail.send({ to: email, text: 'Your code for the provider’s page is', code });
     codes.set(email, code);
     return false;
   };
@@ -67,7 +67,7 @@ export const oauthRoutes = (services: UserServices): Routes => {
     return consentPage({ provider: name, state: attempt.state, scopes, isConnection: rules.callback === 'platform' });
   };
 
-  /** A Studio in a browser leaves it to the service to ask the provider. */
+  /** For a Studio in a browser, the service itself builds the request to the provider. */
   const startInBrowser = (provider: string, { body, calledAt }: Call, accountId?: string) => {
     if (!asText(body.webOrigin)) throw new Refusal(400, 'The page must say where it is.');
     consents.start(provider, body, accountId);
@@ -88,7 +88,7 @@ export const oauthRoutes = (services: UserServices): Routes => {
       asText(body.verifier),
       (attempt) => attempt.provider === provider && !attempt.accountId,
     ).grant;
-  /** A sign-in does not pass for a connection. */
+  /** Empty for a sign-in, which must not count as a connection. */
   const connectionOf = ({ provider }: Fields) => asText(provider).match(/^.+-platform$/)?.[0] ?? '';
 
   const signInRoutes = (provider: 'google' | 'facebook'): Routes => ({
@@ -131,7 +131,7 @@ export const oauthRoutes = (services: UserServices): Routes => {
       return signInWithProvider(services, { provider: 'apple', email, fullName }, body);
     },
 
-    // For a Studio whose accounts are with another service: only the operator's browser comes here.
+    // For a Studio whose accounts are on another service: only the operator's browser comes here.
     'POST callback/platform/studio/start': ({ body }) => {
       consents.start(connectionOf(body), body);
       return NOTHING;
@@ -176,7 +176,7 @@ export const oauthRoutes = (services: UserServices): Routes => {
             isWanted,
           )
         : consents.redeem(asText(body.oauthHandoff), verifier, isWanted);
-      // The second consent only widens the connection that the first one has made.
+      // The second consent only adds rights to the connection that the first one made.
       if (provider === 'linkedin-social-platform' && baseConnectionId) return { connectionId: baseConnectionId };
       return { connectionId: connectedAccounts.connect(account.id, asText(body.platform).toLowerCase(), grant) };
     },

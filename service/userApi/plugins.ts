@@ -3,7 +3,7 @@ import { Refusal } from '../http/refusal';
 import type { Routes } from '../http/routes';
 import type { UserServices } from './services';
 
-/** By account and device. Each plug-in has a sign-in of its own, which it renews by itself. */
+/** Sign-ins by account and device. Each plug-in has one of its own, which it renews itself. */
 type Devices = Record<string, Record<string, string[]>>;
 
 /** The plug-ins in DAWs, which sign in and out with the Studio on their computer. */
@@ -18,7 +18,7 @@ export const pluginRoutes = ({ signIns, dataFile }: UserServices): Routes => {
   };
 
   return {
-    // It begins a sign-in of its own, which would outlast the one that asks.
+    // This starts a new sign-in, which would outlast the one that asks.
     'POST plugin/pair': (call) => {
       const { account } = signIns.signedInAsOwner(call);
       const deviceId = readDevice(call.body.deviceId);
@@ -31,7 +31,7 @@ export const pluginRoutes = ({ signIns, dataFile }: UserServices): Routes => {
     'POST plugin/logout-device': (call) => {
       const { account } = signIns.signedIn(call);
       const deviceId = readDevice(call.body.deviceId);
-      for (const id of devices.read()[account.id]?.[deviceId] ?? []) signIns.end(id);
+      signIns.end(...(devices.read()[account.id]?.[deviceId] ?? []));
       change(account.id, deviceId, []);
       return { ok: true };
     },

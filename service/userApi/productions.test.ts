@@ -30,7 +30,7 @@ const join = ({ code }: Fields, guest: string, given = {}) =>
     { inviteCode: code, sourceType: 'camera', label: 'Ana', ...given },
     guest,
   );
-/** A guest who stands at the door. */
+/** A guest who waits to be admitted. */
 const arrive = async (given = {}) => {
   const link = await invite(given);
   const token = await newAccount();
@@ -73,7 +73,7 @@ test('an account has one open production, which outlives a restart of the servic
   expect(await openProduction()).not.toBe(production);
 });
 
-test('a guest waits at the door, is let in, taken on air and muted, and hears of each', async () => {
+test('a guest waits, is admitted, taken on air and muted, and is told each time', async () => {
   const room = { productionId: production.split('/')[1] };
   const socket = service.connect(`${service.addresses.user}/rooms`, { auth: { token: host } });
   await nextEvent(socket, 'connect');
@@ -140,7 +140,7 @@ test('a show whose host is gone for a minute has ended for its guests', async ()
   const isTold = async () =>
     expect((await guest.heartbeat()).body.contribution).toMatchObject({ endedReason: 'host-gone' });
   await vi.waitFor(isTold, 3000);
-  // Who comes while the host is still away waits at the door.
+  // A guest who arrives while the host is still away waits at the door.
   const early = await arrive();
   laterBy(30_000);
   await new Promise((looked) => setTimeout(looked, 1200));
@@ -163,7 +163,7 @@ test('a declined guest may ask again, a removed one not by the same link', async
   expect((await join(guest.link, await newAccount())).status).toBe(200);
 });
 
-test('a link that lets everybody in asks for each, once somebody who came by it was removed', async () => {
+test('a link that admits everybody stops doing so once one of them was removed', async () => {
   const guest = await arrive({ autoApprove: true, maxUses: 3 });
   const comeBy = async (link: Fields) => (await join(link, await newAccount())).body.contribution;
   expect(await comeBy(guest.link)).toMatchObject({ admissionStatus: 'approved', autoApproved: true });
@@ -222,7 +222,7 @@ test('of two Studios the first leads until it has gone, and the one on air alway
   clock.mockRestore();
 });
 
-test('whoever has opened the doors of a webinar leads it, also after a break, and wherever the account goes on air', async () => {
+test('the Studio that opened a webinar leads it, even after a break, and wherever the account goes on air', async () => {
   const { first, second, path, isLeading, follow, goLive } = await openTwoStudios();
   await follow(first);
   expect(await isLeading(first)).toBe(true);
@@ -243,7 +243,7 @@ test('whoever has opened the doors of a webinar leads it, also after a break, an
   });
 });
 
-test('what one Studio ends sends home its own guests, and not those of another one', async () => {
+test('a Studio that ends the production sends home only its own guests', async () => {
   const { first, second, path, follow } = await openTwoStudios();
   await follow(first);
   const inviteBy = async (token: string) =>
@@ -258,7 +258,7 @@ test('what one Studio ends sends home its own guests, and not those of another o
   expect((await service.user('GET', `${path}/contributions`, undefined, first)).body.contributions).toEqual([]);
 });
 
-test('who goes on from another computer keeps the place, and the first one hears that it has lost it', async () => {
+test('a guest who continues on another computer keeps the place, and the first one is told that it has lost it', async () => {
   const { first, second } = await openTwoStudios();
   const link = await invite();
   const placeOf = ({ body }: Awaited<ReturnType<typeof join>>) => String(asFields(body.contribution).id);
@@ -393,7 +393,7 @@ test('an account decides who may invite it by name', async () => {
   expect(await settings('DELETE', `/allow/${id}`)).toMatchObject({ allow: [] });
 });
 
-test('the live of a phone asks the computer of the same account, and stands beside its own production', async () => {
+test('a phone that goes live invites the computer of its account, and has a production of its own', async () => {
   const phone = { title: 'Phone', device: 'phone' };
   const { id } = asFields((await service.user('POST', 'productions', phone, host)).body.production);
   expect(production).not.toBe(`productions/${id}`);
@@ -417,7 +417,7 @@ test('nobody else steers a production', async () => {
 test.each([
   [{}, true],
   [{ webinarRole: 'attendee' }, false],
-])('whoever opens the link of an invite with %j is led to the Studio in the browser: %s', async (given, isLed) => {
+])('the link of an invite, opened with %j, leads to the Studio in the browser: %s', async (given, isLed) => {
   const { code, universalLink } = await invite(given);
   const shown = await (await fetch(String(universalLink).toLowerCase())).text();
   expect(shown.includes(`/?join=${String(code).toLowerCase()}"`)).toBe(isLed);

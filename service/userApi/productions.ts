@@ -3,7 +3,7 @@ import type { Contribution, Production } from '../productions/records';
 import { audienceSeesVero, isRoomOpen } from '../productions/webinars';
 import type { UserServices } from './services';
 
-/** What the host of a production asks for. */
+/** The calls of a production's host. */
 export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: UserServices): Routes => {
   const { invites, contributions, backstage, streams } = productions;
   const shownProduction = (call: Call, production: Production) => ({
@@ -18,7 +18,7 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
     const { account, signIn } = signIns.signedIn(call);
     return { account, signInId: signIn.id, production: productions.findOwn(account, call.params.productionId ?? '') };
   };
-  /** A decision about one guest. Everybody whom it concerns hears of it. */
+  /** Applies a decision about one guest, and tells everybody whom it concerns. */
   const decide =
     (decision: (production: Production, id: string, call: Call) => Contribution | Promise<Contribution>) =>
     async (call: Call) => {

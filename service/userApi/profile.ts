@@ -25,14 +25,14 @@ export const profileRoutes = ({ accounts, signIns, verification }: UserServices)
     return { profile: publicProfile };
   },
 
-  // A new e-mail address or phone number waits for its code; everything else holds at once.
+  // A new e-mail address or phone number must be confirmed first. Everything else takes effect at once.
   'PUT users/update/:userId': (call) => {
     const { account, signIn } = signIns.signedInAsOwner(call);
     if (call.params.userId !== account.id) throw new Refusal(403, 'This is not your account.');
     const profile = readProfile(asFields(call.body.formData));
     accounts.checkUnique(profile, account.id);
     const { email, phoneNumber, ...changes } = profile;
-    // An address that was never confirmed is nothing to keep: whoever mistyped it at the sign-up corrects it.
+    // An address that was never confirmed is replaced at once, which corrects a typing mistake at sign-up.
     const replaced = email !== undefined && !account.isConfirmed && !hasProvenEmail(account) ? { email } : {};
     const isNewEmail = email !== undefined && email !== account.email;
     const isNewPhone = phoneNumber !== undefined && phoneNumber !== account.phoneNumber;
@@ -48,7 +48,7 @@ export const profileRoutes = ({ accounts, signIns, verification }: UserServices)
     try {
       if (verificationRequired) verification.send(changed, channel);
     } catch (error) {
-      // The rest is saved: the Studio goes on with the new token, and asks for the code again.
+      // The rest is saved. The Studio continues with the new token, and asks for the code again.
       throw error instanceof Refusal ? new Refusal(error.status, error.message, { accessToken }) : error;
     }
     return {

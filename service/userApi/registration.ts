@@ -7,7 +7,7 @@ import { Refusal } from '../http/refusal';
 import type { Routes } from '../http/routes';
 import type { UserServices } from './services';
 
-/** Where the service stands is where its one user is. */
+/** The service runs on the computer of its only user, so both are in the same country. */
 const countryHere = () => {
   const { locale } = Intl.DateTimeFormat().resolvedOptions();
   const countryCode = new Intl.Locale(locale).maximize().region ?? 'US';
@@ -23,7 +23,7 @@ export const registrationRoutes = (services: UserServices): Routes => {
     const password = challenge.read(asText(body.password));
     checkPassword(password);
     const known = accounts.findBy('email', profile.email ?? '');
-    // Whoever did not get the answer sends the same again.
+    // If the answer was lost, the same registration is sent again.
     if (known && !known.isConfirmed && (await passwordCheck.isOwner(known.email, password))) {
       verification.sendWhenNeeded(known);
       return known;

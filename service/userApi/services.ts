@@ -1,8 +1,8 @@
 import type { Accounts } from '../accounts/accounts';
 import type { InviteSettings } from '../accounts/inviteSettings';
+import type { Mail } from '../accounts/mail';
 import type { PasswordCheck } from '../accounts/passwordCheck';
 import type { PasswordChallenge } from '../accounts/passwords';
-import type { Post } from '../accounts/post';
 import type { SignIns } from '../accounts/signIns';
 import type { Verification } from '../accounts/verification';
 import type { Chat } from '../chat/chat';
@@ -15,7 +15,7 @@ import type { Providers } from '../platforms/providers';
 import type { Productions } from '../productions/productions';
 import type { Rooms } from '../realtime/rooms';
 
-/** What the resources of the user API work with. Each takes what it uses. */
+/** The services behind the user API. Each resource takes the ones that it uses. */
 export type UserServices = {
   accounts: Accounts;
   inviteSettings: InviteSettings;
@@ -23,7 +23,7 @@ export type UserServices = {
   challenge: PasswordChallenge;
   passwordCheck: PasswordCheck;
   verification: Verification;
-  post: Post;
+  mail: Mail;
   providers: Providers;
   consents: Consents;
   connectedAccounts: ConnectedAccounts;
@@ -31,11 +31,11 @@ export type UserServices = {
   productions: Productions;
   broadcasts: Broadcasts;
   chat: Chat;
-  /** Where guests and hosts send and receive. */
+  /** The address to which guests and hosts send, and from which they receive. */
   mediaAddress: string;
   appEnvironment: DataFile<Record<string, Record<string, string>>>;
-  /** Of the tickets. */
+  /** The pictures in support tickets. */
   screenshots: Pictures;
-  /** A file of the resource's own in the data folder. */
+  /** Opens a file in the data folder for one resource alone. */
   dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;
 };

@@ -8,8 +8,8 @@ import type { UserServices } from './services';
 const RECOVERY_LASTS_MS = 60 * 60 * 1000;
 
 export const signInRoutes = (services: UserServices): Routes => {
-  const { accounts, signIns, challenge, passwordCheck, verification, post } = services;
-  /** New passwords that were sent; the old one stays good until the new one is used. */
+  const { accounts, signIns, challenge, passwordCheck, verification, mail } = services;
+  /** New passwords that were sent. The old one stays valid until the new one is used. */
   const recoveries = new Map<string, { passwordHash: string; expiresAt: number }>();
 
   const isRecovery = async (accountId: string, password: string): Promise<boolean> => {
@@ -56,7 +56,7 @@ export const signInRoutes = (services: UserServices): Routes => {
       const isOwner =
         !account.passwordHash ||
         (await passwordCheck.isOwner(account.email, readOld(oldPassword))) ||
-        // Whoever did not get the answer sends the same again.
+        // If the answer was lost, the same change is sent again.
         (await passwordCheck.isOwner(account.email, password));
       if (!isOwner) throw new Refusal(400, 'Your current password is incorrect.', { field: 'oldPassword' });
       checkPassword(password);
@@ -65,14 +65,14 @@ export const signInRoutes = (services: UserServices): Routes => {
       return { message: 'Your password has been changed.' };
     },
 
-    // The answer is the same for an unknown address, so that nobody can find out who has an account.
+    // An unknown address gets the same answer, so that nobody can find out who has an account.
     'POST auth/reset-password': async ({ body }) => {
       const password = randomPassword();
       const passwordHash = await hashPassword(password);
       const account = accounts.findBy('email', asText(body.email).toLowerCase());
       if (account) {
         recoveries.set(account.id, { passwordHash, expiresAt: Date.now() + RECOVERY_LASTS_MS });
-        post.send({
+        mail.send({
           to: account.email,
           text: 'Your new password, valid for one hour. Signing in with it replaces the old one:',
           code: password,

@@ -17,8 +17,8 @@ type Login = {
   startedAt: number;
 };
 
-/** Signing in to Telegram, step by step. Code and password appear where the other codes do. */
-export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserServices): Routes => {
+/** Signs in to Telegram, step by step. Its code and password appear in the terminal, like all other codes. */
+export const telegramRoutes = ({ signIns, mail, connectedAccounts }: UserServices): Routes => {
   const logins = new Map<string, Login>();
 
   const loginOf = (call: Call, attemptId = asText(call.body.attemptId)): [string, Login] => {
@@ -38,7 +38,7 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
       const code = String(randomInt(100_000)).padStart(5, '0');
       const attemptId = newId();
       const password = newId().slice(0, 8);
-      post.send({ to: phone, text: 'Your Telegram login code is', code });
+      mail.send({ to: phone, text: 'Your Telegram login code is', code });
       const startedAt = Date.now();
       logins.set(attemptId, { accountId: account.id, phone, code, password, isCodeRight: false, startedAt });
       return { status: 'code', attemptId, codeType: 'app', codeLength: code.length };
@@ -49,8 +49,8 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
       if (Date.now() - login.startedAt > CODE_LASTS_MS)
         throw new Refusal(410, 'This code has expired.', { code: 'PHONE_CODE_EXPIRED' });
       if (asText(call.body.code) !== login.code)
-        throw new Refusal(400, 'This code is not right.', { code: 'PHONE_CODE_INVALID' });
-      post.send({ to: login.phone, text: 'The two-step verification password is', code: login.password });
+        throw new Refusal(400, 'This code is incorrect.', { code: 'PHONE_CODE_INVALID' });
+      mail.send({ to: login.phone, text: 'The two-step verification password is', code: login.password });
       logins.set(attemptId, { ...login, isCodeRight: true });
       return { status: 'password', attemptId, passwordHint: 'It came after the code' };
     },
@@ -58,7 +58,7 @@ export const telegramRoutes = ({ signIns, post, connectedAccounts }: UserService
     'POST auth/telegram/login/password': (call) => {
       const [attemptId, login] = loginOf(call);
       if (!login.isCodeRight || call.body.password !== login.password)
-        throw new Refusal(400, 'This password is not right.', { code: 'PASSWORD_HASH_INVALID' });
+        throw new Refusal(400, 'This password is incorrect.', { code: 'PASSWORD_HASH_INVALID' });
       logins.delete(attemptId);
       const grant = { fullName: 'Mara Lind', email: '', rtmpAddress: RTMP_ADDRESS };
       const connectionId = connectedAccounts.connect(login.accountId, 'telegram', grant);

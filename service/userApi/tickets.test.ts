@@ -27,7 +27,7 @@ const formOf = (message: string, ...pictures: Buffer[]): FormData => {
 const send = (form: FormData, path = 'tickets/app-ticket') => service.user('POST', path, form, token);
 const mine = async () => (await service.user('GET', 'tickets/mine', undefined, token)).body;
 
-test('a ticket arrives with its screenshots, is answered by the team alone, and takes nothing once it is closed', async () => {
+test('a ticket arrives with its screenshots, is answered by the team alone, and accepts no reply once it is closed', async () => {
   const socket = service.connect(`${service.addresses.user}/rooms`, { auth: { token } });
   await nextEvent(socket, 'stream');
   const { reference } = (await send(formOf('No sound\non Twitch', PNG))).body;

@@ -14,7 +14,7 @@ const MOST_MESSAGES = 100;
 const SCREENSHOT_FOLDER = 'images/tickets/';
 
 type Said = { id: string; from: 'user' | 'staff'; authorName: string; body: string; screenshots: string[]; at: string };
-/** Its pictures are kept only once the ticket has taken it. */
+/** Its pictures are saved only once the ticket has accepted the message. */
 type Read = Omit<Said, 'screenshots'> & { pictures: Buffer[] };
 type Ticket = {
   id: string;
@@ -29,7 +29,7 @@ type Ticket = {
   isUnread: boolean;
   closedAt: string;
   closedBy: '' | 'user' | 'staff';
-  /** Its first message, and every reply. */
+  /** The first message and every reply. */
   said: Said[];
 };
 
@@ -49,14 +49,14 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
   const store = (ticket: Ticket): Ticket => {
     file.update(({ list }) => {
       const place = list.findIndex(({ id }) => id === ticket.id);
-      // In its place: to open a ticket must not move it in the list.
+      // Keep its place: opening a ticket must not move it in the list.
       return { list: place < 0 ? [...list, ticket] : list.with(place, ticket) };
     });
     return ticket;
   };
 
   const readSaid = async (form: FormData, by: Pick<Said, 'from' | 'authorName'>): Promise<Read> => {
-    // A form writes every line break as two characters.
+    // A form writes each line break as two characters.
     const body = asText(form.get('message')).replaceAll('\r\n', '\n');
     const files = form.getAll('attachments');
     const pictures = await Promise.all(
@@ -65,7 +65,7 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
       ),
     );
     if (body.length < 2 || body.length > LONGEST_MESSAGE) throw new Refusal(400, 'Write up to 1000 characters.');
-    if (pictures.length > MOST_SCREENSHOTS) throw new Refusal(400, 'A message takes up to four screenshots.');
+    if (pictures.length > MOST_SCREENSHOTS) throw new Refusal(400, 'You can add up to four screenshots.');
     if (pictures.some((picture) => !/png|jpeg/.test(pictureType(picture) ?? '')))
       throw new Refusal(400, 'Screenshots must be PNG or JPEG images.');
     if (pictures.some(({ length }) => length > LARGEST_SCREENSHOT))
@@ -178,7 +178,7 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
       return { reference };
     },
 
-    /** The team's answer; without a text it closes the ticket. */
+    /** The team's answer. Without a text, it closes the ticket. */
     'POST tickets/team/:reference': (call) => {
       const ticket = byReference(call);
       const body = asText(call.body.text);

@@ -1,7 +1,7 @@
 const CURRENT = '3.0.0';
 const FRONT_END = { requiresUserServer: CURRENT, requiresMediaServer: CURRENT, minSupported: '1.0.0', latest: '1.0.0' };
 
-/** Which versions of the Studio and of the servers fit together. Nothing is offered for download here. */
+/** Says which versions of the Studio and of the servers fit together. It offers no downloads. */
 export const UPDATE_POLICY = {
   channel: 'stable',
   message: '',

@@ -37,7 +37,7 @@ test.each([
   ['broadcasts', { streamId: 'one', usage: { destinations: { platforms: ['rtmp://host/key'] } } }],
   ['events', { events: [{ ...event, name: 'source.renamed' }] }],
   ['events', { events: [{ ...event, name: 'source.added', text: 'typed' }] }],
-])('of the %s nothing else is taken: %j', async (list, body) => {
+])('%s with unexpected data are refused: %j', async (list, body) => {
   expect(await tell(list, body)).toBe(400);
   expect(kept()).toEqual({ sessions: [], events: [], broadcasts: [] });
 });

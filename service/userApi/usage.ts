@@ -5,33 +5,83 @@ import type { Call, Routes } from '../http/routes';
 import type { UserServices } from './services';
 
 type Told = Fields & { accountId: string };
-/** Of every account. */
+/** The reports of all accounts. */
 export type Usage = { sessions: Told[]; events: Told[]; broadcasts: Told[] };
 
-/** The whole file is written with each batch, in the process that also forwards picture and sound. */
+/** Limited, because the whole file is written with each batch, in the process that also forwards picture and sound. */
 const MOST = { events: 2000, sessions: 500, broadcasts: 500 };
 
-const named = (category: string, ...actions: string[]) => actions.map((action) => `${category}.${action}`);
 const EVENTS = new Set([
-  ...named('source', 'added', 'removed', 'toggled'),
-  ...named('filter', 'added'),
-  ...named('program', 'take', 'autoMode'),
-  ...['mode.switched', 'scene.switched', 'system.switched'],
-  ...named('destination', 'added', 'removed', 'toggled', 'veroChanged'),
-  ...named('vero', 'requested', 'stopRequested', 'restarted', 'confirmed', 'failed', 'stopped', 'canceled'),
-  ...named('vero', 'reconnecting'),
-  ...named('recording', 'started', 'stopped'),
-  ...['replay.started', 'replay.saved', 'snapshot.captured'],
-  ...named('guest', 'invited', 'admission', 'removed', 'productionEnded', 'joinStarted', 'joined', 'left'),
-  ...named('webinar', 'invited', 'configured', 'closed', 'opened', 'participantChanged', 'handsLowered'),
-  ...['audio.muteToggled', 'drawing.stroke', 'drawing.cleared', 'canvas.undo', 'canvas.redo'],
-  ...['comment.sent', 'backstage.messageSent', 'hotkey.run', 'preset.loaded'],
-  ...['settings.opened', 'broadcastHub.opened', 'joinProduction.opened', 'programMonitor.opened', 'deviceSetup.opened'],
+  'source.added',
+  'source.removed',
+  'source.toggled',
+  'filter.added',
+  'program.take',
+  'program.autoMode',
+  'mode.switched',
+  'scene.switched',
+  'system.switched',
+  'destination.added',
+  'destination.removed',
+  'destination.toggled',
+  'destination.veroChanged',
+  'vero.requested',
+  'vero.stopRequested',
+  'vero.restarted',
+  'vero.confirmed',
+  'vero.failed',
+  'vero.stopped',
+  'vero.canceled',
+  'vero.reconnecting',
+  'recording.started',
+  'recording.stopped',
+  'replay.started',
+  'replay.saved',
+  'snapshot.captured',
+  'guest.invited',
+  'guest.admission',
+  'guest.removed',
+  'guest.productionEnded',
+  'guest.joinStarted',
+  'guest.joined',
+  'guest.left',
+  'webinar.invited',
+  'webinar.configured',
+  'webinar.closed',
+  'webinar.opened',
+  'webinar.participantChanged',
+  'webinar.handsLowered',
+  'audio.muteToggled',
+  'drawing.stroke',
+  'drawing.cleared',
+  'canvas.undo',
+  'canvas.redo',
+  'comment.sent',
+  'backstage.messageSent',
+  'hotkey.run',
+  'preset.loaded',
+  'settings.opened',
+  'broadcastHub.opened',
+  'joinProduction.opened',
+  'programMonitor.opened',
+  'deviceSetup.opened',
 ]);
 
 const SESSION = [
-  ...['sessionId', 'deviceId', 'phase', 'startedAt', 'lastSeenAt', 'endedAt', 'durationSeconds', 'activeSeconds'],
-  ...['wentVero', 'streamIds', 'joinedAsGuest', 'contributionIds', 'screens', 'actions'],
+  'sessionId',
+  'deviceId',
+  'phase',
+  'startedAt',
+  'lastSeenAt',
+  'endedAt',
+  'durationSeconds',
+  'activeSeconds',
+  'wentVero',
+  'streamIds',
+  'joinedAsGuest',
+  'contributionIds',
+  'screens',
+  'actions',
 ];
 const EVENT = ['at', 'name', 'sessionId', 'streamId', 'contributionId', 'props'];
 const REPORT = ['streamId', 'sessionId', 'studioSystem', 'broadcastSource', 'inputType', 'endReason', 'usage'];
@@ -42,7 +92,7 @@ const holdsAddress = (value: unknown): boolean => {
   return typeof value === 'object' && value !== null && Object.values(value).some(holdsAddress);
 };
 
-/** What nobody has asked for must not even arrive. */
+/** Refuses every field that is not expected. */
 const check = (given: Fields, known: readonly string[], id: string): Fields => {
   const unknown = Object.keys(given).find((name) => !known.includes(name));
   if (unknown) throw new Refusal(400, `"${unknown}" is not known here.`);
@@ -60,11 +110,11 @@ const checkEvent = (given: unknown): Fields => {
 export const openUsage = (dataFile: UserServices['dataFile']): DataFile<Usage> =>
   dataFile<Usage>('usage', { sessions: [], events: [], broadcasts: [] });
 
-/** What Studios are used for. */
+/** Stores the reports that Studios send about their use. */
 export const usageRoutes = ({ signIns, dataFile }: UserServices): Routes => {
   const usage = openUsage(dataFile);
 
-  /** The newest word on a session or a stream is the whole of it. */
+  /** The newest report on a session or a stream replaces the one before. */
   const replace = (list: 'sessions' | 'broadcasts', id: string, known: readonly string[]) => (call: Call) => {
     const accountId = signIns.signedIn(call).account.id;
     const told = { ...check(asFields(call.body), [...known, ...STAMP], id), accountId } as Told;

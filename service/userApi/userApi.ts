@@ -30,9 +30,9 @@ export const createUserApi = (services: UserServices) => {
   const serverKey = randomBytes(24).toString('hex');
   const routes: Routes = {
     'GET auth/get-varnelo-key': () => ({ key: serverKey }),
-    /** Which servers an installed version uses; one that is not named here uses the production ones. */
+    /** The servers for each installed version. A version that is not listed uses the production servers. */
     'GET config/app-environment.json': () => services.appEnvironment.read(),
-    /** What an installed version is told about updates. */
+    /** The update policy for an installed version. */
     'GET app/update-policy': () => UPDATE_POLICY,
     ...signInRoutes(services),
     ...webSessionRoutes(services),
@@ -57,7 +57,7 @@ export const createUserApi = (services: UserServices) => {
   const checkCall = (call: Call): void => {
     // An image element sends no headers.
     if (call.method === 'GET' && call.path.startsWith('images/')) return;
-    // A browser and a Studio that knows no server yet call these.
+    // These are called by a browser, or by a Studio that does not know its server yet.
     if (['consent', 'config', 'production'].includes(call.path.split('/')[0] ?? '')) return;
     checkVersion(call);
     if (WITHOUT_KEY.includes(call.path) || call.headers['x-varnelo-key'] === serverKey) return;

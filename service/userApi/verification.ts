@@ -18,10 +18,10 @@ export const verificationRoutes = ({ accounts, signIns, verification }: UserServ
   'POST auth/resend-otp-code': (call) => {
     const { account } = signIns.signedIn(call);
     const channel = asText(call.body.verificationChannel);
-    // A new e-mail address is confirmed by e-mail, whichever channel the account itself uses.
+    // A new e-mail address is always confirmed by e-mail, whichever channel the account uses.
     const isForNewEmail = channel === 'email' && account.pendingEmail !== '';
     if (channel !== verificationChannel(account) && !isForNewEmail)
-      throw new Refusal(400, 'This account gets its codes in another way.', { code: 'WRONG_CHANNEL' });
+      throw new Refusal(400, 'This account gets its codes by another channel.', { code: 'WRONG_CHANNEL' });
     verification.sendAgain(account, channel === 'email' ? 'email' : 'sms');
     return { ok: true };
   },

@@ -10,7 +10,7 @@ afterEach(() => service.end());
 
 const PNG = Buffer.from('\x89PNG\r\n\x1a\n and its content', 'latin1');
 
-test('a logo is kept, shown to whoever has its address, and given up for the default', async () => {
+test('a logo is saved, shown at its address, and replaced by the default', async () => {
   const { body: account } = await service.steer('accounts');
   const token = String(account.accessToken);
   const post = (path: string, body: object, userId = account.userId) =>

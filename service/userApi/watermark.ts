@@ -5,7 +5,7 @@ import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
 import type { UserServices } from './services';
 
-/** Pages show a picture by its address alone, so its id is the secret that leads to it. */
+/** Pages load a picture by its address alone, so its id is a secret. */
 const WATERMARK_FOLDER = 'images/watermarks/';
 
 const LARGEST_BYTES = 6 * 1024 * 1024;

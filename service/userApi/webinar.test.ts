@@ -19,7 +19,7 @@ const ask = (method: string, path: string, body?: object, token = host) => servi
 const openProduction = async (): Promise<string> =>
   String(asFields((await ask('POST', 'productions', { title: 'Harbour' })).body.production).id);
 
-/** A webinar with open doors, and the link for everybody. */
+/** A webinar with open doors, and its public link. */
 const openRoom = async (settings = {}) => {
   const id = await openProduction();
   const room = `productions/${id}/webinar`;
@@ -65,7 +65,7 @@ test('the doors: closed before the opening, with or without a waiting room, and 
   expect([production, picturePublish]).toMatchObject([{ webinar: { enabled: false, openedAt: null } }, undefined]);
 });
 
-test('whom the host has declined stays in their list, and comes in at once when they think better of it', async () => {
+test('a declined guest stays in the list of the host, and gets in at once if the host decides otherwise', async () => {
   const { id, room, code, people } = await openRoom();
   const ana = await join(code);
   const decide = (given: object, who = ana.id) =>
@@ -73,7 +73,7 @@ test('whom the host has declined stays in their list, and comes in at once when 
   await decide({ status: 'declined', declineFor: 'webinar' });
   expect(await people()).toMatchObject([{ admissionStatus: 'declined', status: 'disconnected' }]);
   expect((await join(code, 'Ana', ana.token)).status).toBe(403);
-  // The next webinar is another one.
+  // The refusal does not hold for the next webinar.
   await ask('PATCH', room, { state: 'closed' });
   await ask('PATCH', room, { state: 'open' });
   expect(await people()).toEqual([]);
@@ -93,7 +93,7 @@ test('a microphone that the host has closed opens when the host asks for it, or 
   const decide = (given: object) => ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, given);
   expect((await ana.beat(true)).micOpen).toBe(true);
   await decide({ closeMic: true });
-  // Their program has not heard of it yet.
+  // Their program does not know it yet.
   expect((await ana.beat(true)).micOpen).toBe(false);
   await ana.beat(false);
   expect((await ana.beat(true)).micOpen).toBe(true);
@@ -127,7 +127,7 @@ test('in a meeting everybody is on stage, until the host sends somebody back', a
   expect(await roles()).toEqual(['attendee', 'speaker']);
 });
 
-test('what people write, ask and send reaches host and guests, who hear of it at once', async () => {
+test('messages, questions and reactions reach host and guests at once', async () => {
   const { id, room, code } = await openRoom({ waitingRoom: false });
   const ana = await join(code);
   const ben = await join(code, 'Ben');
@@ -148,7 +148,7 @@ test('what people write, ask and send reaches host and guests, who hear of it at
     { body: 'Welcome', sender: { role: 'owner' } },
   ]);
 
-  // They say what they have read, and nobody fills the room with words.
+  // Guests name the last message that they have read, and nobody can flood the room.
   expect((await ben.say('GET', `/chat?after=${message?.id}`)).body.messages).toMatchObject([{ body: 'Welcome' }]);
   const written = [];
   for (let count = 0; count < 11; count += 1) written.push((await ben.say('POST', '/chat', { body: 'Hey' })).status);
@@ -169,7 +169,7 @@ test('what people write, ask and send reaches host and guests, who hear of it at
   });
 });
 
-test('people in the room read what the destinations write, for as long as the host wants it', async () => {
+test('people in the room see the comments from the destinations for as long as the host allows it', async () => {
   const { id, room, code } = await openRoom({ waitingRoom: false });
   const ana = await join(code);
   const read = async () => asList((await ana.say('GET', '/chat')).body.messages);
@@ -198,7 +198,7 @@ test('a planned webinar waits beside the usual production, and is the open one o
   expect((await ask('GET', 'productions/webinars')).body.webinars).toEqual([]);
 
   const past = await ask('POST', 'productions/webinars', { scheduledFor: '2020-01-01T10:00:00Z' });
-  expect([past.status, past.body.message]).toEqual([400, 'Choose a time that is still to come.']);
+  expect([past.status, past.body.message]).toEqual([400, 'Choose a time in the future.']);
 });
 
 test.each([
@@ -217,7 +217,7 @@ test.each([
   expect((await ask('GET', 'users/public-profile')).body.profile).toMatchObject(expected);
 });
 
-test('a webinar that is over or called off says so, and the next one begins without the words of the last', async () => {
+test('a webinar that is over or was canceled says so, and the next one starts with an empty chat', async () => {
   const { id, room, code } = await openRoom({ waitingRoom: false });
   const ana = await join(code);
   await ana.say('POST', '/chat', { body: 'Goodbye' });
@@ -227,10 +227,10 @@ test('a webinar that is over or called off says so, and the next one begins with
   const ben = await join(code, 'Ben');
   expect((await ben.say('GET', '/chat')).body.messages).toEqual([]);
   await ask('POST', `productions/${id}/end`);
-  expect(await join(code, 'Cy')).toMatchObject({ status: 410, message: 'This webinar has ended or was called off.' });
+  expect(await join(code, 'Cy')).toMatchObject({ status: 410, message: 'This webinar has ended or was canceled.' });
 });
 
-test('the audience reads nothing of the backstage chat, and whoever comes on stage does', async () => {
+test('the audience cannot read the backstage chat, but people on stage can', async () => {
   const { id, room } = await openRoom({ waitingRoom: false });
   const link = { webinarRole: 'attendee', maxUses: 99, allowBackstageChat: true };
   const { code } = asFields((await ask('POST', `productions/${id}/invites`, link)).body.invite);
@@ -265,7 +265,7 @@ test('an open webinar waits ten minutes for its host, and then nobody comes in',
   const ana = await join(code);
   const startedAt = performance.now();
   const clock = vi.spyOn(performance, 'now');
-  /** Ana reports all the while. */
+  /** Ana keeps reporting all the while. */
   const reasonAfter = async (seconds: number) => {
     clock.mockReturnValue(startedAt + seconds * 1000);
     return (await ana.beat(false)).endedReason;
@@ -276,7 +276,7 @@ test('an open webinar waits ten minutes for its host, and then nobody comes in',
   clock.mockRestore();
 });
 
-test('nobody fills a room alone, and whoever is removed leaves all their places', async () => {
+test('nobody can fill a room alone, and a removed person loses all their places', async () => {
   const { id, code, people } = await openRoom({ waitingRoom: false });
   const token = await newAccount();
   const joinFrom = (deviceId: string) =>

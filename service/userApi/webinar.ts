@@ -14,7 +14,7 @@ import {
 } from '../productions/webinars';
 import type { UserServices } from './services';
 
-/** The link for everybody outlasts a webinar that begins late. */
+/** The public link still works when a webinar starts late. */
 const LINK_OUTLASTS_MS = 24 * 60 * 60_000;
 
 const personOf = ({ id, fullName, nickname, email }: Account, role: 'owner' | 'guest', name?: string) => ({
@@ -24,7 +24,7 @@ const personOf = ({ id, fullName, nickname, email }: Account, role: 'owner' | 'g
   name: name || fullName || nickname || email,
 });
 
-/** What the host of a webinar asks for, and what the people in it do. */
+/** The calls of a webinar's host, and of the people in it. */
 export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServices): Routes => {
   const { webinars, roomChat, contributions, invites, streams } = productions;
   const own = (call: Call) => {
@@ -40,7 +40,7 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
     return { production: shown(call, production), link: invite ? { code, universalLink, deepLink } : null };
   };
 
-  /** A guest who is inside, while the doors are open. */
+  /** Finds an admitted guest of an open webinar. */
   const inside = (call: Call) => {
     const { account } = signIns.signedIn(call);
     const contribution = contributions.findOwn(account, call.params.contributionId ?? '');
@@ -79,9 +79,9 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       if (isOpening && !isPlanned(before)) productions.checkNotLiveElsewhere(before, signIn.id);
       const production = webinars.configure(before, call.body, signIn.id);
       if (production.webinar?.state === 'closed') await productions.emptyRoom(production, 'production-ended');
-      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
       if (call.body.everyoneOnStage === true)
-        for (const one of present) contributions.change(one, { webinar: withMeeting(one.webinar, production) });
+        for (const one of contributions.present(production.id))
+          contributions.change(one, { webinar: withMeeting(one.webinar, production) });
       productions.tellNews(production);
       return { production: shown(call, production) };
     },
@@ -100,7 +100,7 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       productions.tellNews(production);
       return { lowered: raised.length };
     },
-    /** Nobody here watches how well the picture goes out. */
+    /** The host reports whether the picture is sent. This service does not use it. */
     'POST productions/:productionId/webinar/picture-sent': (call) => void own(call),
     'POST productions/:productionId/webinar/talking': (call) => {
       const { production } = own(call);
@@ -140,7 +140,7 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       productions.tellNews(production);
       return { contribution: contributions.shown(changed) };
     },
-    /** Ninety-nine people read each message: they say what they have. */
+    /** Ninety-nine people read each message, so they name the last one that they have. */
     'GET productions/contributions/:contributionId/webinar/chat': (call) => {
       const { production } = inside(call);
       const known = (name: string) => call.query.get(name) ?? '';

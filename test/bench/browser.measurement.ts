@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { fakeCameras } from '../harness/cameras';
 import type { Display } from '../harness/display';
-import { judge } from '../harness/media/judge';
+import { analyze } from '../harness/media/analyze';
 import { startService } from '../harness/service';
 import { signIn, startSignedIn } from '../harness/signedIn';
 import { type Computer, test } from '../harness/studio';
@@ -18,7 +18,7 @@ const HIDDEN_MS = Number(process.env.HIDDEN_MINUTES || 6) * 60_000;
 
 type Measured = typeof window & { peers: RTCPeerConnection[]; varneloSessionReport: () => { clockLostMs: number } };
 
-/** Runs in the page: what its publisher has encoded so far, and how much of the sound was never made. */
+/** Runs in the page: reads how much its publisher has encoded so far, and how much of the sound was never made. */
 const readPublished = async () => {
   const { peers, varneloSessionReport } = window as Measured;
   const reports = [...((await peers.at(-1)?.getStats())?.values() ?? [])];
@@ -35,7 +35,7 @@ const measure = async (computer: Computer, page: Page, whileAway: () => Promise<
   const after = await (await whileAway()).evaluate(readPublished);
   const seconds = (performance.now() - startedAt) / 1000;
   const cores = (processorSeconds(ids) - usedBefore) / seconds;
-  const { pictureGapMs, soundGapMs } = judge(receivedFile(computer));
+  const { pictureGapMs, soundGapMs } = analyze(receivedFile(computer));
   return {
     'published, frames a second': ((after.frames - before.frames) * 1000) / (after.atMs - before.atMs),
     'processor time, cores': cores,
@@ -90,7 +90,7 @@ const WATCHED = { fps: FPS, seconds: 15, afterMs: SETTLED_AFTER_MS };
 const WATCHED_MS = WATCHED.afterMs + WATCHED.seconds * 1000 + SETTLED_AFTER_MS;
 const BUFFERED_MS = 32_000;
 
-/** How many pictures a second the right display shows, of one that never stands still. */
+/** Counts the pictures a second on the right display, while the program never stands still. */
 const countShown = ({ name, run }: Display, seconds: number): number => {
   const grabbed = ['-f', 'x11grab', '-framerate', '60', '-video_size', '640x280', '-i', `${name}+2560+400`];
   const changed = ['-vf', 'mpdecimate=hi=64:lo=64:frac=0.001', '-vsync', 'vfr', '-f', 'null', '-'];
@@ -121,7 +121,7 @@ onTwoDisplays('browser: a full-screen monitor beside a hidden tab, and a clip', 
   const monitor = await studioWindow(page, 'program');
   await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
   const shown = await measure(async () => {
-    // A window that the driver holds fills no display.
+    // A window cannot fill a display while the driver is attached.
     await browser.letGo();
     run('wmctrl', '-r', MONITOR, '-e', '0,2000,100,960,640');
     run('wmctrl', '-a', MONITOR);
@@ -142,7 +142,7 @@ onTwoDisplays('browser: a full-screen monitor beside a hidden tab, and a clip', 
 
 const STARTS = 9;
 
-/** Runs in the page: pictures as a camera writes them, put where the page keeps its own. */
+/** Runs in the page: stores pictures like those of a camera where the page keeps its own. */
 const fillLibrary = async () => {
   const opening = indexedDB.open('varnelo-studio-pictures');
   await new Promise((done) => opening.addEventListener('success', done));

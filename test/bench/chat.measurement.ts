@@ -17,7 +17,10 @@ const LOOKS_PER_MINUTE = 12;
 type Phase = Record<'arrivals' | 'pageDelays' | 'untilShown', number[]>;
 type Measured = typeof window & { phases?: Promise<Phase[]> };
 
-/** Runs in the page, one phase after the other. Frames are timed in a worker, so that a late page is no late frame. */
+/**
+ * Runs in the page, one phase after another. A worker times the frames, so that a busy page does not count as a late
+ * frame.
+ */
 const measureInPage = ({ program, store }: StudioInPage, given: { afterMs: number; phaseSeconds: number[] }) => {
   const timing = `let arrivals = [];
   onmessage = async ({ data }) => {
@@ -31,7 +34,8 @@ const measureInPage = ({ program, store }: StudioInPage, given: { afterMs: numbe
         worker.postMessage(undefined);
       });
     await arrivalsSoFar();
-    const [pageDelays, untilShown]: [number[], number[]] = [[], []];
+    const pageDelays: number[] = [];
+    const untilShown: number[] = [];
     let known = store.getState().chatArrivals;
     const observer = new MutationObserver(() => {
       const { chatData, chatArrivals } = store.getState();
@@ -94,7 +98,7 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
   threads.push(threadOf(computer));
 
   await service.playAudience(streamId, { commentsPerSecond: COMMENTS_PER_SECOND, gifts: true, emotes: true });
-  // Garbage comes and goes, so the least of a minute tells what is held.
+  // Garbage comes and goes, so the minimum of a minute shows how much memory is really held.
   const held: { page: number; all: number }[] = [];
   for (let minute = 1; minute <= minutes; minute += 1) {
     const looks: { page: number; all: number }[] = [];

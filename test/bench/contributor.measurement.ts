@@ -16,10 +16,10 @@ import { figuresOf, measureInPage, notePeers } from './programFigures';
 
 const SECONDS = 10;
 const FPS = 30;
-/** Until the encoder and its estimate of the bandwidth have settled. */
+/** The time that the encoder and its bandwidth estimate need to settle. */
 const SETTLED_AFTER_MS = 6000;
 
-/** Runs in the host's page: from the press that lets somebody in to their first frame. */
+/** Runs in the host's page: the time from admitting a guest to their first frame. */
 const admit = async ({ store, actions, feeds }: StudioInPage) => {
   const guest = store.getState().relays.find(({ admissionStatus }) => admissionStatus === 'pending');
   const pressedAt = performance.now();
@@ -40,7 +40,7 @@ test(`contributor: 1080p${FPS} beside a recording`, async ({ computer }) => {
   await addText(page, 'Harbour Nights');
   await take(page);
   await page.evaluate(notePeers);
-  // It runs beside both, so that the two compare.
+  // The recording runs in both measurements, so that they can be compared.
   const hosting = await runtimeOf((await startSecondStudio(service)).page);
   await startRecording(page);
 

@@ -20,7 +20,7 @@ const BLOCK_FRAMES = 480;
 const CLICK_MS = 100;
 const CLICKS_EVERY_MS = 1000;
 
-/** One more track, which says when its clicks were written. */
+/** One more track, which notes when its clicks were written. */
 const startClicks = (home: string) => {
   const ring = createRing(meetingFolder({ XDG_RUNTIME_DIR: home }), 'Clicks');
   const clickedAtMs: number[] = [];
@@ -44,8 +44,9 @@ const startClicks = (home: string) => {
 };
 
 /**
- * Runs in the page. The sockets open when the driver has left: of one that opens under its eyes, the browser reports every
- * message for good. The tones are muted, and take the same way as the clicks, which would not be found among them.
+ * Runs in the page. The sockets open after the driver has left, because the browser reports every message of a socket
+ * that opened while it was attached. The tones are muted, since the clicks could not be found among them, but take the
+ * same way.
  */
 const addAll = ({ store, sound, actions }: StudioInPage, afterMs: number) => {
   setTimeout(async () => {
@@ -61,7 +62,7 @@ type Measuring = typeof window & {
   varneloSessionReport: () => Pick<Measured, 'audioGaps' | 'clockLostMs'>;
 };
 
-/** Runs in the page: when frames of the program came, and when clicks came out of the mix. */
+/** Runs in the page: notes when frames of the program arrived, and when clicks came out of the mix. */
 const measureInPage = ({ program, sound }: StudioInPage, given: { fps: number; seconds: number; afterMs: number }) => {
   const timeFrames = async (endMs: number) => {
     const view = program.createProgramRenderer({ width: 480, height: 270, fps: given.fps });
@@ -109,7 +110,7 @@ const measureInPage = ({ program, sound }: StudioInPage, given: { fps: number; s
   (window as Measuring).measured = new Promise((later) => setTimeout(later, given.afterMs)).then(measure);
 };
 
-/** Without a driver, which would get a copy of every message on the page's sockets. */
+/** Measures without the driver, which would get a copy of every message on the page's sockets. */
 const measure = async (studio: Studio, clickedAtMs: readonly number[]) => {
   const page = await studio.page();
   await (await runtimeOf(page)).evaluate(measureInPage, { fps: FPS, seconds: SECONDS, afterMs: SETTLED_AFTER_MS });

@@ -15,10 +15,10 @@ const minutes = Number(process.env.ENCODER_MINUTES ?? 20);
 const FPS = 30;
 const SECONDS = 20;
 const SETTLED_AFTER_MS = 6000;
-/** A quartz clock is rarely off by a tenth of that. */
+/** A real quartz clock is rarely off by a tenth of this. */
 const TOO_FAST = 1.0005;
 
-/** Runs in the page: when the program flashes, by the computer's clock. */
+/** Runs in the page: the times of the program's flashes, by the computer's clock. */
 const flashesOnVero = async ({ program }: StudioInPage, seconds: number): Promise<number[]> => {
   const view = program.createProgramRenderer({ width: 480, height: 270, fps: 30 });
   const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 1 }).readable.getReader();
@@ -39,7 +39,7 @@ const flashesOnVero = async ({ program }: StudioInPage, seconds: number): Promis
   return flashes;
 };
 
-/** When the server has them: every second of the encoder's time begins with one. */
+/** The times at which the server has the flashes. The encoder sends one at the start of each second. */
 const flashesAtServer = async (address: string, token: string, seconds: number): Promise<number[]> => {
   const ending = new AbortController();
   const headers = { authorization: `Bearer ${token}`, 'x-app-version': '3.0.0' };
@@ -50,7 +50,7 @@ const flashesAtServer = async (address: string, token: string, seconds: number):
   const read = createFlvReader(({ kind, atMs }) => {
     if (kind !== 'picture' || Math.floor(atMs / 1000) === second) return;
     second = Math.floor(atMs / 1000);
-    // At first comes what the server has kept.
+    // The server first sends the data that it has kept.
     if (Date.now() - startedMs > 500) flashes.push(Date.now());
   });
   setTimeout(() => ending.abort(), seconds * 1000);

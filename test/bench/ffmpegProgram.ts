@@ -30,9 +30,9 @@ const filtersOf = ({ cameras, picture, title }: Scene): string =>
   ].join(';');
 
 /**
- * The same work by FFmpeg's own filters: both scenes, their mix, three H.264 copies and the monitor's JPEGs. It reads
- * the same display; the browser's test cameras exist only in the browser, so two of FFmpeg's stand in. It has no
- * window, no sound and no network to serve.
+ * Does the same work with FFmpeg's own filters: both scenes, their mix, three H.264 copies and the monitor's JPEGs. It
+ * reads the same display. The browser's test cameras exist only in the browser, so two of FFmpeg's replace them. It has
+ * no window, no sound and no network to serve.
  */
 export const measureFfmpeg = async (scene: Scene, display: string, fps: number, seconds: number) => {
   const camera = ['-re', '-f', 'lavfi', '-i', 'testsrc2=size=1920x1080:rate=30'];

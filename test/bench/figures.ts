@@ -23,7 +23,7 @@ export const processorSeconds = (ids: readonly number[]): number =>
     return sum + (user + system) / TICKS_PER_SECOND;
   }, 0);
 
-/** How many cores the Studio of this computer uses, of which guests, hosts and the service are no part. */
+/** How many cores the Studio on this computer uses, without guests, hosts and the service. */
 export const coresOf = async (computer: Computer, seconds: number): Promise<number> => {
   const ids = computer.processes().map(({ id }) => id);
   const before = processorSeconds(ids);
@@ -31,14 +31,14 @@ export const coresOf = async (computer: Computer, seconds: number): Promise<numb
   return (processorSeconds(ids) - before) / seconds;
 };
 
-/** What several processes share counts once. */
+/** Memory that several processes share counts once. */
 export const megabytesOf = (ids: readonly number[]): number =>
   ids.reduce((sum, id) => sum + Number(/Pss:\s+(\d+)/.exec(readOr(`/proc/${id}/smaps_rollup`))?.[1] ?? 0) / 1024, 0);
 
 export const percentile = (values: readonly number[], share: number): number =>
   values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * share))] ?? Number.NaN;
 
-/** From the moments at which frames arrived, in milliseconds. */
+/** Takes the times at which frames arrived, in milliseconds. */
 export const frameFigures = (arrivals: readonly number[]) => {
   const distances = arrivals.slice(1).map((at, index) => at - (arrivals[index] ?? at));
   return {

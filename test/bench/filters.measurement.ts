@@ -22,7 +22,7 @@ const CAMERAS = [
   { kinds: ['backgroundBlur'], box: { x: 0, y: 270, w: 480, h: 270 } },
 ];
 
-/** A filter that is off by a step from what changes nothing, on a picture like a camera's: smooth, with some noise. */
+/** Measures each filter one step from its neutral setting, on a picture like a camera's: smooth, with some noise. */
 const measureFilters = async () => {
   class Pixels {
     constructor(readonly data: Uint8ClampedArray) {}
@@ -92,7 +92,7 @@ test('filters', async ({ computer }) => {
   const figures = {
     ...namedFigures(await figuresOf(studio)),
     'processor time, cores': cores,
-    // Beside the broadcast, which goes on.
+    // Measured while the broadcast continues.
     ...(await measureFilters()),
   };
   console.info(

@@ -14,13 +14,13 @@ import { watchThreadTime } from './threadTime';
 const GUESTS = 50;
 const READS = 100;
 
-/** Joins without media: only the list is measured. */
+/** Joins without media, because only the list is measured. */
 const joinAll = async (service: RunningService, inviteCode: string) => {
   const base = { 'content-type': 'application/json', 'x-app-version': '3.0.0' };
   const answer = await fetch(`${service.user}/auth/get-varnelo-key`, { headers: base });
   const { key } = (await answer.json()) as { key: string };
   const accounts = await Promise.all(Array.from({ length: GUESTS }, () => service.createAccount()));
-  // Who says nothing for ten seconds counts as gone.
+  // A guest who does not report for ten seconds counts as gone.
   await Promise.all(
     accounts.map(async ({ accessToken }, index) => {
       const joined = await fetch(`${service.user}/productions/contributions/join`, {
@@ -58,7 +58,7 @@ test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
       for (let read = 0; read < reads; read += 1) await actions.refreshMediaRelays();
     }, READS),
   );
-  // Meters and clocks go on meanwhile.
+  // Meters and clocks keep running meanwhile.
   const resting = await measure(() => new Promise((later) => setTimeout(later, reading.took)));
   const eachMs = (reading.worked - (resting.worked * reading.took) / resting.took) / READS;
   console.table({ [`reading ${GUESTS} guests, ms of the page's thread`]: Number(eachMs.toFixed(2)) });
@@ -67,9 +67,9 @@ test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
 const ON_AIR = 6;
 const SECONDS = 10;
 const FPS = 30;
-/** Until encoders and estimates of the bandwidth have settled. */
+/** The time that encoders and bandwidth estimates need to settle. */
 const SETTLED_AFTER_MS = 6000;
-/** The shared picture outlasts its last guest. */
+/** The shared picture ends a while after its last guest has left. */
 const PICTURE_ENDS_WITHIN_MS = 12_000;
 
 const PEOPLE = Array.from({ length: ON_AIR }, (_, index) => ({ name: `Guest ${index + 1}` }));
@@ -150,7 +150,7 @@ test(`guests: the memory after ${GUESTS} have gone`, async ({ computer }) => {
       runtime.evaluate(({ store }) => store.getState().relays.every((one) => !one.contributionId)),
     );
   };
-  // The first ones bring what stays for the next.
+  // The first guests load things that stay for the next ones.
   await comeAndLeave();
   const session = await page.context().newCDPSession(page);
   const held = async () => {

@@ -2,7 +2,7 @@ import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Computer, eventually, type Studio } from '../harness/studio';
 
-/** In milliseconds. `own` leaves out how long the thread has waited for a processor. */
+/** In milliseconds. `own` leaves out the time for which the thread has waited for a processor. */
 type Delays = { late: number; own: number };
 
 /** Starts a host that notes how late its event loop is, and reads the worst moment since the last reading. */

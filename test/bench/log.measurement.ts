@@ -29,7 +29,7 @@ const logOften = ({ addLog }: StudioInPage, linesASecond: number) => {
   }, 1000 / linesASecond);
 };
 
-/** Runs in the page: how late its thread was at worst. */
+/** Runs in the page: the longest delay of its thread. */
 const watchThread = (_studio: StudioInPage, seconds: number) =>
   new Promise<number>((done) => {
     const end = performance.now() + seconds * 1000;
@@ -46,7 +46,7 @@ const watchThread = (_studio: StudioInPage, seconds: number) =>
     }, step);
   });
 
-/** What earlier launches have left: one content under many names. */
+/** Writes the logs of earlier launches: one content under many names. */
 const writeSessions = (folder: string) => {
   mkdirSync(folder, { recursive: true });
   const line = (number: number) =>

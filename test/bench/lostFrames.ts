@@ -15,7 +15,7 @@ export const countLostFrames = async (
     value.close();
   }
   view.stop();
-  // Each frame stands on the grid of the rate; a step of two has left one out.
+  // Frames are a fixed interval apart, so a step of two intervals means a lost frame.
   return stamps.slice(1).reduce((lost, at, index) => {
     const steps = Math.round(((at - (stamps[index] ?? at)) * fps) / 1e6);
     return lost + Math.max(0, steps - 1);

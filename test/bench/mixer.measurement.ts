@@ -11,7 +11,8 @@ const SETTLED_AFTER_MS = 3000;
 
 /** Runs in the page: a tone that swells and fades, so that no meter ever rests. */
 const startTone = () => {
-  // On an output it would get cheaper in the middle of the measurement: the browser lets a silent one go after 30 s.
+  // Without an output: the browser releases a silent one after 30 s, which would make the tone cheaper while it is
+  // measured.
   const options = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
   const context = new AudioContext(options);
   const tone = new OscillatorNode(context);
@@ -50,7 +51,7 @@ test(`mixer of ${CHANNELS} channels`, async ({ computer }) => {
   await runtime.evaluate(({ actions }) => actions.stopMicrophone());
   await sleep(SETTLED_AFTER_MS);
   const idle = await percentOfACore();
-  // The tone is made in the same browser. What it costs alone is not the mixer's; handing it to each channel is.
+  // The tone is made in the same browser. Its own cost is not the mixer's, but handing it to each channel is.
   const tone = await page.evaluateHandle(startTone);
   const withTone = await percentOfACore();
   await runtime.evaluate(addChannels, { tone, count: CHANNELS });

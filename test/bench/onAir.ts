@@ -14,10 +14,10 @@ const addTwoCamerasAndText = async (page: Page) => {
 };
 
 const NAME = 'Bench';
-/** What the audience of `putOnAir` has got so far. */
+/** The file that the audience of `putOnAir` has received so far. */
 export const receivedFile = ({ home }: Computer): string => join(home, `${NAME}-1.flv`);
 
-/** On air at 1080p from this page, with two cameras and a text or what is added instead. */
+/** Goes on air from this page at 1080p, with two cameras and a text unless other sources are given. */
 export const putOnAir = async (page: Page, computer: Computer, fps: number, addSources = addTwoCamerasAndText) => {
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ actions }, rate) => actions.updateQuality({ resolution: '1920x1080', fps: rate }), fps);
@@ -28,7 +28,7 @@ export const putOnAir = async (page: Page, computer: Computer, fps: number, addS
   return runtime;
 };
 
-/** A Studio on air, for what is measured beside a broadcast. */
+/** Starts a Studio on air, for measurements beside a broadcast. */
 export const startOnAir = async (computer: Computer, fps: number) => {
   const { page, studio } = await startSignedIn(computer, fakeCameras(2));
   return { page, runtime: await putOnAir(page, computer, fps), studio };

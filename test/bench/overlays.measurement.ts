@@ -12,7 +12,7 @@ const SECONDS = 12;
 const FPS = 30;
 const SETTLED_AFTER_MS = 5000;
 
-/** Above the lower third that moves, the page writes the time of each painting: 12 bits, white for 1. */
+/** Above the moving lower third, the page writes the time of each painting: 12 bits, white for 1. */
 const BITS = 12;
 const CELL = 160;
 const MOVING = `<canvas id="time" width="${BITS * CELL}" height="60" style="position: absolute; top: 800px"></canvas>
@@ -34,7 +34,7 @@ const MOVING = `<canvas id="time" width="${BITS * CELL}" height="60" style="posi
   </script>`;
 const STILL = `<h1 style="margin: 40px; color: #fff; font: 90px sans-serif">Score 2 : 1</h1><script>tell('began')</script>`;
 
-/** Runs in the page: when the program's frames came, and how long ago the page had painted what is new in them. */
+/** Runs in the page: notes when frames of the program arrived, and how old the newest painting in them was. */
 const watchPaintings = async ({ program }: StudioInPage, given: { fps: number; seconds: number; bits: number }) => {
   const view = program.createProgramRenderer({ width: 480, height: 270, fps: given.fps });
   const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 8 }).readable.getReader();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** What is left when all garbage has gone. */
+/** The memory that is still held when all garbage has been collected. */
 export const whatIsHeld = async (page: Page) => {
   const session = await page.context().newCDPSession(page);
   for (let time = 0; time < 3; time += 1) await session.send('HeapProfiler.collectGarbage');

@@ -6,7 +6,7 @@ type PageFigures = Record<'arrivals' | 'pageDelays' | 'drawTimes', number[]> &
   Record<'publishedFps' | 'publishedLines', number>;
 type Measured = typeof window & { peers: RTCPeerConnection[]; figures?: Promise<PageFigures> };
 
-/** Runs in the page: the publisher keeps its connection to itself. */
+/** Runs in the page: notes its connections, because the publisher does not share its own. */
 export const notePeers = () => {
   const peers: RTCPeerConnection[] = [];
   (window as Measured).peers = peers;
@@ -18,7 +18,7 @@ export const notePeers = () => {
   };
 };
 
-/** Runs in the page. Frames are timed in a worker, so that a late page does not pass for a late frame. */
+/** Runs in the page. A worker times the frames, so that a busy page does not count as a late frame. */
 export const measureInPage = ({ program }: StudioInPage, given: { fps: number; seconds: number; afterMs: number }) => {
   const measure = async (): Promise<PageFigures> => {
     const view = program.createProgramRenderer({ width: 1920, height: 1080, fps: given.fps });
@@ -58,7 +58,7 @@ export const measureInPage = ({ program }: StudioInPage, given: { fps: number; s
   (window as Measured).figures = new Promise((later) => setTimeout(later, given.afterMs)).then(measure);
 };
 
-/** After the driver has left and come back: the page that has measured is one of several. */
+/** Call it after the driver has left and reconnected. The page that has measured is then one of several. */
 export const figuresOf = async (studio: Pick<Studio, 'page'>): Promise<PageFigures> => {
   const pages = (await studio.page()).context().pages();
   const results = await Promise.all(pages.map((one) => one.evaluate(() => (window as Measured).figures)));

@@ -18,12 +18,13 @@ test('on air while layers come and go', { timeout: (minutes + 3) * 60_000 }, asy
   await goVero(page);
   (await runtimeOf(page)).evaluate(comeAndGo, { from: 0, to: Number.POSITIVE_INFINITY }).catch(() => {});
   await sleep(1000);
-  // For a driver that is attached the browser keeps every picture that the page has loaded.
+  // For an attached driver, the browser keeps every picture that the page has loaded.
   await page.context().browser()?.close();
 
-  // Garbage comes and goes, so the least of a minute tells what is held.
+  // Garbage comes and goes, so the minimum of a minute shows how much memory is really held.
   for (let minute = 1; minute <= minutes; minute += 1) {
-    const [ofPage, ofAll]: [number[], number[]] = [[], []];
+    const ofPage: number[] = [];
+    const ofAll: number[] = [];
     while (ofPage.length < LOOKS_PER_MINUTE) {
       await sleep(60_000 / LOOKS_PER_MINUTE);
       ofPage.push(pageMegabytes(computer));

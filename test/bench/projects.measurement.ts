@@ -17,7 +17,7 @@ const FPS = 30;
 const SECONDS = 10;
 const SETTLED_AFTER_MS = 4000;
 
-/** Ten megabytes each, and no two alike. */
+/** Ten megabytes each, and all different. */
 const paint = (index: number) =>
   [`picture-${index}.png`, `testsrc=s=1920x2380,noise=alls=100:all_seed=${index + 1}`] as const;
 
@@ -73,7 +73,7 @@ test(`projects: ${PICTURES} pictures are saved on air at 1080p${FPS}`, async ({ 
   const delays = await host.worstDelays(studio);
   const lost = await counting;
 
-  /** The frames that arrived are always as many; each lost one has made the wait for them longer. */
+  /** The number of frames is fixed, so each lost one has made the wait longer. */
   const fpsWithout = (frames: number) => (FPS * FPS * SECONDS) / (FPS * SECONDS + frames);
   console.table({
     'megabytes in all': files.reduce((sum, file) => sum + statSync(file).size / 1e6, 0),

@@ -34,7 +34,7 @@ const DEVICE_SCRIPT = `
     fs.writeSync(pipe, samples);
   }, 5);`;
 
-/** Runs in the page. A worker sends the master on, left side before right, so that the page has no part in it. */
+/** Runs in the page. A worker sends the master, left side before right, so that the page's thread is not involved. */
 const sendMaster = ({ sound }: StudioInPage, address: string) => {
   const sending = `onmessage = async ({ data }) => {
     const socket = new WebSocket('${address}');
@@ -51,7 +51,7 @@ const sendMaster = ({ sound }: StudioInPage, address: string) => {
     const blocks = new MediaStreamTrackProcessor({ track: sound.tapMaster('test').track, maxBufferSize: 3000 });
     new Worker(URL.createObjectURL(new Blob([sending]))).postMessage(blocks.readable, [blocks.readable]);
   };
-  // When the driver has left, which would get a copy of every block.
+  // Starts after the driver has left, because it would get a copy of every block.
   setTimeout(start, 4000);
 };
 
@@ -76,13 +76,13 @@ test('an hour of two channels', { timeout: (minutes + 3) * 60_000 }, async ({ co
     ...['load-module', 'module-pipe-source', `file=${pipe}`, 'source_properties=device.description=Stage'],
     ...['format=float32le', `rate=${RATE}`, 'channels=2'],
   );
-  // The computer's home makes them its processes, which end with it.
+  // With the computer's home folder they count as its processes, which end with it.
   const env = { ...process.env, HOME: computer.home };
   const tones = `synth sine ${PROGRAM.hertz} sine ${WAVE_HERTZ} remix 0 1v0.2,2v0.1`;
   const player = `pacat -s ${sound.address} --rate=${RATE} --latency-msec=1000`;
   spawn('sh', ['-c', `sox -n -r ${RATE} -c 2 -b 16 -t raw - ${tones} | ${player}`], { env });
   const device = spawn(process.execPath, ['-e', DEVICE_SCRIPT, pipe], { env });
-  // A real device waits for no other program. Where the system refuses, this one does.
+  // A real device does not wait for other programs. If the system refuses the priority, this one does.
   spawn('chrt', ['--rr', '--pid', '4', String(device.pid)]);
 
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
@@ -110,10 +110,10 @@ test('an hour of two channels', { timeout: (minutes + 3) * 60_000 }, async ({ co
   }));
   let judged = 0;
   let held = 0;
-  /** The master's own clock against the wall's: the earliest that a block of this piece has come. */
+  /** The master's clock against the wall clock: the earliest arrival of a block in this piece. */
   let masterLateMs = Number.POSITIVE_INFINITY;
 
-  // A program plays by its output's clock, which is some 40 ppm off even when the output is none.
+  // A program plays by the clock of its output, which is some 40 ppm off even without a real device.
   let played = 0;
   let outputLateMs = Number.POSITIVE_INFINITY;
   const format = ['--format=u8', '--channels=1', `--rate=${RATE}`, '--latency-msec=10'];
@@ -133,8 +133,10 @@ test('an hour of two channels', { timeout: (minutes + 3) * 60_000 }, async ({ co
       side.delays.push(waveDelayMs(piece.subarray(0, RATE), judged, side.clock) + lateMs);
       side.samples.copyWithin(0, length, held);
     }
-    [judged, held] = [judged + length, held - length];
-    [masterLateMs, outputLateMs] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+    judged += length;
+    held -= length;
+    masterLateMs = Number.POSITIVE_INFINITY;
+    outputLateMs = Number.POSITIVE_INFINITY;
   };
   socket.on('message', (bytes: Buffer) => {
     const block = new Float32Array(new Uint8Array(bytes).buffer);

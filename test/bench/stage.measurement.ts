@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { JSHandle } from 'playwright-core';
 import { addRtmpServer, goVero } from '../harness/broadcast';
 import { letIn } from '../harness/guests';
-import { type Colour, runtimeOf, type StudioInPage, watchProgram } from '../harness/program';
+import { type Color, runtimeOf, type StudioInPage, watchProgram } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { eventually, test } from '../harness/studio';
 import { countLostFrames } from './lostFrames';
@@ -12,16 +12,16 @@ const AT_ONCE = 4;
 const FPS = 30;
 const SECONDS = 10;
 const TALKS_FOR_MS = 3000;
-/** Until encoders and estimates of the bandwidth have settled. */
+/** The time that encoders and bandwidth estimates need to settle. */
 const SETTLED_AFTER_MS = 6000;
-const RED: Colour = [192, 32, 32];
-const BLUE: Colour = [32, 48, 192];
+const RED: Color = [192, 32, 32];
+const BLUE: Color = [32, 48, 192];
 
-const isLike = (seen: Colour, wanted: Colour): boolean =>
+const isLike = (seen: Color, wanted: Color): boolean =>
   seen.every((part, index) => Math.abs(part - (wanted[index] ?? 0)) < 50);
-const hex = (colour: Colour): string => `#${colour.map((part) => part.toString(16).padStart(2, '0')).join('')}`;
+const hex = (color: Color): string => `#${color.map((part) => part.toString(16).padStart(2, '0')).join('')}`;
 
-/** A room with open doors, and the link by which its speakers come. */
+/** A webinar with open doors, and the link for its speakers. */
 const openRoom = (runtime: JSHandle<StudioInPage>) =>
   runtime.evaluate(async ({ store, actions }, maxUses) => {
     await actions.configureWebinar({ state: 'open', waitingRoom: false });
@@ -33,7 +33,7 @@ const openRoom = (runtime: JSHandle<StudioInPage>) =>
     };
   }, GUESTS);
 
-/** Runs in the page: how often something of the canvas was written. */
+/** Runs in the page: counts the changes of the canvas. */
 const countWrites = async ({ store }: StudioInPage, seconds: number) => {
   const canvas = () => {
     const { cameraSources, remoteSources, screenShares, layerOrder, stagePlan } = store.getState();
@@ -51,7 +51,7 @@ const countWrites = async ({ store }: StudioInPage, seconds: number) => {
   return writes;
 };
 
-/** Runs in the page: when this guest is first heard. */
+/** Runs in the page: waits until this guest is heard. */
 const waitForVoice = async ({ sound }: StudioInPage, channel: string) => {
   while (sound.levels.activity(channel) === 0) await new Promise((later) => setTimeout(later, 10));
   return performance.now();
@@ -72,10 +72,11 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
     hasMicrophone: false,
   }));
   const { link, picture } = await openRoom(runtime);
-  // To hand sixteen people the program would keep the small service busy, and changes nothing for the Studio.
+  // The program is not forwarded to the sixteen guests: that would keep the small service busy, and changes nothing for
+  // the Studio.
   await eventually(() => service.forward(picture, { picture: false }).then(Boolean, () => false));
   const guests: Awaited<ReturnType<typeof letIn>> = [];
-  // The film of each is drawn first, which takes a core for a while.
+  // The film of each guest is drawn first, which takes a core for a while.
   for (let come = 0; come < GUESTS; come += AT_ONCE)
     guests.push(...(await letIn(runtime, service, link, people.slice(come, come + AT_ONCE))));
   const tiles = () =>
@@ -98,11 +99,11 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
   const talk = async () => {
     // The first one has the large tile before anybody has talked.
     for (const [index, guest] of guests.slice(1, SECONDS + 1).entries()) {
-      const colour = index % 2 === 0 ? BLUE : RED;
+      const color = index % 2 === 0 ? BLUE : RED;
       const hearing = runtime.evaluate(waitForVoice, `guest:${guest.id}`);
       await Promise.all([guest.change({ hasMicrophone: true }), guests[index]?.change({ hasMicrophone: false })]);
-      const [beganAt, frames] = await Promise.all([hearing, program.until((frame) => isLike(frame.large, colour))]);
-      delays.push((frames.find((frame) => frame.atMs > beganAt && isLike(frame.large, colour))?.atMs ?? 0) - beganAt);
+      const [beganAt, frames] = await Promise.all([hearing, program.until((frame) => isLike(frame.large, color))]);
+      delays.push((frames.find((frame) => frame.atMs > beganAt && isLike(frame.large, color))?.atMs ?? 0) - beganAt);
       await sleep(Math.max(0, TALKS_FOR_MS - (delays.at(-1) ?? 0)));
     }
   };

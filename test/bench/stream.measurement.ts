@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { streamSignal } from '../harness/ffmpegStream';
-import { judge } from '../harness/media/judge';
+import { analyze } from '../harness/media/analyze';
 import { freePort, startDestination } from '../harness/media/server';
 import { runtimeOf, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
@@ -42,7 +42,7 @@ test('stream by FFmpeg, beside the program', async ({ computer }) => {
 
   const end = join(computer.home, 'end.mkv');
   execFileSync('ffmpeg', ['-v', 'fatal', '-sseof', `-${JUDGED_SECONDS}`, '-i', received, '-c', 'copy', end]);
-  const { offsetsMs, soundGapMs } = judge(end);
+  const { offsetsMs, soundGapMs } = analyze(end);
   console.table({
     [`frames that the program lost in ${SECONDS} s`]: lost,
     'FFmpeg, cores': used / SECONDS,

@@ -20,7 +20,7 @@ const SETTLED_AFTER_MS = 4000;
 const TICKETS = 5;
 const OPENINGS = 50;
 
-/** As from a file dialog. What the driver itself would choose lies in the page's memory. */
+/** Chooses files like a file dialog. Files that the driver itself chooses are held in the page's memory. */
 const chooseLargeScreenshots = async (page: Page, { home }: Computer): Promise<void> => {
   const bytes = Buffer.alloc(5 * 1024 * 1024, 7);
   bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
@@ -34,7 +34,7 @@ const chooseLargeScreenshots = async (page: Page, { home }: Computer): Promise<v
   await page.getByText('Screenshots 4/4').waitFor();
 };
 
-/** Runs in the page: its worst moment while tickets are sent, or while it waits as long without them. */
+/** Runs in the page: its longest delay while tickets are sent, or during the same time without them. */
 const sendTickets = async ({ actions, support }: StudioInPage, given: { tickets: number; seconds: number }) => {
   const endsAt = performance.now() + given.seconds * 1000;
   let last = performance.now();

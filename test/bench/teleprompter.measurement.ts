@@ -19,7 +19,7 @@ const SPEED = { setting: 20, pixelsPerSecond: 20 * 6 * 3 };
 const WORDS = 'Good evening from Pier 9, and welcome to Harbour Nights. ';
 
 /**
- * How often the text moves on the second display, which is looked at twice as often as a display shows a picture: at a
+ * Counts how often the text moves on the second display. It takes twice as many pictures as the display shows, of a
  * column that is higher than the gap between two rows.
  */
 const movesPerSecond = async ({ display }: Computer) => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** Reads the processor time of the page's thread so far, in milliseconds, whatever else the computer does. */
+/** Reads the processor time that the page's thread has used so far, in milliseconds. Other load does not matter. */
 export const watchThreadTime = async (page: Page): Promise<() => Promise<number>> => {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');

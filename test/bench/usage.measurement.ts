@@ -13,7 +13,7 @@ const SECONDS = 60;
 const PRESSES_A_SECOND = 20;
 const SETTLED_AFTER_MS = 4000;
 
-/** Runs in the page: its worst moment while somebody presses without a pause, or not at all. */
+/** Runs in the page: its longest delay while somebody presses without a pause, or not at all. */
 const press = async ({ actions }: StudioInPage, given: { timesASecond: number; seconds: number }) => {
   let last = performance.now();
   let worst = 0;

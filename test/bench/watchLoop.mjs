@@ -1,10 +1,10 @@
-/** Loaded into the host before its program: how late its event loop is, told after each SIGUSR2. */
+/** Loaded into the host before its program. After each SIGUSR2, it reports how late the event loop was. */
 
 import { readFileSync, writeFileSync } from 'node:fs';
 
 const STEP_MS = 5;
 
-/** How long the thread has waited for a processor so far. On a busy computer that is not the program's own doing. */
+/** How long the thread has waited for a processor so far. On a busy computer, this is not the program's fault. */
 const waitedMs = () => Number(readFileSync('/proc/self/schedstat', 'utf8').split(' ')[1]) / 1e6;
 
 let worst = { late: 0, own: 0 };

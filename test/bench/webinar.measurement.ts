@@ -26,7 +26,7 @@ const coresOf = async (computer: Computer) => {
   return (processorSeconds(ids) - before) / SECONDS;
 };
 
-/** How long a press would have waited at most, since it was read last. */
+/** The longest time for which a press would have waited since the last reading. */
 const watchPresses = async (page: Page) => {
   await page.evaluate(() => {
     let last = performance.now();
@@ -46,8 +46,8 @@ const bringAudience = (service: RunningService, link: string, count: number) => 
   return () => child.kill('SIGTERM');
 };
 
-/** The frames of a recording as one grey value each. */
-const greysOf = async (recording: Buffer): Promise<Buffer> => {
+/** Each frame of a recording as one gray value. */
+const graysOf = async (recording: Buffer): Promise<Buffer> => {
   const raw = ['-an', '-vf', `fps=${FPS},scale=1:1`, '-pix_fmt', 'gray', '-f', 'rawvideo', '-'];
   const decoder = spawn('ffmpeg', ['-loglevel', 'error', '-i', '-', ...raw], { stdio: ['pipe', 'pipe', 'ignore'] });
   decoder.stdin.end(recording);
@@ -87,8 +87,8 @@ test(`webinar: ${AUDIENCE} people beside a broadcast`, async ({ computer }) => {
   await showPatches(page, ['#ffffff', 0, 0, 960, 540]);
   await sleep(3000);
   const recordedAt = Date.now();
-  const greys = await greysOf(await viewer.recording());
-  const sinceChange = greys.length - greys.findLastIndex((grey) => grey < 128) - 1;
+  const grays = await graysOf(await viewer.recording());
+  const sinceChange = grays.length - grays.findLastIndex((gray) => gray < 128) - 1;
   sendHome();
 
   console.table({

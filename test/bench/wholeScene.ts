@@ -15,7 +15,7 @@ import { figuresOf, measureInPage, namedFigures, notePeers } from './programFigu
 
 export const seconds = Number(process.env.BENCH_SECONDS ?? 20);
 const FFMPEG_SECONDS = 10;
-/** Until the encoders have started and two fades have been through. */
+/** The time for the encoders to start, and for two fades. */
 const WARM_UP_MS = 9000;
 
 const SCENE: Omit<Scene, 'picture'> = {
@@ -34,8 +34,8 @@ const SCENE: Omit<Scene, 'picture'> = {
 const PICTURE = { x: 20, y: 20, w: 192, h: 108 };
 
 /**
- * Runs in the page. The screen is shared when the driver has left: of a request that began under its eyes the browser
- * reports every packet for good, which costs half a core. Preview always holds the other arrangement, as before a TAKE.
+ * Runs in the page. The screen is shared after the driver has left: otherwise the browser reports every packet of the
+ * request to it, which costs half a core. Preview always holds the other arrangement, as before a TAKE.
  */
 const shareAndFade = ({ store, actions }: StudioInPage, arrangements: Scene['cameras']) => {
   let turn = 0;
@@ -57,13 +57,13 @@ const shareAndFade = ({ store, actions }: StudioInPage, arrangements: Scene['cam
 
 type Options = {
   fps: number;
-  /** What else stands on the canvas. */
+  /** Adds further sources to the canvas. */
   addMore?: (studio: SignedInStudio) => Promise<void>;
 };
 
 /**
- * Everything at once for `seconds`: two cameras, a screen, a picture and a text, published, recorded and shown in a
- * window, with a fade every five seconds. Prints what that took, beside what FFmpeg takes for the same picture.
+ * Runs everything at once for `seconds`: two cameras, a screen, a picture and a text, published, recorded and shown in
+ * a window, with a fade every five seconds. Prints the cost beside that of FFmpeg for the same picture.
  */
 export const measureWholeScene = async (computer: Computer, { fps, addMore }: Options) => {
   const [othersLoad] = loadavg();

@@ -1,4 +1,4 @@
-/** The dock with panels that remember: what is typed into one, how often it was drawn, how often its page was loaded. */
+/** The dock with panels that note their typed text, and how often they were drawn and loaded. */
 
 import '../../src/look/index.css';
 import { Square } from 'lucide-react';

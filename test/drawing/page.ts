@@ -12,7 +12,9 @@ const composedInWorker = (): Promise<Uint8ClampedArray> =>
     };
   });
 
-/** How much of the picture a worker composes otherwise than the page draws it, and how much of it is text. */
+/**
+ * How much of the picture differs between a worker's composition and the page's drawing, and how much of it is text.
+ */
 export const compareTitles = async () => {
   const drawn = drawTitles();
   const composed = await composedInWorker();

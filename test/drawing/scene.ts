@@ -53,14 +53,14 @@ const TITLES = [
 
 export const drawNoTitles = (): Uint8ClampedArray => pixelsOf(open('#335566'));
 
-/** As an editor or a snapshot draws: straight onto the picture. */
+/** Draws like an editor or a snapshot: straight onto the picture. */
 export const drawTitles = (): Uint8ClampedArray => {
   const context = open('#335566');
   for (const layer of TITLES) drawStillLayer(context, layer, stage);
   return pixelsOf(context);
 };
 
-/** As the program is composed: from bitmaps that were drawn once. */
+/** Composes like the program: from bitmaps that were drawn once. */
 export const composeTitles = (): Uint8ClampedArray => {
   const context = open('#335566');
   for (const layer of TITLES) {
@@ -80,7 +80,7 @@ export const difference = (a: Uint8ClampedArray, b: Uint8ClampedArray): number =
   return (different * 4) / a.length;
 };
 
-/** How much room the letters of a white text leave in its box on both sides, in design units. */
+/** The free space on both sides of a white text in its box, in design units. */
 export const roomBeside = (content: string, style: Partial<TextStyle>) => {
   const context = open('#000000');
   drawStillLayer(context, title(content, 100, style), stage);
@@ -100,7 +100,7 @@ export const roomBeside = (content: string, style: Partial<TextStyle>) => {
 const colorAt = (context: DrawingContext, x: number, y: number): string =>
   [...context.getImageData(x, y, 1, 1).data].join(' ');
 
-/** A line across the picture, of which the eraser has taken the middle. */
+/** A line across the picture, with its middle erased. */
 export const eraseOverPicture = () => {
   const context = open('#ff0000');
   const points = [
@@ -142,7 +142,7 @@ export const placeTwoColors = (rotation: number, isMirrored: boolean, isScaled: 
   } else drawPicture(context, placement, source, { x: 0, y: 0, w: 400, h: 200 });
   const name = (x: number, y: number) =>
     ({ '255 0 0 255': 'red', '0 255 0 255': 'green', '0 0 0 255': 'nothing' })[colorAt(context, x, y)];
-  // The centre of the box stands at 200, 150 of the output.
+  // The center of the box is at 200, 150 of the output.
   return { left: name(130, 150), right: name(270, 150), above: name(200, 80), below: name(200, 220) };
 };
 

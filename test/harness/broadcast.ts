@@ -9,7 +9,7 @@ import { type Computer, eventually } from './studio';
 const destinationsPanel = (page: Page): Locator => page.getByRole('tabpanel', { name: 'Destinations' });
 export const airClock = (page: Page): Locator => page.getByRole('status', { name: 'Vero duration' });
 
-/** What the chip of each destination says. */
+/** The text of each destination's chip. */
 export const destinationChips = (page: Page): Promise<string[]> =>
   destinationsPanel(page).locator('.dest .chip').allInnerTexts();
 
@@ -42,12 +42,12 @@ export type Reception = {
   closes: () => Promise<unknown>;
 };
 
-/** Enters an RTMP server on this computer as a destination. It takes one broadcast each time that it listens. */
+/** Adds an RTMP server on this computer as a destination. It takes one broadcast each time that it listens. */
 export const addRtmpServer = async (page: Page, { home }: Computer, name: string) => {
   const port = await freePort();
   const streamKey = `secret-${port}-7f3a9`;
   const manage = page.locator('.destinations__manage');
-  // At the desk of a webinar they lie behind a tab.
+  // In a webinar, the destinations are behind a tab.
   if (!(await manage.isVisible())) await page.getByRole('tab', { name: 'Destinations' }).click();
   await manage.click();
   await page.getByRole('button', { name: /^(Add|Manage) Custom RTMP/ }).click();

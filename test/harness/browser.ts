@@ -1,10 +1,10 @@
 import { chmodSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** What the person at the page of a provider does. */
+/** The choice of a person on a provider's page. */
 type Choice = 'allow' | 'decline' | 'close';
 
-/** Follows the pages as a person would, and gives the link at their end to the system. */
+/** Goes through the pages like a person, and opens the link at their end. */
 const PROGRAM = `
 import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';

@@ -2,11 +2,11 @@ import type { Locator, Page } from 'playwright-core';
 import { chooseSourceKind } from './sources';
 import { eventually, type StartOptions } from './studio';
 
-/** A computer with this many cameras. The second is black but for its corners and the clock at its top left. */
+/** A computer with this many cameras. The second is black except for its corners and the clock at its top left. */
 export const fakeCameras = (count = 1): Required<Pick<StartOptions, 'browserSwitches'>> => ({
   browserSwitches: [`--use-fake-device-for-media-stream=device-count=${count},fps=30`],
 });
-/** The only camera, which plays this film again and again. It has the name of the file. */
+/** The only camera, which plays this film in a loop. It has the name of the file. */
 export const filmedCamera = (file: string): ReturnType<typeof fakeCameras> => ({
   browserSwitches: [...fakeCameras().browserSwitches, `--use-file-for-fake-video-capture=${file}`],
 });
@@ -14,7 +14,7 @@ export const cameraLabel = (index: number): string => `fake_device_${index}`;
 
 export const cameraPicker = (page: Page) => page.getByRole('dialog', { name: 'Add camera' });
 
-/** In the open picker. */
+/** Needs the open picker. */
 export const pickCamera = async (page: Page, index = 0, label = cameraLabel(index)): Promise<void> => {
   const picker = cameraPicker(page);
   await picker.getByRole('option', { name: label }).click();
@@ -27,7 +27,7 @@ export const addCamera = async (page: Page, index = 0, label = cameraLabel(index
   await pickCamera(page, index, label);
 };
 
-/** The fake cameras show a clock. */
+/** The fake cameras show a clock, so their pictures change. */
 export const expectMoving = async (picture: Locator) => {
   for (let change = 0; change < 3; change += 1) {
     const before = await picture.screenshot();
@@ -39,7 +39,7 @@ type Condition = 'pulled' | 'occupied' | 'working';
 type CameraControl = { set: (label: string, condition: Condition) => void; openLabels: () => string[] };
 type Controlled = typeof window & { cameraControl: CameraControl };
 
-/** Runs in the page. The browser's fake cameras never fail, so their failures are played at its door. */
+/** Runs in the page. The browser's fake cameras never fail, so this simulates failures where the page opens them. */
 const installControl = () => {
   const devices = navigator.mediaDevices;
   const open = devices.getUserMedia.bind(devices);
@@ -81,7 +81,7 @@ const installControl = () => {
   };
 };
 
-/** The hands at the cables. It knows the cameras that the page opens from now on. */
+/** Unplugs cameras, plugs them in and makes them busy. It controls the cameras that the page opens from now on. */
 export const controlCameras = async (page: Page) => {
   await page.evaluate(installControl);
   const browser = await page.context().browser()?.newBrowserCDPSession();
@@ -97,13 +97,13 @@ export const controlCameras = async (page: Page) => {
   return {
     pull: set('pulled'),
     plug: set('working'),
-    /** Another program takes it. */
+    /** Another program uses it. */
     occupy: set('occupied'),
     free: set('working'),
-    /** The browser itself refuses all cameras. */
+    /** The browser itself blocks all cameras. */
     refuse: permit('denied'),
     allow: permit('granted'),
-    /** One label for each track that runs. */
+    /** One label for each running track. */
     open: async () => (await page.evaluate(() => (window as Controlled).cameraControl.openLabels())).sort(),
   };
 };

@@ -2,10 +2,10 @@ import type { Locator, Page } from 'playwright-core';
 
 export type Point = { x: number; y: number };
 
-/** The webinar's production lies beside it, under a longer name. */
+/** The webinar's production is stored beside it, under a longer name. */
 const WORKSPACE_KEY = 'studio-workspace-v\\d+:[^:]+$';
 
-/** As the Studio has saved it, which is a moment after a change. */
+/** The production that the Studio has saved, which happens a moment after a change. */
 export const savedProduction = <Workspace>(page: Page): Promise<Workspace> =>
   page.evaluate(
     (part) => JSON.parse(Object.entries(localStorage).find(([key]) => new RegExp(part).test(key))?.[1] ?? '{}'),
@@ -25,7 +25,7 @@ export const middleOf = async (element: Locator): Promise<Point> => {
   return { x: x + width / 2, y: y + height / 2 };
 };
 
-/** Takes an element in its middle and moves the pointer by so many pixels, without letting go. */
+/** Grabs an element in its middle and moves the pointer by this many pixels, without letting go. */
 export const pull = async (element: Locator, by: Point): Promise<void> => {
   const { mouse } = element.page();
   const { x, y } = await middleOf(element);

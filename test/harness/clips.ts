@@ -1,15 +1,15 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { type Colour, type SeenFrame, watchProgram } from './program';
+import { type Color, type SeenFrame, watchProgram } from './program';
 import type { Computer } from './studio';
 
 const BITS = 12;
-/** Each frame shows its number in black and white fields above, and once a second a flash below. */
+/** Each frame shows its number as black and white fields at the top, and once a second a flash at the bottom. */
 const FRAMES = `color=black:s=${BITS}x2:r=30,format=yuv444p,geq=lum='if(eq(Y,0),if(bitand(N,pow(2,X)),235,16),if(lt(mod(N,30),3),235,90))':cb=128:cr=128`;
 export const BEEPS = "aevalsrc='0.5*sin(2*PI*1000*t)*lt(mod(t,1),0.1)':s=48000";
 
-/** As FFmpeg makes them. */
+/** A source for FFmpeg. */
 export const numberedFrames = (size: string): string =>
   `${FRAMES},scale=${size.replace('x', ':')}:flags=neighbor,setsar=1,format=yuv420p`;
 
@@ -32,21 +32,23 @@ export const makeClip = ({ home }: Pick<Computer, 'home'>, name: string, options
 
 const FIELDS = Array.from({ length: BITS }, (_, bit): [number, number] => [(bit + 0.5) * (960 / BITS), 135]);
 
-/** It is never black. */
+/** This point is never black. */
 const BELOW: [number, number] = [480, 405];
 
-/** Watches the program of a Studio in which a clip fills the frame: the number of its frame, or -1 without one. */
+/**
+ * Watches the program of a Studio in which a clip fills the frame. Gives the number of its frame, or -1 without a clip.
+ */
 export const watchClip = async (page: Page) => {
   const points = Object.fromEntries([...FIELDS, BELOW].map((at, field) => [`field${field}`, at]));
   const program = await watchProgram(page, points);
   const numberIn = (seen: SeenFrame<string>): number => {
-    const colours = seen as unknown as Record<string, Colour>;
-    const [below = 0, ...lights] = [BITS, ...FIELDS.keys()].map((field) => colours[`field${field}`]?.[0] ?? 0);
+    const colors = seen as unknown as Record<string, Color>;
+    const [below = 0, ...lights] = [BITS, ...FIELDS.keys()].map((field) => colors[`field${field}`]?.[0] ?? 0);
     if (below < 50) return -1;
     return lights.reduce((number, light, bit) => number + (light > 128 ? 2 ** bit : 0), 0);
   };
   return {
-    /** All frames since the last time, once such a one has come. */
+    /** Waits for a matching frame, and returns all frames since the last call. */
     until: async (isRight: (frameNumber: number) => boolean) =>
       (await program.until((seen) => isRight(numberIn(seen)))).map((seen) => ({
         atMs: seen.atMs,
@@ -58,7 +60,7 @@ export const watchClip = async (page: Page) => {
 const raw = (file: string, ...given: string[]): Buffer =>
   execFileSync('ffmpeg', ['-v', 'fatal', '-i', file, ...given, '-'], { maxBuffer: 2 ** 30 });
 
-/** The seconds at which a signal rises, sampled so often. */
+/** The seconds at which a signal rises, for samples at this rate. */
 const risesIn = (isUp: (sample: number) => boolean, samples: Iterable<number>, rate: number): number[] => {
   const rises: number[] = [];
   let lastUp = Number.NEGATIVE_INFINITY;
@@ -76,7 +78,7 @@ const risesIn = (isUp: (sample: number) => boolean, samples: Iterable<number>, r
 const PICTURE_RATE = 200;
 const SOUND_RATE = 8000;
 
-/** When a film of such a clip flashes and beeps, in seconds. */
+/** The seconds at which a film of such a clip flashes and beeps. */
 export const flashesAndBeeps = (file: string): { flashes: number[]; beeps: number[] } => {
   const below = `crop=iw:ih/8:0:ih*3/4,scale=1:1:flags=area,fps=${PICTURE_RATE}:start_time=0,format=gray`;
   const light = raw(file, '-an', '-vf', below, '-f', 'rawvideo');

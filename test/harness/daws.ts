@@ -1,20 +1,20 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { cleanEnvironment } from './cleanEnvironment';
 import type { SoundServer } from './soundServer';
 import type { Computer } from './studio';
-import { surroundings } from './surroundings';
 
 const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
 
-/** A DAW with the plug-in on one track, where a tone is at a quarter of full scale. It plays aloud, too. */
+/** A DAW with the plug-in on one track. It plays a tone at a quarter of full scale, through the speakers, too. */
 export const startDaw = (
   { home }: Computer,
   { address }: Pick<SoundServer, 'address'>,
   hertz: number,
   track: string,
 ) => {
-  const env = { ...surroundings, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
+  const env = { ...cleanEnvironment, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
   const daw = spawn(process.execPath, [PROGRAM, 'daw', String(hertz), track], {
     env,
     stdio: ['pipe', 'pipe', 'inherit'],
@@ -25,13 +25,13 @@ export const startDaw = (
   });
   return {
     type: (command: string) => void daw.stdin.write(`${command}\n`),
-    /** What its terminal shows. */
+    /** The output of its terminal. */
     output: () => output,
     crash: () => void daw.kill('SIGKILL'),
   };
 };
 
-/** Picks the track in the list that comes by itself. */
+/** Picks the track in the list, which appears by itself. */
 export const addDaw = async (page: Page, track: string): Promise<void> => {
   await page.getByRole('button', { name: 'Add source' }).first().click();
   await page.getByRole('dialog').getByRole('button', { name: 'DAW Audio' }).click();

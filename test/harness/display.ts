@@ -1,11 +1,11 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { surroundings } from './surroundings';
+import { cleanEnvironment } from './cleanEnvironment';
 
 export type Display = {
   name: string;
-  /** Runs a program on this display and gives what it prints. */
+  /** Runs a program on this display and returns its output. */
   run: (program: string, ...given: string[]) => string;
   screenshot: (file: string) => void;
   end: () => void;
@@ -25,7 +25,7 @@ const hasManager = (run: Display['run']): boolean => {
 
 type Given = { width?: number; height?: number; server?: string; given?: string[] };
 
-/** A display with a window manager, seen by nobody but this test. */
+/** Starts a display with a window manager, for this test alone. */
 export const startDisplay = async ({
   width = 1920,
   height = 1080,
@@ -39,13 +39,13 @@ export const startDisplay = async ({
   if (!output) throw new Error('The virtual display has no output.');
   const [number] = (await once(output, 'data')) as [Buffer];
   const name = `:${number.toString().trim()}`;
-  const env = { ...surroundings, DISPLAY: name };
+  const env = { ...cleanEnvironment, DISPLAY: name };
   const startManager = () => companion('openbox', ['--sm-disable'], { env });
   let manager = startManager();
   const run = (program: string, ...given: string[]) =>
     execFileSync(program, given, { env, encoding: 'utf8', stdio: 'pipe' });
   while (!hasManager(run)) {
-    // On a busy computer a display that has just opened may turn its first client away.
+    // On a busy computer, a new display may refuse its first client.
     if (manager.exitCode !== null) manager = startManager();
     await sleep(10);
   }

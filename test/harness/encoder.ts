@@ -4,15 +4,15 @@ import type { Page } from 'playwright-core';
 import { eventually } from './studio';
 
 type Sent = {
-  /** As FFmpeg makes them. */
+  /** A source for FFmpeg. */
   picture?: string;
   sound?: string;
   codec?: string[];
-  /** How fast it sends, by this computer's clock. */
+  /** How fast it sends, by this computer's clock; 1 is real time. */
   speed?: number;
 };
 
-export const plain = (colour: string, size = '1280x720'): string => `color=${colour}:size=${size}:rate=30`;
+export const plain = (color: string, size = '1280x720'): string => `color=${color}:size=${size}:rate=30`;
 
 const H264 = ['libx264', '-preset', 'ultrafast', '-tune', 'zerolatency', '-pix_fmt', 'yuv420p', '-g', '60'];
 
@@ -35,7 +35,7 @@ export const startEncoder = (address: string, given: Sent = {}) => {
   });
   const ended = once(encoder, 'exit');
   return {
-    /** What it says of its end, when somebody else has ended it. */
+    /** Its messages, once somebody else has ended it. */
     ended: ended.then(() => words),
     isSending: () => encoder.exitCode === null && encoder.signalCode === null,
     stop: async () => {
@@ -45,7 +45,7 @@ export const startEncoder = (address: string, given: Sent = {}) => {
   };
 };
 
-/** Opens the dialog of the Studio's input, and gives what an operator copies from there into the encoder. */
+/** Opens the dialog of the Studio's input, and returns the address that an operator copies into the encoder. */
 export const openRtmpInput = async (page: Page) => {
   await page.getByRole('button', { name: 'Add source' }).first().click();
   await page.getByRole('button', { name: 'OBS / RTMP input', exact: true }).click();

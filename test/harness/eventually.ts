@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** The limit lets a busy computer finish; a test that passes does not wait for it. */
+/** The limit is long enough for a busy computer. A test that passes does not wait for it. */
 export const eventually = async <Value>(
   read: () => Value | Promise<Value>,
   isRight: (value: Value) => unknown = Boolean,

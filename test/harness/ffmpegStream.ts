@@ -37,7 +37,7 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
     bitrate: width * 3000,
     keyFrameInterval: 1,
     latencyMode: 'realtime',
-    // Its host cannot know how long the encoder takes: the sound of a picture leaves with it.
+    // The host cannot know how long the encoder takes, so the sound of a picture leaves together with it.
     onEncodedPacket: ({ timestamp }) => makeSound(timestamp * 1000),
   });
   const output = new Output({
@@ -51,7 +51,7 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
   const startedAt = performance.now();
   for (let frame = 0; context; frame += 1) {
     const wait = (frame * 1000) / frameRate - (performance.now() - startedAt);
-    // Also when it is late: the encoder gives its pictures in between.
+    // Waits even when it is late, so that the encoder can deliver its pictures.
     await new Promise((resolve) => setTimeout(resolve, wait));
     const ms = performance.now() - startedAt;
     context.fillStyle = `hsl(${frame % 360} 60% 40%)`;
@@ -64,7 +64,7 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
   }
 };
 
-/** The page hands what its worker has made to FFmpeg, which sends it to an RTMP server. */
+/** The page passes its worker's data to FFmpeg, which sends it to an RTMP server. */
 export const streamSignal = (page: Page, ingestUrl: string, size: Size): Promise<StreamStartResult | undefined> => {
   const code = `${readFileSync(LIBRARY, 'utf8')}; (${sendSignal})(Mediabunny, ${JSON.stringify(size)})`;
   return page.evaluate(

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Computer } from './studio';
 
-/** Does the work of NVENC with x264, on pictures so small that a busy computer passes the tests, too. */
+/** Replaces NVENC with x264, on pictures so small that even a busy computer passes the tests. */
 const SCRIPT = `#!/bin/bash
 given=()
 is_nvenc=$([[ " $* " == *' h264_nvenc '* ]] && echo yes)
@@ -17,7 +17,7 @@ done
 exec /usr/bin/ffmpeg "\${given[@]}"
 `;
 
-/** What a Studio is started with to find an FFmpeg whose computer has a card by NVIDIA. */
+/** The environment of a Studio whose computer has a graphics card by NVIDIA. */
 export const withGraphicsCard = ({ home }: Computer) => {
   const script = join(home, 'ffmpeg');
   writeFileSync(script, SCRIPT, { mode: 0o755 });

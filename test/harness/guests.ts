@@ -7,7 +7,7 @@ import type { RunningService } from './service';
 import { RECORDED_RATE } from './soundServer';
 import { eventually } from './studio';
 
-/** What a guest has heard, as one channel. */
+/** The sound that a guest has heard, as one channel. */
 export const decodeSound = async (recording: Buffer): Promise<Float32Array> => {
   const raw = ['-vn', '-ac', '1', '-ar', String(RECORDED_RATE), '-f', 'f32le', '-'];
   const decoder = spawn('ffmpeg', ['-loglevel', 'error', '-i', '-', ...raw], { stdio: ['pipe', 'pipe', 'inherit'] });
@@ -28,10 +28,10 @@ export const createGuestLink = (
     { maxUses, allowBackstageChat },
   );
 
-/** Six encoders on a busy computer take their time. */
+/** On a busy computer, six encoders take their time. */
 const WITHIN_MS = 40_000;
 
-/** They are let in as soon as the Studio knows of them, and there when it sees and hears them. */
+/** Admits guests as soon as the Studio lists them, and waits until it receives them. */
 export const letIn = async (
   runtime: JSHandle<StudioInPage>,
   service: RunningService,

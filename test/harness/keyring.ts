@@ -3,24 +3,24 @@ import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { surroundings } from './surroundings';
+import { cleanEnvironment } from './cleanEnvironment';
 
 export type Keyring = {
-  /** Where the programs of this computer find it. */
+  /** The address at which the programs of this computer find it. */
   address: string;
-  /** Locks it behind a dialog that nobody answers. */
+  /** Locks it. Nobody answers the dialog that would unlock it. */
   lock: () => void;
   end: () => void;
 };
 
-/** No computer of a test may reach the keyring of whoever runs it. */
+/** Keeps tests away from the keyring of the person who runs them. */
 export const NO_KEYRING = 'unix:path=/nonexistent';
 
 const UNANSWERED_DIALOG = '[D-BUS Service]\nName=org.gnome.keyring.SystemPrompter\nExec=/bin/sleep 300\n';
 
 /**
- * A bus that starts only the services of one folder. Those of the desktop would outlive the test, and mount folders into
- * the home that is to be removed.
+ * A bus that starts only the services in one folder. The desktop's own services would outlive the test, and mount
+ * folders in the home folder that is deleted afterwards.
  */
 const busConfiguration = (runtime: string, services: string) => `<busconfig>
   <type>session</type>
@@ -31,7 +31,7 @@ const busConfiguration = (runtime: string, services: string) => `<busconfig>
 </busconfig>
 `;
 
-/** The unlocked keyring of a person who has just signed in to this computer. What it holds stays in the home folder. */
+/** The unlocked keyring of a person who has just signed in to this computer. Its content stays in the home folder. */
 export const startKeyring = async (home: string): Promise<Keyring> => {
   const runtime = join(home, 'runtime');
   const services = join(runtime, 'services');
@@ -40,7 +40,7 @@ export const startKeyring = async (home: string): Promise<Keyring> => {
   writeFileSync(join(services, 'org.gnome.keyring.SystemPrompter.service'), UNANSWERED_DIALOG);
   writeFileSync(configuration, busConfiguration(runtime, services));
 
-  const env: NodeJS.ProcessEnv = { ...surroundings, HOME: home, XDG_RUNTIME_DIR: runtime };
+  const env: NodeJS.ProcessEnv = { ...cleanEnvironment, HOME: home, XDG_RUNTIME_DIR: runtime };
   const companion = (program: string, ...given: string[]) => {
     const child = spawn('setpriv', ['--pdeathsig', 'KILL', program, ...given], {
       env,
@@ -49,7 +49,7 @@ export const startKeyring = async (home: string): Promise<Keyring> => {
     const ended = once(child, 'exit').then(([code]): never => {
       throw new Error(`${program} ended with ${code}. Is it installed?`);
     });
-    // Only until it is there: later it ends with the test.
+    // Matters only until the program has started. Later, it ends with the test.
     ended.catch(() => {});
     return { child, ended };
   };

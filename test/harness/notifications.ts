@@ -9,13 +9,13 @@ type Client = {
   exportInterface: (implementation: object, path: string, declared: object) => void;
   sendSignal: (path: string, from: string, name: string, signature: string, body: unknown[]) => void;
 };
-/** The library declares less than it has. */
+/** The types of this library are incomplete. */
 const { sessionBus } = dbus as unknown as { sessionBus: (options: { busAddress: string }) => Client };
 
 const NAME = 'org.freedesktop.Notifications';
 const PATH = '/org/freedesktop/Notifications';
 
-/** The part of a desktop that shows notifications, on the session bus of a test's computer. */
+/** Stands in for the desktop's notifications, on the session bus of a test's computer. */
 export const startNotifications = async (busAddress: string) => {
   const shown = new Map<number, Notice & { keys: string[] }>();
   let lastId = 0;

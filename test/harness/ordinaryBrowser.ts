@@ -9,14 +9,14 @@ import { findChromium } from '../../shell/chromium/findChromium.mjs';
 import { eventually } from './eventually';
 
 const BUILD = join(import.meta.dirname, '..', '..', 'build', 'host');
-/** The service takes calls from pages of this address, so the browser finds the pages there, wherever they are served. */
+/** The service accepts calls only from this address, so the browser finds the pages there, wherever they are served. */
 const ADDRESS = 'http://127.0.0.1:4173/';
 
 export type BrowserOptions = { env?: Record<string, string>; browserSwitches?: string[] };
 
 type Given = BrowserOptions & { home: string; inherited: NodeJS.ProcessEnv };
 
-/** The Studio's pages on a computer, and an ordinary Chromium that has opened them. */
+/** Serves the Studio's pages on a computer, and opens them in an ordinary Chromium. */
 export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserSwitches = [] }: Given) => {
   const profile = join(home, 'ordinary-browser');
   const portFile = join(profile, 'DevToolsActivePort');
@@ -30,7 +30,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   });
   const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1]);
 
-  // A browser hides its surroundings, by which the computer knows its processes. The shell before it does not.
+  // A browser hides its environment, by which the computer finds its processes. The shell that starts it does not.
   start('sh', [
     ...['-c', '"$0" "$@"; exit $?', findChromium()],
     `--user-data-dir=${profile}`,
@@ -45,7 +45,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   ]);
   let driver: Browser | undefined;
 
-  /** The debugging interface of the browser itself, which changes nothing about its tabs. */
+  /** The debugging interface of the browser itself. It does not affect the tabs. */
   const ask = async (path: string, method = 'GET') => {
     const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
     return (await fetch(`http://127.0.0.1:${debuggingPort}/json/${path}`, { method })).json();
@@ -54,12 +54,12 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     await eventually(() => existsSync(portFile));
     const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
     const address = `http://127.0.0.1:${debuggingPort}`;
-    // One that is made while a tab opens may hear nothing more.
+    // A connection that is made while a tab opens may get no further events.
     const tryOnce = () => chromium.connectOverCDP(address, { timeout: 5000 }).catch(() => undefined);
     return eventually(tryOnce);
   };
 
-  /** What the Studio's tab says, read past the driver, who presses something with each question. */
+  /** The text of the Studio's tab, read without the driver, because each of its questions counts as a press. */
   const readText = async (): Promise<string> => {
     const tabs: { url: string; webSocketDebuggerUrl: string }[] = await ask('list');
     const studio = tabs.find(({ url }) => url.startsWith(ADDRESS));
@@ -68,7 +68,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     await once(socket, 'open');
     const expression = 'document.body.innerText';
     socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression } }));
-    // A page that asks before it goes answers nothing.
+    // A page that asks before it closes does not answer.
     const answer = await Promise.race([once(socket, 'message'), sleep(1000)]);
     socket.terminate();
     return String(JSON.parse(String(answer?.[0] ?? '{}')).result?.result?.value);
@@ -83,14 +83,14 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
       const isStudio = (one: Page) => one.url().startsWith(ADDRESS) && !one.url().includes('/window.html');
       return eventually(() => found()?.find(isStudio));
     },
-    /** A tab counts as visible for as long as the driver holds it. */
+    /** Disconnects the driver. A tab counts as visible while it is connected. */
     letGo: async () => {
       await driver?.close();
       driver = undefined;
     },
-    /** Waits for words in the Studio's tab while nobody presses anything there. */
+    /** Waits for words in the Studio's tab, without a press there. */
     says: (words: string) => eventually(readText, (text) => text.includes(words), 60_000),
-    /** A person turns to another tab; the Studio's is hidden once the driver has let go. */
+    /** Opens another tab. The Studio's tab is hidden then, once the driver is disconnected. */
     openTab: (address = 'about:blank') => ask(`new?${encodeURIComponent(address)}`, 'PUT'),
   };
 };

@@ -6,16 +6,16 @@ import { launchBrowser } from './sourceServer';
 
 type Handlers = Record<string, (request: never) => unknown>;
 
-/** A page of the Studio whose host is the test: it can answer late, wrongly or not at all. */
+/** A page of the Studio with the test as its host, which can answer late, wrongly or not at all. */
 export type HostedPage = {
   page: Page;
-  /** What the page has asked for, in order. */
+  /** The page's calls, in order. */
   asked: { name: string; request: unknown }[];
   push: (event: string, payload?: unknown) => Promise<void>;
 };
 export type OpenPage = (handlers: Handlers, options?: { width?: number; height?: number }) => Promise<HostedPage>;
 
-/** Runs in the page. Names look like "auth.login"; those that begin with "on" are events. */
+/** Runs in the page. Names look like "auth.login". Methods that begin with "on" are events. */
 const installBridge = (names: string[]) => {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const host = window as unknown as {

@@ -4,7 +4,7 @@ export type RunningProcess = { id: number; parent: number; command: string; envi
 
 const read = (id: number): RunningProcess | undefined => {
   try {
-    // The program's name stands in brackets and may itself hold brackets and blanks.
+    // The program's name is in brackets, and may itself contain brackets and spaces.
     const [state, parent] = readFileSync(`/proc/${id}/stat`, 'utf8')
       .replace(/^.*\) /s, '')
       .split(' ');
@@ -16,7 +16,9 @@ const read = (id: number): RunningProcess | undefined => {
   }
 };
 
-/** What was started with this home folder, and all that it has started: the browser's helpers hide their surroundings. */
+/**
+ * Every process with this home folder, and all of their children, because the browser's helpers hide their environment.
+ */
 export const processesOf = (home: string): RunningProcess[] => {
   const running = new Map<number, RunningProcess>();
   for (const name of readdirSync('/proc').filter((entry) => /^\d+$/.test(entry))) {

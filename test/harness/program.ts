@@ -19,7 +19,7 @@ import { type Computer, eventually } from './studio';
 
 type Fiber = { return?: Fiber; memoizedProps?: { runtime?: StudioRuntime } };
 
-/** The state of a running Studio and its services by their names, for functions that run in its page. */
+/** The state and the services of a running Studio, for functions that run in its page. */
 export type StudioInPage = {
   store: Store<StudioState>;
   addLog: (line: string) => void;
@@ -32,7 +32,7 @@ export type StudioInPage = {
   teleprompter: Teleprompter;
   studioWindows: StudioWindows;
   support: Support;
-  /** Those of all areas. */
+  /** The actions of all areas. */
   actions: CanvasActions &
     Capture['actions'] &
     Media['actions'] &
@@ -44,7 +44,7 @@ export type StudioInPage = {
     Support['actions'];
 };
 
-/** For what has no control yet. The page publishes it nowhere; React knows it. */
+/** For functions that have no control yet. The page does not publish them, so they are read from React. */
 export const runtimeOf = (page: Page): Promise<JSHandle<StudioInPage>> =>
   page.locator('.app').evaluateHandle((app) => {
     let fiber = Object.entries(app).find(([name]) => name.startsWith('__reactFiber'))?.[1] as Fiber | undefined;
@@ -65,10 +65,10 @@ export const take = async (page: Page, transition: 'Cut' | 'Fade' = 'Cut'): Prom
 export const workersOf = (page: Page, name: string): Worker[] =>
   page.workers().filter((worker) => worker.url().includes(name));
 
-/** Ends the only worker of that name, or hangs it, and waits until another one has taken its place. */
+/** Ends the only worker of that name, or hangs it, and waits until another one has replaced it. */
 export const breakWorker = async (page: Page, name: string, failure = 'close()'): Promise<void> => {
   const [broken] = workersOf(page, name);
-  // It may be gone before it has answered.
+  // It may end before it answers.
   await broken?.evaluate(`setTimeout(() => { ${failure} })`).catch(() => {});
   await eventually(
     () => workersOf(page, name),
@@ -77,12 +77,12 @@ export const breakWorker = async (page: Page, name: string, failure = 'close()')
   );
 };
 
-export type Colour = [red: number, green: number, blue: number];
-export type SeenFrame<Name extends string> = { atMs: number } & Record<Name, Colour>;
+export type Color = [red: number, green: number, blue: number];
+export type SeenFrame<Name extends string> = { atMs: number } & Record<Name, Color>;
 
 /**
- * Looks at every frame of the program as an output gets it, or of the Preview, and notes the colour at some points of
- * the design frame.
+ * Reads every frame of the program or the Preview as an output gets it, and notes the color at some points of the
+ * design frame.
  */
 export const watchProgram = async <Name extends string>(
   page: Page,
@@ -96,12 +96,12 @@ export const watchProgram = async <Name extends string>(
       const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 60 }).readable.getReader();
       const pixels = new Uint8Array(480 * 270 * 4);
       const frames: object[] = [];
-      const colourAt = ([x = 0, y = 0]: number[]) => [...pixels.subarray(((y >> 1) * 480 + (x >> 1)) * 4).slice(0, 3)];
+      const colorAt = ([x = 0, y = 0]: number[]) => [...pixels.subarray(((y >> 1) * 480 + (x >> 1)) * 4).slice(0, 3)];
       const read = async () => {
         for (let next = await reader.read(); !next.done; next = await reader.read()) {
           await next.value.copyTo(pixels, { format: 'RGBA' });
-          const colours = given.places.map(([name, place]) => [name, colourAt(place)]);
-          frames.push({ atMs: next.value.timestamp / 1000, ...Object.fromEntries(colours) });
+          const colors = given.places.map(([name, place]) => [name, colorAt(place)]);
+          frames.push({ atMs: next.value.timestamp / 1000, ...Object.fromEntries(colors) });
           next.value.close();
         }
       };
@@ -117,7 +117,7 @@ export const watchProgram = async <Name extends string>(
     return seen.at(-1);
   };
   return {
-    /** Waits for such a frame, and gives all frames since the last time that it did. */
+    /** Waits for a matching frame, and returns all frames since the last call. */
     until: async (isRight: (frame: SeenFrame<Name>) => boolean): Promise<SeenFrame<Name>[]> => {
       await eventually(fetchFrames, (frame) => frame && isRight(frame), 30_000);
       const frames = seen;
@@ -127,21 +127,21 @@ export const watchProgram = async <Name extends string>(
   };
 };
 
-export type Patch = [colour: string, x: number, y: number, w: number, h: number];
+export type Patch = [color: string, x: number, y: number, w: number, h: number];
 
-/** Replaces the pictures on the canvas by plain ones, the first at the bottom. */
+/** Replaces the pictures on the canvas with plain ones, the first at the bottom. */
 export const showPatches = async (page: Page, ...patches: Patch[]): Promise<void> =>
   (await runtimeOf(page)).evaluate(({ store }, wanted) => {
-    const imageLayers = wanted.map(([colour, x, y, w, h]) => {
+    const imageLayers = wanted.map(([color, x, y, w, h]) => {
       const canvas = Object.assign(document.createElement('canvas'), { width: w, height: h });
       const context = canvas.getContext('2d');
-      if (context) Object.assign(context, { fillStyle: colour }).fillRect(0, 0, w, h);
-      return { id: `image-${colour}`, name: colour, url: canvas.toDataURL(), x, y, w, h, visible: true, enabled: true };
+      if (context) Object.assign(context, { fillStyle: color }).fillRect(0, 0, w, h);
+      return { id: `image-${color}`, name: color, url: canvas.toDataURL(), x, y, w, h, visible: true, enabled: true };
     });
     store.update((state) => ({ ...state, imageLayers, layerOrder: [] }));
   }, patches);
 
-/** Runs in the page. Each round takes a new camera and a new picture to air, in sizes that the last one did not have. */
+/** Runs in the page. Each round takes a new camera and a new picture to air, in other sizes than the round before. */
 export const comeAndGo = async ({ store, actions }: StudioInPage, { from, to }: { from: number; to: number }) => {
   for (let round = from; round < to; round += 1) {
     const box = { x: 0, y: 0, w: 960 - (round % 50), h: 540 };
@@ -168,7 +168,7 @@ export const comeAndGo = async ({ store, actions }: StudioInPage, { from, to }: 
   }
 };
 
-/** What the Studio's page and its workers hold of their own, garbage included. */
+/** The memory that the Studio's page and its workers do not share, including garbage. */
 export const pageMegabytes = (computer: Computer): number => {
   const sizes = computer
     .processes()

@@ -16,13 +16,15 @@ export const startRecording = async (page: Page): Promise<void> => {
   await page.locator('.rec[aria-label="Stop local recording"]:not([aria-busy])').waitFor();
 };
 
-/** An entry of the scene menu, as "Save snapshot". */
+/** Chooses an entry of the scene menu, such as "Save snapshot". */
 export const chooseInSceneMenu = async (page: Page, entry: string): Promise<void> => {
   await page.getByRole('button', { name: 'Select production scene' }).click();
   await page.getByRole('menuitem', { name: entry, exact: true }).click();
 };
 
-/** Waits for a notice, answers it, and gives its text and the file that it names. On air it stands in the corner. */
+/**
+ * Waits for a notice, answers it, and returns its text and the file that it names. On air, it appears in the corner.
+ */
 export const readFileNotice = async (page: Page, title: string, answer = 'Close') => {
   const dialog = page.getByRole('alertdialog', { name: title });
   const corner = page.locator('.notice').filter({ has: page.getByText(title, { exact: true }) });
@@ -50,7 +52,7 @@ export const probeFilm = (file: string): Film => {
   };
 };
 
-/** Gives the part file once this much of it plays. */
+/** Returns the part file once this many seconds of it can be played. */
 export const recorded = async (folder: string, seconds: number): Promise<string> => {
   const part = await eventually(() => filesIn(folder).find((file) => file.endsWith('.part.mp4')));
   const playable = async () => probeFilm(part).seconds;

@@ -1,16 +1,16 @@
 import { spawn } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
+import { cleanEnvironment } from './cleanEnvironment';
 import { chooseSourceKind } from './sources';
 import { type Computer, eventually } from './studio';
-import { surroundings } from './surroundings';
 
 export type OtherWindow = { id: string; close: () => void };
 
 const openPlayer = (computer: Computer, title: string, input: string[]) => {
   const player = spawn('ffplay', ['-loglevel', 'error', '-an', '-window_title', title, ...input], {
-    // The computer's home makes it one of its processes, which end with it.
+    // The home folder makes it one of the computer's processes, which end with it.
     env: {
-      ...surroundings,
+      ...cleanEnvironment,
       HOME: computer.home,
       DISPLAY: computer.display.name,
       SDL_RENDER_DRIVER: 'software',
@@ -24,7 +24,7 @@ const openPlayer = (computer: Computer, title: string, input: string[]) => {
   return { player, opened };
 };
 
-/** The window of another program, which shows what FFmpeg makes of `picture`. Without one it is a running clock. */
+/** The window of another program, with a picture that FFmpeg makes. By default, it shows a running clock. */
 export const openWindow = async (
   computer: Computer,
   title = 'Clock',
@@ -34,15 +34,15 @@ export const openWindow = async (
   return { id: await opened, close: () => player.kill('SIGKILL') };
 };
 
-const COLOURS = { red: [255, 0, 0], blue: [0, 0, 255] };
+const COLORS = { red: [255, 0, 0], blue: [0, 0, 255] };
 
-/** A window "Lamp" of one colour, which the test changes. It begins in red. */
+/** A window "Lamp" in one color, which the test can change. It starts red. */
 export const openLamp = async (
   computer: Computer,
-): Promise<OtherWindow & { shine: (colour: keyof typeof COLOURS) => void }> => {
+): Promise<OtherWindow & { shine: (color: keyof typeof COLORS) => void }> => {
   const pixels = ['-f', 'rawvideo', '-pixel_format', 'rgb24', '-video_size', '64x36', '-framerate', '10'];
   const { player, opened } = openPlayer(computer, 'Lamp', [...pixels, '-x', '640', '-y', '360', '-i', '-']);
-  const pictureIn = (colour: keyof typeof COLOURS) => Buffer.alloc(64 * 36 * 3, Buffer.from(COLOURS[colour]));
+  const pictureIn = (color: keyof typeof COLORS) => Buffer.alloc(64 * 36 * 3, Buffer.from(COLORS[color]));
   let picture = pictureIn('red');
   const feed = setInterval(() => player.stdin.write(picture), 100);
   player.stdin.on('error', () => clearInterval(feed));
@@ -50,8 +50,8 @@ export const openLamp = async (
   return {
     id: await opened,
     close: () => player.kill('SIGKILL'),
-    shine: (colour) => {
-      picture = pictureIn(colour);
+    shine: (color) => {
+      picture = pictureIn(color);
     },
   };
 };
@@ -61,7 +61,7 @@ export const openScreenPicker = async (page: Page): Promise<Locator> => {
   return page.getByRole('dialog', { name: 'Share your screen' });
 };
 
-/** On a computer without sound a share that wants some brings up a notice, so none is asked for unless said. */
+/** On a computer without sound, a share with sound shows a notice, so sound is off unless requested. */
 export const pickSource = async (page: Page, name: string, { withSound = false } = {}): Promise<void> => {
   const picker = await openScreenPicker(page);
   await picker.getByLabel('Share system audio when available').setChecked(withSound);
@@ -72,7 +72,7 @@ export const pickSource = async (page: Page, name: string, { withSound = false }
   await picker.getByRole('button', { name: 'Start sharing' }).click();
 };
 
-/** Until its layer is on the canvas. */
+/** Waits until its layer is on the canvas. */
 export const shareWindow = async (page: Page, title: string, options?: { withSound?: boolean }): Promise<void> => {
   const layers = page.locator('[data-layer^="screen:"]');
   const before = await layers.count();

@@ -4,7 +4,7 @@ import type { ReadyAccount, RunningService } from './service';
 import { type SignedInStudio, signIn } from './signedIn';
 import { prepareComputer } from './studio';
 
-/** Somebody else at another computer, whose Studio talks to the same service. */
+/** Another person at another computer, whose Studio uses the same service. */
 export const startSecondStudio = async (
   service: RunningService,
   fields: Parameters<RunningService['createAccount']>[0] = {},

@@ -10,8 +10,8 @@ import type { GivenGuest, GuestState, RoomActs } from '../../service/control/gue
 import type { Switches } from '../../service/guests/guestMedia';
 import type { OtherDevice } from '../../service/mediaApi/broadcasts';
 import type { RoomTarget } from '../../service/realtime/rooms';
+import { cleanEnvironment } from './cleanEnvironment';
 import { eventually } from './studio';
-import { surroundings } from './surroundings';
 
 const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
 
@@ -23,21 +23,21 @@ export type ReadyAccount = {
   refreshToken: string;
 };
 
-/** The next calls to this path, or below it. */
+/** The next calls to this path, or to anything below it. */
 type Calls = Pick<Fault, 'method' | 'path' | 'times'>;
 
 export type ServiceOptions = {
-  /** Kept by the caller, for a service that is started again with the same accounts. */
+  /** For a service that is started again with the same accounts. The caller deletes it. */
   dataFolder?: string;
   env?: Record<string, string>;
 };
 
-/** The built service with accounts, ports and a control interface of its own. */
+/** Starts the built service with accounts, ports and a control interface of its own. */
 export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}) => {
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const child = spawn('setpriv', ['--pdeathsig', 'KILL', process.execPath, '--enable-source-maps', PROGRAM], {
     env: {
-      ...surroundings,
+      ...cleanEnvironment,
       VARNELO_LOCAL_USER_PORT: '0',
       VARNELO_LOCAL_MEDIA_PORT: '0',
       VARNELO_LOCAL_RTMP_PORT: '0',
@@ -75,20 +75,20 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
   return {
     user,
     media,
-    /** One of the commands beside the service, as `answer` and `announce`. */
+    /** Runs one of the service's commands, such as `answer` or `announce`. */
     command: (...given: string[]): string =>
       execFileSync(process.execPath, [PROGRAM, ...given], {
         encoding: 'utf8',
-        env: { ...surroundings, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
+        env: { ...cleanEnvironment, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
       }),
-    /** What a Studio needs in its environment to talk to this service. */
+    /** The environment of a Studio that uses this service. */
     studioEnvironment: {
       VARNELO_LOCAL_USER_PORT: new URL(user).port,
       VARNELO_LOCAL_MEDIA_PORT: new URL(media).port,
       VARNELO_LOCAL_RELAY_URL: `${user}/`,
     },
     output: () => output,
-    /** For the commands beside it. */
+    /** For the commands of the service. */
     dataFolder: folder,
 
     createAccount: (given: { email?: string; rtmpAddress?: string; [field: string]: unknown } = {}) =>
@@ -97,7 +97,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
     /** A token as Google or Facebook would give it for this person. */
     providerToken: async (person: { provider: string; email: string; fullName: string }) =>
       (await steer<{ token: string }>('POST', 'provider-token', person)).token,
-    /** The oldest code that was sent to this address and not read yet. */
+    /** The oldest unread code that was sent to this address. */
     nextCode: async (to: string) => (await steer<{ code: string }>('POST', 'next-code', { to })).code,
 
     refuse: (calls: Calls, answer: { status: number; message?: string; code?: string; title?: string }) =>
@@ -110,7 +110,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
 
     requests: async (path = '') =>
       (await steer<{ requests: SeenRequest[] }>('GET', `requests?path=${encodeURIComponent(path)}`)).requests,
-    /** Which servers an installed release is told to use, by platform and version. */
+    /** Sets the servers for installed releases, by platform and version. */
     setAppEnvironment: (content: Record<string, Record<string, string>>) => send('app-environment', content),
     clearRequests: () => steer<unknown>('DELETE', 'requests'),
 
@@ -120,22 +120,22 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
     openRoom: (email: string, target: RoomTarget) => send('rooms', { email, ...target }),
     emitToRoom: (target: RoomTarget, kind: string) =>
       send('events', { ...target, event: 'changed', payload: { kind } }),
-    /** Lost as by a broken network, or `sentAway` by the service. */
+    /** Drops the sockets like a broken network; with `sentAway`, the service ends them. */
     dropSockets: (of: 'live' | 'rooms', given: { sentAway?: boolean } = {}) => send('drop-sockets', { of, ...given }),
 
-    /** Somebody who joins by an invite link, with a moving picture and a tone. */
+    /** A guest who joins by an invite link, with a moving picture and a tone. */
     joinGuest: async (link: string, given: GivenGuest = {}) => {
       const { id } = await steer<{ id: string }>('POST', 'guests', { ...given, link });
       const own = `guests/${id}`;
       return {
-        /** Of the contribution. */
+        /** The id of the contribution. */
         id,
         state: () => steer<GuestState>('GET', own),
         change: (switches: Partial<Switches>) => steer<unknown>('POST', own, switches),
-        /** In the room of a webinar. */
+        /** Acts in the room of a webinar. */
         act: (done: RoomActs) => steer<unknown>('POST', own, done),
         writeBackstage: (message: string) => steer<unknown>('POST', own, { message }),
-        /** Without a word, as with a broken network. */
+        /** Disappears without telling anybody, like a broken network. */
         vanish: () => steer<unknown>('POST', own, { isPresent: false }),
         comeBack: () => steer<unknown>('POST', own, { isPresent: true }),
         leave: () => steer<unknown>('DELETE', own),
@@ -150,27 +150,27 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       return {
         setMuted: (isMuted: boolean) => send('phone-live', { isMuted }),
         end: () => send('phone-live', { isLive: false }),
-        /** What its terminal would show. */
+        /** The lines that its terminal would show. */
         said: async () => (await steer<{ said: string[] }>('GET', 'phone-live')).said,
         recording: async () => Buffer.from(await (await fetch(`${control}/phone-live/recording`)).arrayBuffer()),
       };
     },
 
-    /** While the media server is down, connections end and none opens. The rest of the service goes on. */
+    /** While the media server is down, connections end and no new one opens. The rest of the service keeps running. */
     setMediaDown: (isDown: boolean) => send('media-outage', { isDown }),
-    /** Plays until another audience is asked for; an empty one is silent. */
+    /** Plays until another audience is requested. An empty one is silent. */
     playAudience: (streamId: string, audience: GivenAudience) => send('audience', { ...audience, streamId }),
-    /** How many comments that audience has written. The text of each begins with its number. */
+    /** The number of comments that this audience has written. The text of each begins with its number. */
     audienceComments: async () => (await steer<{ written: number }>('GET', 'audience')).written,
 
-    /** When the account is live from another sign-in. */
+    /** Sets the answer for an account that is live from another sign-in. */
     otherDevice: (given: Partial<OtherDevice>) => send('other-device', given),
-    /** Media arrives, and the service never reports the broadcast live. */
+    /** Media arrives, but the service never reports the broadcast live. */
     withholdLive: (isWithheld: boolean) => send('withhold-live', { isWithheld }),
     forward: (streamId: string, given: { picture?: boolean; sound?: boolean }) =>
       send('forwarding', { streamId, ...given }),
 
-    /** Dies without a word to anybody. */
+    /** Ends without telling anybody. */
     crash: async () => {
       child.kill('SIGKILL');
       await once(child, 'exit');

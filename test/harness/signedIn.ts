@@ -7,14 +7,14 @@ export type SignedInStudio = { studio: Studio; page: Page; service: RunningServi
 
 const NOTES_READ = JSON.stringify({ version: '1.0.0' });
 
-/** Finishes the set-up of the devices that the Studio shows to a newcomer, who has read the notes of the release. */
+/** Finishes the device setup that a newcomer gets, and marks the release notes as read. */
 export const enterStudio = async (page: Page): Promise<void> => {
   await page.getByRole('dialog', { name: 'Device setup' }).waitFor();
   await page.evaluate((read) => localStorage.setItem('varnelo-whats-new-v1', read), NOTES_READ);
   await page.getByRole('dialog', { name: 'Device setup' }).getByRole('button', { name: 'Enter Studio' }).click();
 };
 
-/** For somebody who has been here before; no device is opened for it, and none is remembered. */
+/** Skips the device setup, as for somebody who has been here before. No device is opened or remembered. */
 export const skipDeviceSetup = (page: Page, { userId }: ReadyAccount): Promise<void> =>
   page.evaluate(
     ([id, read]) => {
@@ -34,14 +34,14 @@ export const signIn = async (page: Page, account: ReadyAccount): Promise<void> =
   await page.getByRole('button', { name: 'Account menu' }).waitFor();
 };
 
-/** As the Studio has saved it when this account used it last. */
+/** Stores a production as if this account had saved it the last time. */
 const leaveProduction = (page: Page, { userId }: ReadyAccount, production: object): Promise<void> =>
   page.evaluate(([id, text]) => localStorage.setItem(`acct:${id}:varnelo-desktop-studio-workspace-v3:${id}`, text), [
     userId,
     JSON.stringify(production),
   ] as const);
 
-/** A Studio with somebody at work in it, and the service that it talks to. The service ends with the test. */
+/** Starts a Studio with a signed-in operator, and its service. The service ends with the test. */
 export const startSignedIn = async (
   computer: Computer,
   { env, production, ...options }: StartOptions & { production?: object } = {},
@@ -54,7 +54,7 @@ export const startSignedIn = async (
   const page = await studio.page();
   if (production) await leaveProduction(page, account, production);
   await signIn(page, account);
-  // The cover over the workspace goes once its sources have found their places.
+  // The cover over the workspace disappears once the sources have their places.
   await page.locator('.cover').waitFor({ state: 'detached' });
   return { studio, page, service, account };
 };

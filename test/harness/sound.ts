@@ -1,9 +1,9 @@
 import { spawn, spawnSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
+import { cleanEnvironment } from './cleanEnvironment';
 import { runtimeOf } from './program';
 import { RECORDED_RATE, type SoundServer } from './soundServer';
 import { type Computer, eventually } from './studio';
-import { surroundings } from './surroundings';
 
 export const strip = (page: Page, name: string): Locator =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('region', { name, exact: true });
@@ -25,7 +25,7 @@ export const addAudioInput = async (page: Page, name: string): Promise<void> => 
   await strip(page, name).waitFor();
 };
 
-/** The processing for speech takes a steady tone for noise. */
+/** The processing for speech treats a steady tone as noise. */
 export const switchToMusicMode = async (page: Page): Promise<void> =>
   (await runtimeOf(page)).evaluate(({ actions }) =>
     actions.saveAudioProcessingSettings({ musicMode: true, microphoneChannels: 'mono', masterLimiter: true }),
@@ -34,12 +34,15 @@ export const switchToMusicMode = async (page: Page): Promise<void> =>
 /** Another program with a window, whose tone is at an eighth of full scale. */
 export const openPlayer = ({ home, display }: Computer, { address }: SoundServer, title: string, hertz: number) => {
   const software = { SDL_RENDER_DRIVER: 'software', SDL_FRAMEBUFFER_ACCELERATION: '0', SDL_AUDIODRIVER: 'pulseaudio' };
-  const env = { ...surroundings, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
+  const env = { ...cleanEnvironment, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
   const size = ['-x', '320', '-y', '180', '-showmode', 'waves'];
   spawn('ffplay', ['-window_title', title, ...size, '-f', 'lavfi', `sine=${hertz}`], { env, stdio: 'ignore' });
 };
 
-/** A guest who hums one tone at a quarter of full scale; `isConnected`: over a connection, as guests really come. */
+/**
+ * A guest who hums one tone at a quarter of full scale. With `isConnected`, the sound comes over a connection, like
+ * that of a real guest.
+ */
 export const addHummingGuest = async (
   page: Page,
   name: string,
@@ -69,7 +72,7 @@ export const addHummingGuest = async (
     [name, hertz, isConnected] as const,
   );
 
-/** The left side of what a broadcast would get from now on, or of what a guest hears. */
+/** Records the left side of the broadcast's mix from now on, or of the mix that a guest hears. */
 export const recordMix = async (page: Page, seconds: number, guestId?: string): Promise<Float32Array> => {
   const samples = await (await runtimeOf(page)).evaluate(
     async ({ sound }, [length, guest]) => {
@@ -101,27 +104,27 @@ const statOf = (samples: Float32Array, name: string, ...effects: string[]): numb
   return Number(new RegExp(`${name}:\\s+(\\S+)`).exec(stderr)?.[1]);
 };
 
-/** A filter rings where the recording begins and ends. */
+/** A filter rings at the start and at the end of a recording. */
 const inner = (samples: Float32Array) => ['trim', '0.1', String(samples.length / RECORDED_RATE - 0.2)];
 
-/** How strong one tone is, in decibels below a tone of full scale; -100 where there is none. */
+/** The level of one tone, in decibels below a tone of full scale; -100 if it is missing. */
 export const toneDb = (samples: Float32Array, hertz: number): number => {
   const band = ['sinc', '-t', '60', `${hertz - 70}-${hertz + 70}`, ...inner(samples)];
   return Math.max(-100, 20 * Math.log10(statOf(samples, 'RMS\\s+amplitude', ...band) * Math.SQRT2));
 };
 
-/** How much is there beside these tones, at its worst moment, in decibels: a drop-out or a click rings here. */
+/** The highest level of everything beside these tones, in decibels. A drop-out or a click shows up here. */
 export const strayDb = (samples: Float32Array, highestHertz: number): number =>
   20 *
   Math.log10(statOf(samples, 'Maximum amplitude', 'sinc', '-t', '400', String(highestHertz + 600), ...inner(samples)));
 
-/** The largest step from one sample to the next: a click is one that the signal itself never makes. */
+/** The largest step from one sample to the next. A click is larger than any step of the signal itself. */
 export const largestStep = (samples: Float32Array): number => statOf(samples, 'Maximum delta');
 
-/** In decibels, where a tone is missing. */
+/** The level of a missing tone, in decibels. */
 export const SILENT = -100;
 
-/** A busy computer may lose a moment of any one recording, so it is made again until it holds these tones. */
+/** A busy computer may lose a moment of a recording, so it is repeated until it holds these tones. */
 export const expectTones = (record: () => Promise<Float32Array>, decibelsByHertz: Record<number, number>) => {
   const wanted = Object.entries(decibelsByHertz);
   const measure = (samples: Float32Array) => wanted.map(([hertz]) => toneDb(samples, Number(hertz)));

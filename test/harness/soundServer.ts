@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { surroundings } from './surroundings';
+import { cleanEnvironment } from './cleanEnvironment';
 
-/** No computer of a test may be heard by whoever runs it, nor hear them. */
+/** Keeps tests away from the sound server of the person who runs them. */
 export const NO_SOUND_SERVER = 'unix:/nonexistent';
 /** The output that every sound server starts with, and its default. */
 export const SPEAKERS = 'Speakers';
@@ -21,29 +21,29 @@ export type SoundServer = {
   addOutput: (name: string) => Pluggable;
   /** Another program plays a tone at a quarter of full scale. */
   play: (options: { hertz: number; output?: string }) => Player;
-  /** What an output plays from now on, as one channel. */
+  /** Records the sound of an output from now on, as one channel. */
   record: (output: string, seconds: number) => Promise<Float32Array>;
   pactl: (...given: string[]) => string;
-  /** It dies, and every stream with it. */
+  /** Kills the server, which ends every stream. */
   crash: () => void;
-  /** As it was, with every device that is plugged in. */
+  /** Starts the server again, with every device that is plugged in. */
   startAgain: () => Promise<void>;
 };
 
 const nameOf = (label: string) => label.replace(/\W/g, '_');
 const describe = (label: string) => `"device.description='${label}'"`;
 
-/** Debian's desktops have PipeWire, and no PulseAudio beside it. */
+/** Debian's desktops have PipeWire instead of PulseAudio. */
 export const hasSoundServer = (): boolean => spawnSync('pulseaudio', ['--version']).status === 0;
 
-/** A sound server without hardware. It and its players have the computer's home, and end with the computer. */
+/** A sound server without hardware. It and its players use the computer's home folder, and end with the computer. */
 export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Promise<SoundServer> => {
   const folder = join(home, 'sound');
   mkdirSync(folder, { mode: 0o700 });
   const socket = join(folder, 'socket');
   const address = `unix:${socket}`;
   const env = {
-    ...surroundings,
+    ...cleanEnvironment,
     HOME: home,
     XDG_RUNTIME_DIR: folder,
     DBUS_SESSION_BUS_ADDRESS: NO_SOUND_SERVER.replace(':', ':path='),
@@ -74,7 +74,7 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
   };
   let server = await startServer();
 
-  /** By the orders that plugged them in, the number under which the server knows them. */
+  /** The server's number for each plugged device, by the arguments that plugged it in. */
   const plugged = new Map<string[], string>();
   const pluggable = (...module: string[]): Pluggable => {
     const plugIn = () => void plugged.set(module, pactl('load-module', ...module).trim());
@@ -116,7 +116,8 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
       for (const [kind, name] of defaults) pactl(`set-default-${kind}`, name);
     },
     addMicrophone: (name, { hertz = 440 } = {}) => {
-      // The server's own tone source delivers in bursts of seconds. A room that it plays into is as even as a device.
+      // The server's own tone source delivers in bursts of seconds. Played into this virtual output, it is as steady as
+      // a device.
       const room = `${name} room`;
       addOutput(room);
       pluggable('module-sine', `sink=${nameOf(room)}`, `frequency=${hertz}`);

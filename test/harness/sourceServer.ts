@@ -3,7 +3,7 @@ import { chromium } from 'playwright-core';
 import { createServer, type InlineConfig } from 'vite';
 import { findChromium } from '../../shell/chromium/findChromium.mjs';
 
-/** Serves single modules of the Studio, for pages that need nothing else of it. */
+/** Serves single modules of the Studio, for pages that need nothing else from it. */
 export const serveSources = async (options: Pick<InlineConfig, 'plugins' | 'optimizeDeps'>) => {
   const server = await createServer({
     ...options,

@@ -15,7 +15,7 @@ export const sourceRow = (page: Page, name: string): Locator =>
     .getByRole('listitem')
     .filter({ has: page.getByText(name, { exact: true }).and(page.locator('.row__name')) });
 
-/** An entry of the row's menu, as "Duplicate". */
+/** Chooses an entry of the row's menu, such as "Duplicate". */
 export const chooseForSource = async (page: Page, name: string, entry: string): Promise<void> => {
   await page.getByRole('button', { name: `More actions for ${name}`, exact: true }).click();
   await page.getByRole('menuitem', { name: entry, exact: true }).click();
@@ -26,13 +26,13 @@ export const deleteSource = async (page: Page, name: string): Promise<void> => {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click();
 };
 
-/** A choice of "Add a source", as "Camera". */
+/** Chooses a kind in "Add a source", such as "Camera". */
 export const chooseSourceKind = async (page: Page, kind: string): Promise<void> => {
   await page.getByRole('button', { name: 'Add source', exact: true }).and(page.locator('.icon-btn')).first().click();
   await page.getByRole('dialog', { name: 'Add a source' }).getByRole('button', { name: kind, exact: true }).click();
 };
 
-/** Without a name it is "Text 1", "Text 2" and so on. */
+/** Without a name, it is called "Text 1", "Text 2" and so on. */
 export const addText = async (page: Page, words: string, name?: string): Promise<void> => {
   await chooseSourceKind(page, 'Text');
   const dialog = page.getByRole('dialog', { name: /^Edit / });
@@ -41,14 +41,14 @@ export const addText = async (page: Page, words: string, name?: string): Promise
   await dialog.getByRole('button', { name: 'Done' }).click();
 };
 
-/** A picture file that FFmpeg paints: `source` is one of its generators, as "color=red:s=640x360". */
+/** A picture file from FFmpeg. `source` is one of its generators, such as "color=red:s=640x360". */
 export const paintPicture = ({ home }: Computer, name: string, source = 'testsrc=s=640x360'): string => {
   const file = join(home, name);
   execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', source, '-frames:v', '1', file]);
   return file;
 };
 
-/** Its layer has the name of the file. The Studio must have been started with the `env` of the dialogs. */
+/** The layer gets the name of the file. Start the Studio with the `env` of the dialogs. */
 export const addPicture = async (
   page: Page,
   dialogs: ReturnType<typeof answerFileDialogs>,

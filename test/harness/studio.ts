@@ -5,13 +5,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { test as base } from 'vitest';
+import { cleanEnvironment } from './cleanEnvironment';
 import { type Display, startDisplay } from './display';
 import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { processesOf, type RunningProcess } from './processes';
 import { hasSoundServer, NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
-import { surroundings } from './surroundings';
 
 export { eventually };
 
@@ -20,13 +20,13 @@ const RESULTS = join(APP_FOLDER, 'test-results');
 
 export type StartOptions = {
   env?: Record<string, string>;
-  /** Where the program stands, when it is not the checkout. */
+  /** The folder of the program, if it is not the checkout. */
   folder?: string;
-  /** What is started there; otherwise the built Studio. */
+  /** The script to start; by default, the built Studio. */
   script?: string;
-  /** Arguments of the program, as a link that the system opens. */
+  /** Arguments of the program, such as a link that the system opens. */
   given?: string[];
-  /** Switches of the browser, as fake devices. */
+  /** Switches of the browser, such as fake devices. */
   browserSwitches?: string[];
 };
 
@@ -41,28 +41,28 @@ export type Studio = {
 
 export type ShownWindow = { x: number; y: number; width: number; height: number; title: string };
 
-/** One computer with its display and its home: the place where a Studio is started, ended and started again. */
+/** One computer with a display and a home folder, where a Studio can be started, ended and started again. */
 export type Computer = {
   display: Display;
   home: string;
   profile: string;
   log: () => string;
-  /** Where the pages of the shown windows stand on the display. */
+  /** The positions of the shown windows on the display. */
   windows: () => ShownWindow[];
   start: (options?: StartOptions) => Studio;
-  /** The Studio in an ordinary browser, as somebody has it who has installed nothing. */
+  /** Opens the Studio in an ordinary browser, without an installation. */
   startInBrowser: (options?: BrowserOptions) => Promise<OrdinaryBrowser>;
-  /** A computer keeps no secrets until it gets a keyring. */
+  /** Without a keyring, a computer stores no secrets. */
   startKeyring: () => Promise<Keyring>;
-  /** A computer has no sound until it gets a sound server, which a Studio finds only when it starts after it. */
+  /** Without a sound server, a computer has no sound. A Studio finds only one that started before it. */
   startSound: (options?: { rate?: number }) => Promise<SoundServer>;
-  /** Every process that was started here and still runs. */
+  /** Every process that was started here and is still running. */
   processes: () => RunningProcess[];
-  /** To every process here whose command line matches. Says how many there are; at least one must be. */
+  /** Sends a signal to every process here whose command line matches. Returns their number, which is never 0. */
   signal: (command: RegExp, signal?: NodeJS.Signals) => number;
 };
 
-/** For `signal`: the processes in which pages run, and the browser that shows the Studio's windows. */
+/** For `signal`: the processes of the pages, and the browser that shows the Studio's windows. */
 export const PAGES = /--type=renderer/;
 export const BROWSER = /^(?!.* --type=).* --app=/;
 
@@ -71,7 +71,7 @@ const shownWindows = ({ run }: Display): ShownWindow[] => {
   try {
     list = run('wmctrl', '-lG').trim();
   } catch {
-    // The window manager keeps no list while there is no window.
+    // Without a window, the window manager has no list.
   }
   return list
     .split('\n')
@@ -82,7 +82,7 @@ const shownWindows = ({ run }: Display): ShownWindow[] => {
     });
 };
 
-/** A browser that has been killed may still write a file, where the list of what is to be removed has been read already. */
+/** A killed browser may still write a file after the folder's content was listed for deletion. */
 const removeFolder = (folder: string, attempts = 10): void => {
   try {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
@@ -106,13 +106,13 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
   const processes = () => processesOf(home);
 
   const findPage = async (): Promise<Page | undefined> => {
-    // The browser may have been started anew, with another port.
+    // The browser may have restarted with another port.
     const [port] = readFile(join(browserFolder, 'DevToolsActivePort')).split('\n');
     const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined));
     if (!browser) return undefined;
     const pages = () => browser.contexts().flatMap((context) => context.pages());
     const shown = () => pages().find((page) => !/\/opening\/|\/window\.html/.test(page.url()));
-    // A driver that connects while a page is down never sees it come back; the next connection does.
+    // A driver that connects while a page is down never sees it return, but the next connection does.
     const page = await eventually(shown, Boolean, 1000).catch(() => undefined);
     if (!page) await browser.close();
     return page;
@@ -120,17 +120,17 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
 
   const connect = async (): Promise<Page> => {
     const page = await eventually(findPage);
-    // The shell answers the page's dialogs. Without a listener the driver would, and close the window.
+    // The shell answers the page's dialogs. Without a listener, the driver would answer them, and close the window.
     page.on('dialog', () => {});
     return page;
   };
 
   const environment = () => ({
-    ...surroundings,
+    ...cleanEnvironment,
     HOME: home,
-    // What a program that is killed leaves there goes with the computer.
+    // Files that a killed program leaves are deleted with the computer.
     TMPDIR: home,
-    // Where it meets the DAWs of this computer only.
+    // Limits the Studio to the DAWs of this computer.
     XDG_RUNTIME_DIR: home,
     DISPLAY: display.name,
     DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
@@ -144,16 +144,16 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     script = 'build/host/main.js',
     browserSwitches = [],
   }: StartOptions = {}): Studio => {
-    // A start beside a running Studio opens no browser of its own.
+    // A second start beside a running Studio opens no browser.
     if (hosts.every(({ exitCode, killed }) => killed || exitCode !== null))
       rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
     const host = spawn(process.execPath, ['--enable-source-maps', join(folder, script), ...given], {
       env: {
         ...environment(),
         VARNELO_ENV: 'local',
-        // As `npm start` gives it.
+        // The same value as in `npm start`.
         UV_THREADPOOL_SIZE: '32',
-        // No scenario pays for the tests of the computer's encoders, but the one that is about them.
+        // Skips the tests of the computer's encoders, which only one scenario needs.
         VARNELO_FORCE_ENCODER: 'libx264',
         VARNELO_BROWSER_SWITCHES: ['--remote-debugging-port=0', ...browserSwitches].join('\n'),
         ...env,

@@ -38,11 +38,14 @@ EndSection
 export type TwoDisplays = Display & {
   plugIn: () => void;
   unplug: () => void;
-  /** Watches the right one until it is called back, and gives how bright its brightest picture was, from 0 to 255. */
+  /**
+   * Watches the right display. The returned function ends this, and gives the brightness of the brightest picture, from
+   * 0 to 255.
+   */
   watchBrightness: () => () => Promise<number>;
 };
 
-/** A desktop of two displays of 1920 by 1080 beside each other. The right one can be pulled. */
+/** A desktop of two displays of 1920 by 1080 beside each other. The right one can be unplugged. */
 const startTwoDisplays = async (): Promise<TwoDisplays> => {
   const folder = mkdtempSync(join(tmpdir(), 'displays-'));
   writeFileSync(join(folder, 'xorg.conf'), CONFIGURATION);
@@ -85,7 +88,7 @@ const startTwoDisplays = async (): Promise<TwoDisplays> => {
   };
 };
 
-/** Like the other one, on a computer with two displays. */
+/** Like the `test` of `studio.ts`, on a computer with two displays. */
 export const test = onOneDisplay.extend<{ display: TwoDisplays }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture uses
   display: async ({}, use) => {

@@ -20,8 +20,8 @@ const makeCertificate = () => {
 };
 
 /**
- * Web pages for overlays, by their paths, served over https as every overlay needs it. What a page sends with
- * `tell('…')` is found in `told`.
+ * Serves web pages for overlays by their paths, over https, as every overlay needs it. `told` holds the texts that a
+ * page sends with `tell('…')`.
  */
 export const serveWebPages = async (pages: Record<string, string>) => {
   const certificate = makeCertificate();
@@ -54,7 +54,7 @@ export const serveWebPages = async (pages: Record<string, string>) => {
   return {
     address: (path: string) => `https://localhost:${port}${path}`,
     told,
-    /** Without them a browser refuses the certificate. */
+    /** Without these, a browser refuses the certificate. */
     browserSwitches: [
       `--ignore-certificate-errors-spki-list=${createHash('sha256').update(publicKey).digest('base64')}`,
     ],

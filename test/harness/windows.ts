@@ -13,7 +13,7 @@ export const studioWindow = async (page: Page, surface: DetachableSurface): Prom
   return found;
 };
 
-/** As a button of the Studio would. */
+/** Opens a window as a button of the Studio would. */
 export const openStudioWindow = async (
   page: Page,
   surface: DetachableSurface,

@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page } from 'playwright-core';
 import { test as base, expect } from 'vitest';
 import type { MediaEvent, RtmpDestination } from '../../service/media';
-import { judge } from '../harness/media/judge';
+import { analyze } from '../harness/media/analyze';
 import { publish, senderStatistics, view } from '../harness/media/page';
 import { freePort, portOf, type StartedMediaServer, startDestination, startMediaServer } from '../harness/media/server';
 import { processesOf } from '../harness/processes';
@@ -56,7 +56,7 @@ const lastEvent = ({ events }: StartedMediaServer, kind: MediaEvent['kind']): Pr
     (event) => event?.kind === kind,
   );
 
-test('a program reaches its destinations whole and in step, whatever becomes of one of them', {
+test('a program reaches its destinations complete and in sync, even if one of them fails', {
   timeout: (seconds * 2 + 60) * 1000,
 }, async ({ studio }) => {
   const { server, browser } = studio;
@@ -94,7 +94,7 @@ test('a program reaches its destinations whole and in step, whatever becomes of 
     'destination-recovered',
   ]);
 
-  const { streams, times, lostPictures, soundGapMs, offsetsMs } = judge(steadyFile);
+  const { streams, times, lostPictures, soundGapMs, offsetsMs } = analyze(steadyFile);
   const half = offsetsMs.length >> 1;
   const offsetMs = { atStart: middle(offsetsMs.slice(0, half)), atEnd: middle(offsetsMs.slice(half)) };
   const shownPerSecond = (times.length - 1) / ((times.at(-1) ?? 0) - (times[0] ?? 0));
@@ -105,7 +105,7 @@ test('a program reaches its destinations whole and in step, whatever becomes of 
   expect(soundGapMs).toBeLessThan(60);
   expect(Math.abs(offsetMs.atStart)).toBeLessThan(60);
   expect(Math.abs(offsetMs.atEnd)).toBeLessThan(60);
-  expect(judge(brokenFile).streams).toEqual(streams);
+  expect(analyze(brokenFile).streams).toEqual(streams);
 });
 
 test('a media server that is killed leaves no forwarding behind, not even one that hangs', async ({ studio }) => {

@@ -13,7 +13,7 @@ import { eventually, test } from '../harness/studio';
 
 test('a fader thrown from end to end, and a mute, make no click', async ({ computer }) => {
   const sound = await computer.startSound();
-  // So low a tone moves little from one sample to the next: the smallest jump would stand out.
+  // A tone this low changes little from one sample to the next, so the smallest jump stands out.
   sound.play({ hertz: 200 });
   const { page } = await startSignedIn(computer);
   await addComputerSound(page);
@@ -52,7 +52,7 @@ test('a device and a program, through a card of 44.1 kHz, arrive without a drop-
   await switchToMusicMode(page);
   await addAudioInput(page, 'Piano');
   await addComputerSound(page);
-  // A test's sound card is a program too, and stumbles when the computer does. The Studio must not add to that.
+  // The sound card of a test is a program too, and stutters when the computer does. The Studio must not add to that.
   const clean = await eventually(
     () => recordMix(page, 10),
     (samples) => strayDb(samples, 1000) < -70,

@@ -21,14 +21,14 @@ const motionOf = (file: string) => {
     moves: Number(change) > 0.1,
   }));
 };
-/** For how long the picture of a file stood still at most. */
+/** The longest time for which the picture of a file stood still. */
 const longestStand = (file: string): number => {
   const frames = motionOf(file);
   return longestGap([...frames.filter(({ moves }) => moves).map(({ at }) => at), frames.at(-1)?.at ?? 0]);
 };
 const longestGap = (times: number[]) => Math.max(...times.slice(1).map((at, index) => at - (times[index] ?? 0)));
 
-test('a recording goes on when the compositor dies, and when the next one hangs', async ({ computer }) => {
+test('a recording continues when the compositor dies, and when the next one hangs', async ({ computer }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   await addCamera(page);
   await take(page);
@@ -59,7 +59,7 @@ test('a recording goes on when the compositor dies, and when the next one hangs'
   expect(longestGap(times)).toBeLessThan(stoodFor);
 });
 
-test('a broadcast and its TAKEs go on when any other worker of the picture dies', async ({ computer }) => {
+test('a broadcast and its TAKEs continue when any other worker of the picture dies', async ({ computer }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   await addCamera(page);
   await take(page);
@@ -77,7 +77,7 @@ test('a broadcast and its TAKEs go on when any other worker of the picture dies'
   await breakWorker(page, 'outletWorker');
   await sleep(2000);
   await breakWorker(page, 'pacerWorker');
-  // No recorder goes on with another track. What it has is kept, and the operator hears of it at once.
+  // No recorder can continue with another track. Its recording is kept, and the operator is told at once.
   const { file } = await readFileNotice(page, 'Recording saved');
   await sleep(2000);
   await endVero(page);
@@ -104,6 +104,6 @@ test('memory ends where it began while layers come and go on air', async ({ comp
   const before = await afterRounds(0, 8);
   const after = await afterRounds(8, 40);
   expect(after.workers).toBe(before.workers);
-  // One picture that stayed behind in each round would be 250 MB.
+  // One leaked picture in each round would add up to 250 MB.
   expect(after.megabytes - before.megabytes).toBeLessThan(100);
 });

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { judge } from '../harness/media/judge';
+import { analyze } from '../harness/media/analyze';
 import { putSignalOnDevices } from '../harness/media/page';
 import { runtimeOf, take } from '../harness/program';
 import { chooseInSceneMenu, probeFilm, readFileNotice, recButton, startRecording } from '../harness/recording';
@@ -39,7 +39,7 @@ const startWithSignal = async (computer: Computer) => {
   return { page, encoders: () => recorders.evaluate((all) => all.filter(({ state }) => state === 'recording').length) };
 };
 
-test('an armed recording starts with the broadcast and outlasts it; its end can still be saved as a clip', async ({
+test('an armed recording starts with the broadcast and continues after it, and its end can still be saved as a clip', async ({
   computer,
 }) => {
   const { page, encoders } = await startWithSignal(computer);
@@ -61,7 +61,7 @@ test('an armed recording starts with the broadcast and outlasts it; its end can 
   expect(Math.abs(probeFilm(clip).seconds - 15)).toBeLessThan(3);
   expect(probeFilm(recording)).toMatchObject(FINISHED);
   expect(probeFilm(recording).seconds).toBeGreaterThan(20);
-  for (const { lostPictures, offsetsMs } of [judge(recording), judge(clip)]) {
+  for (const { lostPictures, offsetsMs } of [analyze(recording), analyze(clip)]) {
     expect(lostPictures).toBe(0);
     expect(offsetsMs.length).toBeGreaterThan(10);
     expect(Math.abs(median(offsetsMs))).toBeLessThan(150);
@@ -71,7 +71,9 @@ test('an armed recording starts with the broadcast and outlasts it; its end can 
   await page.getByRole('list', { name: 'Recent clips' }).getByText('VarNelo-replay-').waitFor();
 });
 
-test('clips run on through the beginning and the end of a recording, with one encoder', async ({ computer }) => {
+test('the start and the end of a recording do not interrupt the clips, with one encoder for both', async ({
+  computer,
+}) => {
   const { page, encoders } = await startWithSignal(computer);
   const saveClip = async () => {
     await chooseInSceneMenu(page, 'Save replay clip');
@@ -92,13 +94,13 @@ test('clips run on through the beginning and the end of a recording, with one en
   await endVero(page);
   clips.push(await saveClip());
 
-  expect(judge(recording).lostPictures).toBe(0);
+  expect(analyze(recording).lostPictures).toBe(0);
   for (const clip of clips) {
-    const { times, shown, offsetsMs, lostPictures } = judge(clip);
+    const { times, shown, offsetsMs, lostPictures } = analyze(clip);
     expect(probeFilm(clip)).toMatchObject(FINISHED);
     expect(Math.abs(probeFilm(clip).seconds - 15)).toBeLessThan(2);
     expect([shown.length, lostPictures]).toEqual([times.length, 0]);
-    // What a seam repeats or leaves out shifts all that follows against the clip's own time.
+    // A picture that is repeated or missing at a seam shifts everything after it against the clip's own time.
     const shifts = times.map((at, index) => (((shown[index] ?? 0) - (shown[0] ?? 0) + 60) % 60) - at);
     const bySecond = offsetsMs.map((_, second) =>
       median(shifts.filter((_, at) => Math.floor(times[at] ?? 0) === second)),

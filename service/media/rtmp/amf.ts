@@ -1,4 +1,4 @@
-/** The values in which an encoder and an RTMP server write their commands. */
+/** AMF, the format of the commands between an encoder and an RTMP server. */
 
 export type AmfValue = number | boolean | string | null | { readonly [member: string]: AmfValue };
 

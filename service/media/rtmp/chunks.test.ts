@@ -34,7 +34,7 @@ test.each([1, 7, 4096])('messages arrive whole, with their times, in pieces of %
   ]);
 });
 
-test('before the stream key nobody fills the memory, with one long message or with many', () => {
+test('without a stream key nobody can fill the memory, with one long message or with many', () => {
   const readShort = createChunkReader(
     () => {},
     () => 64 * 1024,

@@ -18,13 +18,13 @@ export const OWN_CHUNK_SIZE = 4096;
 /** An encoder uses one for its commands, and one each for picture and sound. */
 const MOST_STREAMS = 16;
 
-/** A time that does not fit into three bytes stands in four more behind the header. */
+/** A time that does not fit into three bytes takes four more after the header. */
 const LONG_TIME = 0xffffff;
-/** By the form of a chunk: what its header repeats of the message before is left out. */
+/** The header sizes of the four forms of a chunk. Shorter ones leave out what is the same as in the message before. */
 const HEADER_BYTES = [11, 7, 3, 0];
 
 type ChunkStream = {
-  /** As the last header gave it: a time, or how much later than the message before. */
+  /** As in the last header: a time, or the difference from the message before. */
   time: number;
   isLongTime: boolean;
   atMs: number;
@@ -34,7 +34,7 @@ type ChunkStream = {
   missing: number;
 };
 
-/** Everybody on the network reaches the port: whoever has shown no stream key yet may leave little to be kept. */
+/** Anybody on the network can reach the port, so `longestMessage` limits the memory until a stream key is accepted. */
 export const createChunkReader = (
   onMessage: (message: Message) => void,
   longestMessage = () => Number.POSITIVE_INFINITY,
@@ -49,7 +49,7 @@ export const createChunkReader = (
     else onMessage({ type, atMs, bytes });
   };
 
-  /** How many bytes the first chunk of `pending` took; 0 while a part of it is still to come. */
+  /** Returns how many bytes the first chunk of `pending` took, or 0 if it is still incomplete. */
   const readChunk = (): number => {
     const first = pending[0] ?? 0;
     const form = first >> 6;

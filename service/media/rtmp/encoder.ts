@@ -18,7 +18,7 @@ const number32 = (value: number): Buffer => {
   return bytes;
 };
 
-/** Takes a given number of bytes for the greeting, and hands everything after it on. */
+/** Answers the encoder's greeting, and passes on everything after it. */
 const createGreeting = (socket: Socket, onBytes: (bytes: Buffer) => void) => {
   let pending: Buffer = Buffer.alloc(0);
   let step: 'hello' | 'echo' | 'done' = 'hello';
@@ -26,7 +26,7 @@ const createGreeting = (socket: Socket, onBytes: (bytes: Buffer) => void) => {
     if (step === 'done') return onBytes(bytes);
     pending = Buffer.concat([pending, bytes]);
     if (step === 'hello' && pending.length > GREETING_BYTES) {
-      if (pending[0] !== VERSION) throw new Error('This is no RTMP connection.');
+      if (pending[0] !== VERSION) throw new Error('This is not an RTMP connection.');
       const own = Buffer.concat([Buffer.alloc(8), randomBytes(GREETING_BYTES - 8)]);
       socket.write(Buffer.concat([Buffer.from([VERSION]), own, pending.subarray(1, GREETING_BYTES + 1)]));
       pending = pending.subarray(GREETING_BYTES + 1);
@@ -39,7 +39,7 @@ const createGreeting = (socket: Socket, onBytes: (bytes: Buffer) => void) => {
   };
 };
 
-/** One connection: an encoder says hello, names its stream key, and sends until somebody ends it. */
+/** Serves one connection: an encoder greets, names its stream key, and sends media until either side ends. */
 export const serveEncoder = (socket: Socket, findEntrance: (streamKey: string) => Entrance | undefined): void => {
   let place: ReturnType<Entrance['take']> | undefined;
   let acknowledged = 0;
@@ -95,7 +95,7 @@ export const serveEncoder = (socket: Socket, findEntrance: (streamKey: string) =
     try {
       read(bytes);
     } catch {
-      // Whoever sends what cannot be read has to begin anew.
+      // An encoder that sends unreadable data must connect again.
       socket.destroy();
       return;
     }

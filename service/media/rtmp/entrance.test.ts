@@ -4,7 +4,7 @@ import { createEntrance } from './entrance';
 const setup = { kind: 9, atMs: 0, bytes: Buffer.from([0x17, 0]) };
 const picture = (atMs: number) => ({ kind: 9, atMs, bytes: Buffer.from([0x27, 1]) });
 
-test('when an encoder comes back, time goes on for whoever forwards it', () => {
+test('when an encoder reconnects, time goes on for those who forward its stream', () => {
   const entrance = createEntrance();
   const times: number[] = [];
   entrance.follow(({ atMs }) => times.push(atMs) > 0);
@@ -15,7 +15,7 @@ test('when an encoder comes back, time goes on for whoever forwards it', () => {
   };
   send(setup, picture(0), picture(7_200_000));
   send(setup, picture(0), picture(40));
-  // One whose clock went on meanwhile.
+  // An encoder whose clock kept running meanwhile.
   send(setup, picture(9_000_000), picture(9_000_040));
   expect(times).toEqual([
     ...[0, 0, 7_200_000],

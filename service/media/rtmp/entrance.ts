@@ -1,29 +1,29 @@
 import { Readable } from 'node:stream';
 import { FLV_START, flvPiece, isKeyPicture, isPicture, isSetup, type Piece } from './flv';
 
-/** Who has left this much unread will not catch up. */
+/** A viewer with this much unread data will not catch up. */
 const LARGEST_BACKLOG = 16 * 1024 * 1024;
 
 const PICTURE_MS = 33;
 
 export type Sender = { end: () => void };
-/** Gets each piece until it answers false. */
+/** Gets each piece, until it returns false. */
 type Follower = (piece: Piece) => boolean;
 
 /**
- * Where one encoder sends to. Whoever comes last takes it over: an encoder often returns before its old connection is
- * missed.
+ * The place that one encoder sends to. The latest connection takes it over, because an encoder often returns before its
+ * old connection counts as lost.
  */
 export const createEntrance = () => {
   let sender: Sender | undefined;
   let state: 'waiting' | 'receiving' | 'offline' = 'waiting';
   const setups = new Map<number, Piece>();
-  /** Since the last key picture, so that who comes later sees a picture at once. */
+  /** Everything since the last key picture, so that a new viewer sees a picture at once. */
   let recent: Buffer[] = [];
   let recentBytes = 0;
   const viewers = new Set<Readable>();
   const followers = new Set<Follower>();
-  /** The time of a new sender begins anew. For followers it goes on. */
+  /** Each new sender starts its time again. For followers, the time goes on. */
   let toldUntilMs = 0;
   let laterByMs: number | undefined = 0;
   const inFollowersTime = (piece: Piece): Piece => {
@@ -50,7 +50,7 @@ export const createEntrance = () => {
   const keep = (piece: Piece, bytes: Buffer) => {
     if (isSetup(piece)) {
       setups.set(piece.kind, piece);
-      // Pictures of the old kind could not be read with it.
+      // Pictures of the old format cannot be decoded with the new setup.
       if (isPicture(piece)) forget();
       return;
     }
@@ -62,7 +62,7 @@ export const createEntrance = () => {
   };
 
   return {
-    /** What comes after `leave` or from a sender who was replaced is ignored. */
+    /** Pieces that come after `leave`, or from a replaced sender, are ignored. */
     take: (arriving: Sender) => {
       const replaced = sender;
       if (replaced) leave(replaced);
@@ -85,13 +85,13 @@ export const createEntrance = () => {
         leave: () => leave(arriving),
       };
     },
-    /** Whether media arrive now, are awaited, or have ended. */
+    /** Says whether media is awaited, arriving, or has ended. */
     state: () => state,
-    /** For whoever forwards it, from one sender to the next. */
+    /** Calls the follower with each piece, from one sender to the next. */
     follow: (follower: Follower) => {
       if ([...setups.values()].every(follower)) followers.add(follower);
     },
-    /** FLV from one sender: it begins when there is one, and ends when that one leaves. */
+    /** The FLV stream of one sender. It starts when there is a sender, and ends when that sender leaves. */
     flv: (): Readable => {
       const viewer = new Readable({ read: () => {} });
       for (const bytes of [FLV_START, ...[...setups.values()].map(flvPiece), ...recent]) viewer.push(bytes);

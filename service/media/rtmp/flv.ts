@@ -1,6 +1,6 @@
 /** FLV holds picture and sound as RTMP carries them, each piece with its time. */
 
-/** `kind` as in RTMP and FLV alike: 8 is sound, 9 is picture. */
+/** `kind` has the same numbers in RTMP and FLV: 8 is sound, 9 is picture. */
 export type Piece = { kind: number; atMs: number; bytes: Buffer };
 
 const PICTURE = 9;
@@ -8,7 +8,7 @@ const H264 = 7;
 const AAC = 10;
 const IS_SETUP = 0;
 
-/** For a file with sound and picture, and nothing before its first piece. */
+/** The header of a file with sound and picture. */
 export const FLV_START = Buffer.from('464c5601050000000900000000', 'hex');
 
 export const flvPiece = ({ kind, atMs, bytes }: Piece): Buffer => {
@@ -24,7 +24,7 @@ export const flvPiece = ({ kind, atMs, bytes }: Piece): Buffer => {
 
 export const isPicture = ({ kind }: Piece): boolean => kind === PICTURE;
 
-/** What a decoder must know before the first picture or sound. */
+/** Says whether a decoder needs this piece before its first picture or sound. */
 export const isSetup = ({ kind, bytes }: Piece): boolean => {
   const [first = 0, second] = bytes;
   const codec = kind === PICTURE ? first & 0x0f : first >> 4;

@@ -7,7 +7,7 @@ export { createEntrance, type Entrance } from './entrance';
 
 type Given = { host: string; port: number; findEntrance: (streamKey: string) => Entrance | undefined };
 
-/** Lets encoders in by their stream keys. */
+/** Accepts encoders that send a valid stream key. */
 export const startRtmpServer = async ({ host, port, findEntrance }: Given) => {
   const sockets = new Set<Socket>();
   const server = createServer((socket) => {

@@ -7,7 +7,7 @@ export type SenderStatistics = {
   framesPerSecond: number;
   bytesSent: number;
   qualityLimitationReason: string;
-  /** As the media server has reported it. */
+  /** As reported by the media server. */
   packetsLost: number;
 };
 type Publication = { peer: RTCPeerConnection };
@@ -43,7 +43,7 @@ const makeSignal = (page: Page, given: Omit<Picture, 'maxBitrateKbps'> & { squar
       picture.contentHint = 'motion';
       sound.contentHint = 'music';
 
-      // Noise is what an encoder cannot foresee: it takes the whole bitrate.
+      // An encoder cannot predict noise, so it needs the whole bitrate.
       const noise = new OffscreenCanvas(1024, 1024);
       const grains = new ImageData(1024, 1024);
       for (let at = 0; at < grains.data.length; at += 65_536)
@@ -67,7 +67,7 @@ const makeSignal = (page: Page, given: Omit<Picture, 'maxBitrateKbps'> & { squar
         }
         picture.requestFrame();
       };
-      // A worker's timer is exact where the page's own is held back.
+      // A worker's timer is exact, even when the page's own is throttled.
       const clock = `let n = 0; const start = performance.now(); const tick = () => {
         postMessage(n++); setTimeout(tick, start + n * ${1000 / frameRate} - performance.now()); }; tick();`;
       const worker = new Worker(URL.createObjectURL(new Blob([clock])));
@@ -77,7 +77,7 @@ const makeSignal = (page: Page, given: Omit<Picture, 'maxBitrateKbps'> & { squar
     { ...given, bits: TIME_BITS },
   );
 
-/** Every camera and every microphone that the page opens from now on gives the signal, for a program of 1920x1080. */
+/** Makes every camera and microphone that the page opens from now on return the signal, for a program of 1920x1080. */
 export const putSignalOnDevices = async (page: Page): Promise<void> => {
   await makeSignal(page, { width: 960, height: 540, frameRate: 30, square: SQUARE / 2 });
   await page.evaluate(() => {
@@ -86,7 +86,7 @@ export const putSignalOnDevices = async (page: Page): Promise<void> => {
     navigator.mediaDevices.getUserMedia = async (wanted) => {
       const [device] = (await open(wanted)).getTracks();
       const track = (wanted?.video ? picture : sound).clone();
-      // The Studio lets go of a track whose device is not in the list.
+      // The Studio releases a track whose device is not in the list.
       const settings = { ...track.getSettings(), deviceId: device?.getSettings().deviceId };
       Object.defineProperties(track, { label: { value: device?.label }, getSettings: { value: () => settings } });
       device?.stop();

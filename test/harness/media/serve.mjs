@@ -1,4 +1,4 @@
-/** The media server in a process of its own, so that a test can measure it and kill it. Speaks with its parent. */
+/** The media server in a process of its own, so that a test can measure and kill it. Talks to its parent process. */
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { runnerImport } from 'vite';
 

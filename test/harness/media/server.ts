@@ -4,8 +4,8 @@ import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { isListening } from '../../../host/testing/listening.fixture';
 import type { MediaEvent, MediaServer, RtmpDestination } from '../../../service/media';
+import { cleanEnvironment } from '../cleanEnvironment';
 import { eventually } from '../studio';
-import { surroundings } from '../surroundings';
 
 type Load = { share: number; delayMs: { typical: number; rare: number; worst: number } };
 type Operations = MediaServer & { load: () => Load };
@@ -13,7 +13,7 @@ type Message = { event: MediaEvent | { kind: 'ready' } } | { id: number; value?:
 
 export type StartedMediaServer = {
   process: ChildProcess;
-  /** Everything that it starts carries this folder. */
+  /** All processes that it starts have this home folder. */
   home: string;
   events: MediaEvent[];
   call: <Name extends keyof Operations>(
@@ -22,9 +22,12 @@ export type StartedMediaServer = {
   ) => Promise<Awaited<ReturnType<Operations[Name]>>>;
 };
 
-/** The media server in a process of its own: it can be measured and killed. */
+/** Starts the media server in a process of its own, so that it can be measured and killed. */
 export const startMediaServer = async (home: string): Promise<StartedMediaServer> => {
-  const child = fork(join(import.meta.dirname, 'serve.mjs'), { execArgv: [], env: { ...surroundings, HOME: home } });
+  const child = fork(join(import.meta.dirname, 'serve.mjs'), {
+    execArgv: [],
+    env: { ...cleanEnvironment, HOME: home },
+  });
   const events: MediaEvent[] = [];
   const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>();
   let isReady = false;
@@ -58,7 +61,7 @@ export const portOf = (server: Server): number => {
   const address = server.address();
   return typeof address === 'object' && address ? address.port : 0;
 };
-/** Each process of the tests begins elsewhere, and below the ports that the system gives to others in the meantime. */
+/** Each process of the tests starts at another port, below the range that the system assigns. */
 let nextPort = 10_000 + (process.pid % 1000) * 20;
 
 export const freePort = async (): Promise<number> => {
@@ -74,7 +77,7 @@ export const freePort = async (): Promise<number> => {
   }
 };
 
-/** An RTMP server that writes what it receives into a file, as it is. */
+/** An RTMP server that writes the received stream to a file, unchanged. */
 export const startDestination = async (
   port: number,
   file: string,

@@ -10,7 +10,9 @@ export type Recording = {
   times: number[];
   /** When each picture was drawn, in seconds within the minute. */
   shown: number[];
-  /** Pictures that were encoded and are not there: H.264 numbers them, whatever the encoder has left out before. */
+  /**
+   * Pictures that were encoded but are missing. H.264 numbers them, and does not count those that the encoder skipped.
+   */
   lostPictures: number;
   /** The longest time between two pictures and between two pieces of sound, in milliseconds. */
   pictureGapMs: number;
@@ -21,7 +23,7 @@ export type Recording = {
 
 const packetTimes = (file: string, stream: 'a' | 'v'): number[] => {
   const lines = run('ffprobe', ['-select_streams', stream, '-show_entries', 'packet=pts_time', '-of', 'csv=p=0', file]);
-  // A packet that brings a new header has a second, empty line.
+  // A packet with a new header has a second, empty line.
   return [...lines.toString().matchAll(/^[\d.]+/gm)].map(([time]) => Number(time));
 };
 
@@ -34,7 +36,7 @@ const countLost = (file: string): number => {
   const bits = 4 + Number(trace.match(/log2_max_frame_num_minus4 .* = (\d+)/)?.[1]);
   const numbers = [...trace.matchAll(/ frame_num .* = (\d+)/g)].map(([, number]) => Number(number));
   const steps = numbers.slice(1).map((number, index) => (number - (numbers[index] ?? 0)) & (2 ** bits - 1));
-  // A key picture begins again at 0; several parts of one picture share a number.
+  // A key picture starts again at 0. Several parts of one picture share a number.
   return steps.reduce((sum, step, index) => sum + (numbers[index + 1] === 0 ? 0 : Math.max(0, step - 1)), 0);
 };
 
@@ -48,7 +50,7 @@ const beepsIn = (file: string): number[] => {
   return sounds.flatMap(([, at], index) => (index > 0 && isLoud[index] && !isLoud[index - 1] ? [Number(at)] : []));
 };
 
-/** What the squares of each picture say, in seconds within the minute. */
+/** The time that the squares of each picture show, in seconds within the minute. */
 const shownTimes = (file: string): number[] => {
   const filter = `crop=${TIME_BITS * SQUARE}:${SQUARE}:0:0,scale=${TIME_BITS}:1:flags=area,format=gray`;
   const raw = ['-vsync', 'passthrough', '-f', 'rawvideo', '-'];
@@ -59,15 +61,15 @@ const shownTimes = (file: string): number[] => {
   });
 };
 
-/** Reads what a destination has received. */
-export const judge = (file: string): Recording => {
+/** Analyzes the file that a destination has received. */
+export const analyze = (file: string): Recording => {
   const probe = JSON.parse(run('ffprobe', ['-show_streams', '-of', 'json', file]).toString());
   const times = packetTimes(file, 'v');
   const shown = shownTimes(file);
   const offsetsMs = beepsIn(file).map((beep) => {
     const around = times.flatMap((at, index) => {
       const inSound = shown[index] ?? Number.NaN;
-      // A beep is at a full second, so a picture near it shows how far it is from one.
+      // Beeps are at full seconds, so a picture near one shows how far it is from a full second.
       return Math.abs(at - beep) < 0.3 ? [at - beep - (inSound - Math.round(inSound - (at - beep)))] : [];
     });
     return Math.round(median(around) * 1000);

@@ -9,7 +9,7 @@ import { createPopupSlot, type OpenPopup } from './popup';
 type Given = {
   clients: Pick<ServerClients, 'userAxios' | 'userApiStatus'>;
   serverUrlUser: string;
-  /** Of the Studio's own page. */
+  /** The origin of the Studio's own page. */
   webOrigin: string;
   messages: Pick<EventTarget, 'addEventListener'>;
   openPopup: OpenPopup;
@@ -26,20 +26,20 @@ type Step = {
   token?: string;
   body?: object;
   isProvenInHex?: boolean;
-  /** As the page knows it. */
+  /** The provider's name in the page. */
   shown: string;
   signal: AbortSignal;
 };
 
 const hexOf = (bytes: Uint8Array): string => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 
-/** Through a pop-up of the page. The service itself asks the provider, and hands over what comes back. */
-export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, ...given }: Given): ProviderFlow => {
+/** Signs in and connects accounts through a pop-up. The service itself asks the provider, and passes on the answer. */
+export const createPopupFlow = ({ clients, serverUrlUser, webOrigin, openPopup, ...given }: Given): ProviderFlow => {
   const callbackOrigin = new URL(serverUrlUser).origin;
   const { slot, show } = createPopupSlot(openPopup);
   const deliver = createDelivery({ ...given, clients, callbackOrigin });
 
-  /** What an operator agrees to goes encrypted, but for a service on this computer that stands in for the provider. */
+  /** The page must be encrypted, unless a service on this computer stands in for the provider. */
   const checkedAddress = (address: string): string => {
     if (!URL.canParse(address)) throw new Error('The authorization server returned an invalid sign-in URL.');
     const { protocol, origin, href } = new URL(address);

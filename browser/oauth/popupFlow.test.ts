@@ -7,11 +7,11 @@ import { serverAddresses } from '../../host/config/serverAddresses';
 import { createBridgeHandlers } from '../../host/ipc/bridgeHandlers';
 import { isCancelledLogin } from '../../host/oauth/browserSlot';
 import { registerPlatformHandlers } from '../../host/platforms/platformHandlers';
-// biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
+// biome-ignore lint/style/noRestrictedImports: the two sides of the flow meet here.
 import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import type { Page } from '../../shell/index';
 import type { Popup } from './popup';
-import { createPopupRoad } from './popupRoad';
+import { createPopupFlow } from './popupFlow';
 
 const ORIGIN = 'http://127.0.0.1:4173';
 
@@ -35,7 +35,7 @@ const startPage = ({ isBlocked = false } = {}) => {
   const messages = new EventTarget();
   const told: string[] = [];
   const write = () => true;
-  const road = createPopupRoad({
+  const flow = createPopupFlow({
     clients,
     serverUrlUser: urls.serverUrlUser,
     webOrigin: ORIGIN,
@@ -59,7 +59,7 @@ const startPage = ({ isBlocked = false } = {}) => {
     tellReturned: (provider) => told.push(`returned ${provider}`),
   });
 
-  /** Gives what the last page posts to the Studio. */
+  /** Answers the consent page, and returns the message that the last page posts to the Studio. */
   const answer = async (choice: 'allow' | 'decline', page = 1): Promise<Fields> => {
     await vi.waitFor(() => expect(popups.at(-1)?.shown).toHaveLength(page), 5000);
     const address = popups.at(-1)?.shown.at(-1) ?? '';
@@ -85,11 +85,11 @@ const startPage = ({ isBlocked = false } = {}) => {
         ...changes,
       }),
     );
-  return { road, clients, popups, told, answer, post };
+  return { flow, clients, popups, told, answer, post };
 };
 
-const signIn = ({ road }: ReturnType<typeof startPage>, provider: 'google' | 'apple' = 'google') => {
-  const attempt = road.slot.hold((signal) => road.agreeToSignIn(provider, signal));
+const signIn = ({ flow }: ReturnType<typeof startPage>, provider: 'google' | 'apple' = 'google') => {
+  const attempt = flow.slot.hold((signal) => flow.agreeToSignIn(provider, signal));
   attempt.catch(() => {});
   return attempt;
 };
@@ -99,7 +99,7 @@ test.each(['google', 'apple'] as const)(
   async (provider) => {
     const page = startPage();
     const attempt = signIn(page, provider);
-    // The browser would block it later.
+    // Later, the browser would block it.
     expect(page.popups).toHaveLength(1);
     const { handoff } = await page.answer('allow');
     const agreement = await attempt;
@@ -114,7 +114,7 @@ test.each(['google', 'apple'] as const)(
   },
 );
 
-test('only the last page of the own pop-up is believed', async () => {
+test('only a message from the last page of the own pop-up counts', async () => {
   const page = startPage();
   await service.steer('faults', { kind: 'refuse', path: 'callback/web/studio/poll', status: 503, times: 1000 });
   const attempt = signIn(page);
@@ -127,7 +127,7 @@ test('only the last page of the own pop-up is believed', async () => {
   expect((await attempt).handoff).toBe(message.handoff);
 });
 
-test('whoever declines, closes the empty pop-up or begins anew hears nothing; a blocked pop-up is told', async () => {
+test('declining, closing the empty pop-up or starting again shows no error, but a blocked pop-up does', async () => {
   const page = startPage();
   const declined = signIn(page);
   await page.answer('decline');
@@ -146,7 +146,7 @@ test('whoever declines, closes the empty pop-up or begins anew hears nothing; a 
   await expect(signIn(startPage({ isBlocked: true }))).rejects.toThrow('The authorization popup was blocked.');
 });
 
-test('an attempt that the service does not know any more ends with its words', async () => {
+test('an attempt that the service no longer knows ends with the message of the service', async () => {
   const page = startPage();
   await service.steer('faults', { kind: 'refuse', path: 'callback/web/studio/poll', status: 404 });
   await expect(signIn(page)).rejects.toThrow();
@@ -156,7 +156,7 @@ const connect = async (page: ReturnType<typeof startPage>, platform: string) => 
   const { body } = await service.steer('accounts', { email: 'ines@example.org' });
   const bridge = createBridgeHandlers(mainWindowBridge);
   const account = { tokenFromPayload: () => String(body.accessToken) };
-  registerPlatformHandlers({ ...page, bridge, account, browser: page.road, tellPage: () => {}, diagnose: () => {} });
+  registerPlatformHandlers({ ...page, bridge, account, browser: page.flow, tellPage: () => {}, diagnose: () => {} });
   return { answer: bridge.call('platforms:connect', { platform }, {} as Page) };
 };
 
@@ -174,7 +174,7 @@ test.each([
   expect(page.told.at(-1)).toBe(`returned ${platform}`);
 });
 
-test('who declines the second page of LinkedIn has connected the account with the first', async () => {
+test('declining the second page of LinkedIn keeps the connection from the first', async () => {
   const page = startPage();
   const connected = await connect(page, 'linkedin');
   page.post(await page.answer('allow', 1));
@@ -182,7 +182,7 @@ test('who declines the second page of LinkedIn has connected the account with th
   expect(await connected.answer).toMatchObject({ status: 'connected', accounts: [{ platform: 'linkedin' }] });
 });
 
-test('the second page of LinkedIn is not shown when there is no connection that it could widen', async () => {
+test('the second page of LinkedIn is not shown without a connection from the first', async () => {
   const page = startPage();
   const connected = await connect(page, 'linkedin');
   await service.steer('faults', { kind: 'refuse', path: 'auth/studio-connect-platform', status: 200 });

@@ -2,8 +2,8 @@ import { Refusal } from '../http/refusal';
 
 export type Letter = { to: string; text: string /** What the reader types into the Studio. */; code: string };
 
-/** In place of the e-mails and text messages that a bigger service sends: its terminal. */
-export const createPost = () => {
+/** Prints codes in the terminal, where a larger service would send e-mails and text messages. */
+export const createMail = () => {
   const readers = new Set<(letter: Letter) => void>();
   let isDown = false;
   return {
@@ -20,4 +20,4 @@ export const createPost = () => {
     },
   };
 };
-export type Post = ReturnType<typeof createPost>;
+export type Mail = ReturnType<typeof createMail>;
