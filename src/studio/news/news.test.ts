@@ -55,7 +55,7 @@ describe('a Studio that has just started', () => {
       setItem: (key: string, value: string) => void kept.set(key, value),
     } as Storage;
   };
-  /** The page as its news sees it. */
+  /** A page with just what the news reads of it. */
   const launch = ({ update = IDLE, storage = memory(), announcement = false } = {}) => {
     const page = { isDialogOpen: false, isTyping: false };
     const document = {
@@ -231,9 +231,9 @@ const ok = { status: 'ok' } as const;
 type Case = { update: Partial<UpdateState>; verdict?: Verdict; refusal?: string; title: string; keys: string[] };
 
 test.each<Case>([
-  { update: { phase: 'none' }, title: 'VarNelo Desktop is up to date', keys: ['close'] },
+  { update: { phase: 'none' }, title: 'VarNelo Studio is up to date', keys: ['close'] },
   { update: { disabledReason: 'updates are off' }, title: 'Updates are off', keys: ['close'] },
-  { update: { checked: false }, title: 'Not looked yet', keys: ['close'] },
+  { update: { checked: false }, title: 'Not checked yet', keys: ['close'] },
   { update: { phase: 'none' }, verdict: required, title: 'Update required', keys: ['quit'] },
   {
     update: { phase: 'available', info },
@@ -242,7 +242,7 @@ test.each<Case>([
     keys: ['quit', 'download'],
   },
   { update: { phase: 'available', info }, title: 'A new version is available', keys: ['dismiss', 'download'] },
-  { update: { phase: 'error', error: 'offline' }, title: 'Could not look for updates', keys: ['close'] },
+  { update: { phase: 'error', error: 'offline' }, title: 'Could not check for updates', keys: ['close'] },
   { update: { phase: 'error', info }, title: 'Update failed', keys: ['dismiss', 'download'] },
   { update: { phase: 'downloaded', info }, title: 'Ready to install', keys: ['defer', 'install'] },
   { update: { phase: 'downloaded', info, mandatory: true }, title: 'Ready to install', keys: [] },

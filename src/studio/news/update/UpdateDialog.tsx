@@ -65,11 +65,7 @@ export const UpdateDialog = () => {
     <Dialog
       title={words.title}
       headStart={<BrandLogoMark />}
-      note={
-        update?.info
-          ? undefined
-          : `${runtime === 'desktop' ? PRODUCT : 'VarNelo Studio'} ${displayReleaseForRuntime(runtime)}.`
-      }
+      note={update?.info ? undefined : `${PRODUCT} ${displayReleaseForRuntime(runtime)}.`}
       className="news"
       onClose={mustStay ? undefined : isOffer ? dismiss : actions.closeNews}
       foot={

@@ -1,10 +1,10 @@
 import type { UpdateProgress, UpdateState } from '../../../../bridge/app/updates';
 import { compatibilityNotice, type Verdict } from './compatibility';
 
-export const PRODUCT = 'VarNelo Desktop';
+export const PRODUCT = 'VarNelo Studio';
 const MB = 1024 * 1024;
 
-/** What a press does. `quit` asks first. */
+/** `does` names the action of a press. `quit` asks first. */
 export type UpdateKey = {
   does: 'close' | 'dismiss' | 'defer' | 'download' | 'install' | 'quit' | 'reload';
   label: string;
@@ -13,24 +13,24 @@ export type UpdateKey = {
 export type UpdateWords = {
   title: string;
   text: string;
-  /** What is wrong, or why there is no way around it. */
+  /** The problem, or why the update is required. */
   note?: string;
   isFailure?: boolean;
-  /** Of the download, while the operator has nothing to decide. */
+  /** The progress of the download, while the operator has nothing to decide. */
   status?: string;
   keys: readonly UpdateKey[];
-  /** The offer can be hidden for good. */
+  /** The operator can hide the offer of this version for good. */
   mayHide?: boolean;
 };
 
 const GOT_IT: UpdateKey = { does: 'close', label: 'Got it' };
 const LATER: UpdateKey = { does: 'dismiss', label: 'Later' };
-const QUIT: UpdateKey = { does: 'quit', label: 'Later' };
+const QUIT: UpdateKey = { does: 'quit', label: 'Quit' };
 const RETRY: UpdateKey = { does: 'download', label: 'Try again' };
 const INSTALL: UpdateKey = { does: 'install', label: 'Restart & update' };
 const RELOAD: UpdateKey = { does: 'reload', label: 'Reload' };
 
-/** Reasons of the host are parts of a sentence. */
+/** The host gives its reasons without a capital letter and a full stop. */
 const asSentence = (reason: string): string =>
   reason && `${reason.charAt(0).toUpperCase()}${reason.slice(1).replace(/\.$/, '')}.`;
 
@@ -46,7 +46,7 @@ export const progressText = ({ percent, transferred, total, bytesPerSecond }: Up
 type Given = {
   update: UpdateState | undefined;
   verdict: Verdict;
-  /** Why the host has not done what was asked for. */
+  /** Why the host refused the last request. */
   refusal: string;
 };
 
@@ -81,13 +81,13 @@ const describeRequired = (update: UpdateState, verdict: Verdict, refusal: string
       ...(progress && { status: progressText(progress) }),
       keys: [],
     };
-  // Nothing that could be installed has been found: there is only the way out.
+  // Without an update to install, the operator can only quit.
   if (!info)
     return {
       title: notice?.title ?? 'Update required',
       text: policyMessage ?? notice?.text ?? why,
       note: phase === 'checking' ? 'Looking for the update…' : 'No update was found from here. Please contact support.',
-      keys: [{ ...QUIT, label: 'Quit' }],
+      keys: [QUIT],
     };
   if (phase === 'error')
     return {
@@ -116,8 +116,8 @@ const describeOptional = (update: UpdateState): UpdateWords => {
     case 'error':
       if (info) return { title: 'Update failed', text: error || failedDownload, isFailure: true, keys: [LATER, RETRY] };
       return {
-        title: 'Could not look for updates',
-        text: `${asSentence(error ?? '')} ${PRODUCT} looks again when it starts next.`.trim(),
+        title: 'Could not check for updates',
+        text: `${asSentence(error ?? '')} ${PRODUCT} checks again the next time you open it.`.trim(),
         isFailure: true,
         keys: [GOT_IT],
       };
@@ -130,7 +130,7 @@ const describeOptional = (update: UpdateState): UpdateWords => {
     case 'downloading':
       return {
         title: 'Downloading the update',
-        text: `You can close this and go on working. ${PRODUCT} asks before it restarts.`,
+        text: `You can close this and keep working. ${PRODUCT} asks before it restarts.`,
         keys: [
           { ...LATER, isDisabled: true },
           { does: 'download', label: 'Downloading…', isDisabled: true },
@@ -152,7 +152,7 @@ const describeOptional = (update: UpdateState): UpdateWords => {
   }
   if (disabledReason) return { title: 'Updates are off', text: asSentence(disabledReason), keys: [GOT_IT] };
   if (!checked)
-    return { title: 'Not looked yet', text: `${PRODUCT} looks for an update once it has started.`, keys: [GOT_IT] };
+    return { title: 'Not checked yet', text: `${PRODUCT} checks for updates after it has started.`, keys: [GOT_IT] };
   return {
     title: `${PRODUCT} is up to date`,
     text: `${PRODUCT} looks for an update once each time it starts, and never while you are live or recording.`,
@@ -160,7 +160,7 @@ const describeOptional = (update: UpdateState): UpdateWords => {
   };
 };
 
-/** Of a page in a browser, which is never out of date for longer than until it is loaded again. */
+/** For a page in a browser, where a reload is the whole update. */
 export const describeReload = ({ update, verdict }: Omit<Given, 'refusal'>): UpdateWords => {
   const notice = compatibilityNotice(verdict);
   if (notice && verdict.status === 'server-too-old') return { ...notice, keys: [] };
@@ -169,14 +169,14 @@ export const describeReload = ({ update, verdict }: Omit<Given, 'refusal'>): Upd
   return { title: 'A new version is available', text, keys: [LATER, RELOAD], mayHide: true };
 };
 
-/** What the dialog says, and only buttons that do something. */
+/** The texts of the dialog and its buttons. Each button can do something. */
 export const describeUpdate = ({ update, verdict, refusal }: Given): UpdateWords => {
   const notice = compatibilityNotice(verdict);
   if (verdict.status === 'server-too-old' && notice) return { ...notice, keys: [] };
   if (!update)
     return {
       title: 'No update status',
-      text: 'Update status is only available in Desktop Studio.',
+      text: 'Update status is only available in VarNelo Studio for desktop.',
       keys: [GOT_IT],
     };
   if (isUpdateRequired(update, verdict)) return describeRequired(update, verdict, refusal);
