@@ -83,7 +83,7 @@ test('who has forgotten the password signs in with the one that comes by mail, a
   expect(await page.getByLabel('Email').inputValue()).toBe(account.email);
   await page.getByRole('button', { name: 'Send recovery link' }).click();
   await page.getByText('Recovery email sent').waitFor();
-  await page.getByRole('button', { name: 'Back to login' }).click();
+  await page.getByRole('button', { name: 'Back to sign-in' }).click();
   await signIn(studio, await service.nextCode(account.email));
   await isInside(studio);
 

@@ -5,7 +5,7 @@ import { validateBirthdayField, validateEmailField, validateFullNameField } from
 import { commonDetails, type RegistrationField, type RegistrationForm } from './registrationForm';
 import type { StoredAccount } from './useRegistrationForm';
 
-/** What the service keeps of a profile. */
+/** The profile in the service's own fields. */
 export type ProfileFormData = {
   nickname: string;
   displayName: string;
@@ -24,7 +24,7 @@ export type ProfileFormData = {
 
 const firstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
 
-/** What a session tells about its account. The token speaks first: the service has signed it. */
+/** Reads the account from a session. The token comes first, because the service has signed it. */
 export const readAccount = ({ token, user }: StudioSession) => {
   const tokenUser = decodeRawJwtUser(token) ?? {};
   const authMethod = firstText(tokenUser.authMethod, 'varnelo');
@@ -43,7 +43,7 @@ export const readAccount = ({ token, user }: StudioSession) => {
     fullName: validateFullNameField(stored.fullName),
     birthday: validateBirthdayField(stored.birthday),
   };
-  /** What the provider of a social account has vouched for. What breaks our own rules can be corrected. */
+  /** Valid fields of a social account come from its provider and are read-only. Invalid ones can be corrected. */
   const locked: RegistrationField[] = (['email', 'fullName', 'birthday'] as const).filter(
     (field) => isSocial && !checks[field].invalid,
   );

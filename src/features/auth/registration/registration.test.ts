@@ -18,12 +18,12 @@ describe('what a field says', () => {
     [rules.validateFullNameField, '  A  ', 'Full Name must be at least 2 characters'],
     [rules.validateFullNameField, 'Anne-Marie O’Neil', ''],
     [rules.validateFullNameField, 'Studio 54', 'Full Name is invalid'],
-    [rules.validateNicknameField, '', 'Nickname is required'],
-    [rules.validateNicknameField, 'a b c', 'Nickname cannot contain spaces'],
-    [rules.validateNicknameField, '_abc', 'Nickname cannot start with . or _'],
-    [rules.validateNicknameField, 'abC', 'Nickname cannot contain uppercase letters'],
-    [rules.validateNicknameField, '12345', 'Nickname must contain a lowercase letter'],
-    [rules.validateNicknameField, 'inés', 'Nickname is invalid'],
+    [rules.validateNicknameField, '', 'Username is required'],
+    [rules.validateNicknameField, 'a b c', 'Username cannot contain spaces'],
+    [rules.validateNicknameField, '_abc', 'Username cannot start with . or _'],
+    [rules.validateNicknameField, 'abC', 'Username cannot contain uppercase letters'],
+    [rules.validateNicknameField, '12345', 'Username must contain a lowercase letter'],
+    [rules.validateNicknameField, 'inés', 'Username is invalid'],
     [rules.validateNicknameField, 'ines_9.live', ''],
     [rules.validatePasswordField, 'Abcdefghijklm-789', 'Password must be at maximum 16 characters'],
     [rules.validatePasswordField, 'Harbour9?', 'Password requires at least one special character'],
@@ -125,9 +125,9 @@ test('the first step names one thing at a time', () => {
   const taken = { checking: false, available: false };
   const asked = { checking: true, available: null };
   const error = firstStepError({ ...step, nicknameAvailability: taken, emailAvailability: taken });
-  expect(error).toEqual({ field: 'nickname', message: 'Nickname is already in use' });
+  expect(error).toEqual({ field: 'nickname', message: 'Username is already in use' });
   const waiting = firstStepError({ ...step, nicknameAvailability: asked, emailAvailability: asked });
-  expect(waiting?.message).toBe('Checking that your email and nickname are available…');
+  expect(waiting?.message).toBe('Checking that your email and username are available…');
 });
 
 test.each([

@@ -26,7 +26,7 @@ const NOT_SENT = 'Could not resend the code.';
 
 type OtpScreenProps = {
   session: StudioSession;
-  /** Verified, or with another address. */
+  /** The account was verified, or has a new address. */
   onUpdate: (session: GivenSession) => void;
   onLogout: () => void;
 };
@@ -157,7 +157,7 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
       <p className="note">Tip · You can paste the full code into the first field.</p>
       <p className="new">
         <button type="button" className="link" onClick={onLogout}>
-          Log out
+          Sign out
         </button>
       </p>
     </EntryForm>

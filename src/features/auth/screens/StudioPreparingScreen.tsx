@@ -6,7 +6,7 @@ import { firstFill, nextFill, STAGES, type StageId } from '../session/startupSta
 import { EntryTitle, SignInFrame } from './SignInFrame';
 
 const STEP_MS = 250;
-/** One value for the page: a screen that follows another goes on where its bar stood. */
+/** Kept for the whole page, so that the bar of the next screen continues where the last one stopped. */
 let lastShownFill = 0;
 
 const useStageFill = (stage: StageId): number => {
@@ -38,13 +38,13 @@ const Stage = ({ state, label, status }: StageProps) => (
 type PreparingProps = {
   title?: string;
   description?: string;
-  /** Takes the place of the progress. */
+  /** Shown instead of the progress. */
   children?: ReactNode;
   spinnerLabel?: string;
   stepLabel?: string;
   stepStatus?: string;
   note?: string;
-  /** What keeps the Studio from opening for now. */
+  /** Why Studio cannot open yet. */
   problem?: string;
   stage?: StageId;
 };
@@ -83,7 +83,7 @@ export const StudioPreparingScreen = ({
   children,
   spinnerLabel = 'Preparing Studio',
   stepLabel,
-  stepStatus = 'Preparing...',
+  stepStatus = 'Preparing…',
   note = 'Studio will open automatically when preparation is complete.',
   problem,
   stage = 'workspace',
@@ -103,7 +103,7 @@ export const SessionRestoringScreen = ({ problem = '' }: { problem?: string }) =
     stage="session"
     description="Securely validating your saved account session."
     stepLabel="Account session"
-    stepStatus="Checking..."
+    stepStatus="Checking…"
     problem={problem}
     note="Studio will open after the saved sign-in is securely validated."
   />

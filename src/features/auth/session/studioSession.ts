@@ -6,12 +6,12 @@ type AnyRecord = Record<string, unknown>;
 /** An account as the service describes it. */
 export type AccountUser = AnyRecord;
 
-/** The signed-in account with everything that the service says about it, and these fields always there. */
+/** The signed-in account with all the fields that the service sent. The ones declared here are always present. */
 export type StudioUser = DesktopUser & {
   subscription: AnyRecord & { streamingSettings: AnyRecord & { displayLogo: unknown } };
 };
 
-/** The page holds the access token only; what renews it stays with the host. */
+/** The page has only the access token. The host keeps the refresh token. */
 export type StudioSession = { token: string; user: StudioUser };
 
 const asRecord = (value: unknown): AnyRecord =>
@@ -37,17 +37,17 @@ export const normalizeVarNeloUser = (given: unknown): StudioUser => {
   };
 };
 
-/** The user that an access token carries; some tokens are the user themselves. */
+/** The user in an access token. In some tokens the payload itself is the user. */
 export const decodeJwtUser = (token: string): StudioUser | null => {
   const payload = readJwtPayload(token);
   return payload && normalizeVarNeloUser(decodeRawJwtUser(token) ?? payload);
 };
 
-/** Whose preferences the page uses. */
+/** The id under which the page stores preferences, or null without an account. */
 export const accountIdOf = (user: AnyRecord | null | undefined): string | null =>
   firstText(user?.id, user?._id) || null;
 
-/** Tells one mount of the Studio from the next. */
+/** The `key` of the Studio: another account gets a new one. */
 export const stableAccountId = (user: AnyRecord | null | undefined): string =>
   firstText(user?._id, user?.id, user?.userId).trim();
 

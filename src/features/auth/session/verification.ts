@@ -5,7 +5,7 @@ export const OTP_EXPIRY_SECONDS = 300;
 
 type User = Record<string, unknown>;
 
-/** The host finds the channel in the same way, and does not trust the page's. */
+/** The host applies the same rule itself, and does not trust the page. */
 export const resolveVerificationChannel = (user: User): VerificationChannel => {
   if (trimmed(user.phoneNumberToChange)) return 'sms';
   return trimmed(user.verificationChannel).toLowerCase() === 'email' ? 'email' : 'sms';
