@@ -36,6 +36,7 @@ import {
   isBroadcasting,
   isContributing,
   keepDisplaysOn,
+  type Press,
   reportSession,
   type StudioState,
   useDialogs,
@@ -76,7 +77,7 @@ import {
 
 type Given = {
   session: StudioSession;
-  /** The page before this one has died on air. */
+  /** The show of a page that died on air. This Studio takes it over. */
   interrupted?: Interrupted | undefined;
   bridge: VarNeloBridge;
   tokens: SessionTokenManager;
@@ -84,12 +85,12 @@ type Given = {
   onSessionUpdate: (session: StudioSession) => void;
 };
 
-/** The service asks every platform. The Studio opens without their answers, and takes them when they come. */
+/** The Studio opens after this time, even if the service is still waiting for an answer from a platform. */
 const PLATFORMS_WITHIN_MS = 2000;
 
 /**
- * One Studio window's production: its state and the services that work on it, made here in one order and ended in the
- * reverse one. React draws what it holds and calls its operations.
+ * Makes the state of one Studio window and the services that work on it. They are made in this order, and end in the
+ * reverse order. React draws the state and calls the services.
  */
 export const createStudioRuntime = ({
   bridge,
@@ -100,8 +101,19 @@ export const createStudioRuntime = ({
   ...given
 }: Given) => {
   let session = given.session;
+  const token = () => session.token;
+  const userId = stableAccountId(session.user);
   const storage = window.localStorage;
-  // First: opening the production clears the former layout away.
+  const capabilities = readStudioCapabilities();
+
+  // Some services need one that is made further down. These functions reach it, and throw if they are called before.
+  const hearPress = (press: Press): void => usage.hear(press);
+  const onTokenRefused = (): void => void account.renewRefused();
+  const masterLevel = (): number => sound.masterLevel();
+  const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
+  const holdGuest = (relayId: string, isHeld: boolean): void => guests.holdGuest(relayId, isHeld);
+
+  // Before `openWorkspace`, which removes the old layout.
   captureLegacyArchive(storage);
   const workspace = openWorkspace({
     parts: stateParts,
@@ -113,9 +125,8 @@ export const createStudioRuntime = ({
   const store = createStore<StudioState>(
     interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
   );
-  const studio = createRuntime(store, (press) => usage.hear(press));
+  const studio = createRuntime(store, hearPress);
   const { open, atEnd } = studio;
-  const onTokenRefused = () => void account.renewRefused();
 
   const logs = open(
     useEventLog,
@@ -140,7 +151,6 @@ export const createStudioRuntime = ({
   atEnd(installProfiles({ perf: bridge.perf, page: window, pictures, addLog }));
   const previews = createCanvasPreviews(window);
   atEnd(previews.dispose);
-  const masterLevel = (): number => sound.masterLevel();
   const program = open(
     useProgram,
     createProgram({
@@ -155,7 +165,6 @@ export const createStudioRuntime = ({
     }),
   );
   const captures = createLayerCaptures(feeds);
-  const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const load = watchSaturation({ bridge, addLog });
   atEnd(load.dispose);
   const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
@@ -185,12 +194,12 @@ export const createStudioRuntime = ({
       bridge,
       page: window,
       onAir: program.onAir,
-      userId: stableAccountId(session.user),
+      userId,
       captured: feeds.sources,
       soundOfShare: captures.soundOf,
       devices: capture.devices,
       recovery: capture.recovery,
-      holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
+      holdGuest,
       notices,
       addLog,
     }),
@@ -242,7 +251,6 @@ export const createStudioRuntime = ({
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   atEnd(network.dispose);
-  const capabilities = readStudioCapabilities();
   const sourceDialogs = open(
     useSourceDialogs,
     createSourceDialogs({
@@ -261,7 +269,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       capabilities,
-      userId: stableAccountId(session.user),
+      userId,
       session: () => session,
       notices,
       addLog,
@@ -284,8 +292,8 @@ export const createStudioRuntime = ({
       program,
       sound,
       changeHistory: canvas.changeHistory,
-      userId: stableAccountId(session.user),
-      token: () => session.token,
+      userId,
+      token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
       askForNickname: handle.requestHandle,
@@ -310,11 +318,11 @@ export const createStudioRuntime = ({
       },
       switchSystem: systems.actions.switchSystem,
       askForNickname: handle.requestHandle,
-      token: () => session.token,
-      userId: stableAccountId(session.user),
+      token,
+      userId,
     }),
   );
-  // An invite that still waits for a nickname would be made in a Studio that is gone.
+  // Cancels an invite that is waiting for a username, so that it is not created after the Studio has closed.
   atEnd(handle.cancelHandleRequest);
   const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
   open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
@@ -337,7 +345,7 @@ export const createStudioRuntime = ({
       bridge,
       runtime: capabilities.runtime,
       session: () => session,
-      userId: stableAccountId(session.user),
+      userId,
       program,
       captured: feeds.sources.getState,
       sound,
@@ -368,9 +376,9 @@ export const createStudioRuntime = ({
       onTokenRefused,
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
-      storage: window.localStorage,
+      storage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
-      token: () => session.token,
+      token,
       askForNickname: handle.requestHandle,
     }),
   );
@@ -399,7 +407,7 @@ export const createStudioRuntime = ({
     store,
     host: bridge.watermark,
     canEdit: capabilities.watermarkEditing,
-    token: () => session.token,
+    token,
     updateSessionUser: account.updateSessionUser,
     notices,
     addLog,
@@ -408,8 +416,8 @@ export const createStudioRuntime = ({
   const layout = open(
     useWorkspaceLayout,
     createWorkspaceLayout({
-      userId: stableAccountId(session.user),
-      token: () => session.token,
+      userId,
+      token,
       remoteContributionInvites: capabilities.remoteContributionInvites,
       bridge,
       storage,
@@ -440,20 +448,19 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
-  const token = () => session.token;
   open(
     useSupport,
     createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window, storage }),
   );
   open(useNews, createNews({ store, bridge, token, storage, page: window }));
-  // The last one, so that it ends before anything that it tells of.
+  // Made last, so that it ends before the services that it reports on.
   const usage = createUsage({
     store,
     bridge,
     token,
     storage,
     page: window,
-    userId: stableAccountId(session.user),
+    userId,
     onAir: () => program.onAir.getState().composition,
     webinarLayout: () => webinar.settings.getState().layout,
     isLoadingPreset: () => projects.store.getState().busy,
@@ -479,7 +486,7 @@ export const createStudioRuntime = ({
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
   if (interrupted) {
-    // Whoever is on air does not wait for their profile.
+    // A show on air does not wait for the operator's profile.
     patch(store, { startupPhase: 'ready' });
     const isWhole = broadcast.takeOver(interrupted);
     const { show, toldForMs } = interrupted;
@@ -491,7 +498,7 @@ export const createStudioRuntime = ({
   return {
     ...studio,
     tellOfUse: usage.tell,
-    /** The session as the page now has it: renewed tokens reach every call that is still to come. */
+    /** Takes a renewed session. All later calls use its token. */
     adoptSession: (next: StudioSession) => {
       const isRenewed = next.token !== session.token;
       session = next;
