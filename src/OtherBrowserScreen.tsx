@@ -12,7 +12,7 @@ const InPlaceOfSignIn = ({ title, children }: { title: string; children: ReactNo
   </DialogFrame>
 );
 
-/** For a browser that cannot make a picture or a sound of its own. */
+/** For a browser without the features that the Studio needs for its picture and sound. */
 export const OtherBrowserScreen = () => (
   <InPlaceOfSignIn title="VarNelo Studio needs another browser">
     Open this address in Chrome, in Edge, or in another browser that is built on Chromium.

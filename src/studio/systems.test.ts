@@ -15,7 +15,7 @@ const screen = (id: string): ScreenSource => ({ id, name: id, x: 0, y: 0, w: 960
 const GUEST = guestChannelId('ana');
 const guest: StudioAudioChannel = { gain: 80, muted: false, type: 'guest', ownership: 'external', removable: false };
 
-/** A Studio on two screens, with one thing on Vero and another on Preview. */
+/** A Studio in two-screen mode, with different layers on Vero and on Preview. */
 const openStudio = () => {
   const canvas = canvasWith({ screenShares: [screen('slides')] });
   const { store, logged } = canvas;
@@ -55,7 +55,7 @@ test('to the webinar and back, canvas, Vero, faders, scenes and undo are as they
   expect(store.getState().screenShares.map(({ id }) => id)).toEqual(['poll']);
 });
 
-test('a look at the webinar is no TAKE: guests go on seeing Preview until the first one', () => {
+test('opening the webinar does not count as a TAKE: guests keep seeing Preview until the first one', () => {
   const { store } = canvasWith({ screenShares: [screen('slides')] });
   const takes = createTakes({ store, isSeen: () => false, trace: () => {}, addLog: () => {} });
   const { switchSystem } = createSystems({ store, program: takes, addLog: () => {} }).actions;
