@@ -4,8 +4,15 @@
 const OF_THIS_NETWORK = /\.(localhost|local|lan|home|internal|intranet|corp|private|home\.arpa)$/i;
 /** The platforms' own servers for emotes and profile pictures. */
 const PLATFORM_HOSTS = [
-  ...['ggpht.com', 'lh3.googleusercontent.com', 'jtvnw.net', 'files.kick.com'],
-  ...['fbcdn.net', 'cdninstagram.com', 'licdn.com', 'tiktokcdn.com', 'tiktokcdn-us.com'],
+  'ggpht.com',
+  'lh3.googleusercontent.com',
+  'jtvnw.net',
+  'files.kick.com',
+  'fbcdn.net',
+  'cdninstagram.com',
+  'licdn.com',
+  'tiktokcdn.com',
+  'tiktokcdn-us.com',
 ];
 const LARGEST_BYTES = 4 * 1024 * 1024;
 const MOST_KEPT = 200;

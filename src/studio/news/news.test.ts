@@ -221,7 +221,9 @@ test.each<[Verdict, string, string[]]>([
 
 test('versions are compared by their numbers', () => {
   expect([isVersionOlder('1.9.9', '1.10.0'), isVersionOlder('2.0', '2.0.0'), isVersionOlder('', '1')]).toEqual([
-    ...[true, false, false],
+    true,
+    false,
+    false,
   ]);
 });
 
