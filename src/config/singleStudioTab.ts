@@ -134,7 +134,6 @@ export const createSingleStudioTab = ({
 };
 export type SingleStudioTab = ReturnType<typeof createSingleStudioTab>;
 
-const newTabId = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;
 let guard: SingleStudioTab | undefined;
 
 /** The guard of this page. The desktop has only one main window and needs none. */
@@ -142,7 +141,7 @@ export const singleStudioTab = (isWeb: boolean): SingleStudioTab | undefined => 
   if (!isWeb) return undefined;
   if (!guard) {
     const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel(STUDIO_TAB_CHANNEL);
-    const created = createSingleStudioTab({ channel, tabId: newTabId(), locks: navigator.locks });
+    const created = createSingleStudioTab({ channel, tabId: crypto.randomUUID(), locks: navigator.locks });
     guard = created;
     created.start();
     window.addEventListener('pagehide', created.close);

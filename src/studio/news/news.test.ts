@@ -5,7 +5,7 @@ import type { StudioState } from '../runtime';
 import { chooseNews } from './chooseNews';
 import { createNews } from './createNews';
 import { evaluateVersionCompatibility, isVersionOlder, type Verdict } from './update/compatibility';
-import { describeReload, describeUpdate, formatSize } from './update/describeUpdate';
+import { describeReload, describeUpdate } from './update/describeUpdate';
 import { filterReleaseForCapabilities, releaseNotes } from './whatsNew/releaseNotes';
 
 const STILL = { shown: undefined, waiting: [], isAtWork: false, isDialogOpen: false, isTyping: false };
@@ -263,10 +263,6 @@ test.each<Case>([
     if (!update.mandatory) expect(words.text).not.toMatch(/restarts on its own|is restarting/);
   },
 );
-
-test('sizes change their unit at a megabyte', () => {
-  expect([formatSize(1024 * 1024), formatSize(1024 * 1024 - 1)]).toEqual(['1.0 MB', '1024 KB']);
-});
 
 test('the notes tell only what this copy can do', () => {
   const [release] = releaseNotes;

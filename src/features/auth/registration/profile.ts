@@ -1,5 +1,5 @@
 import { decodeRawJwtUser } from '../session/accessToken';
-import type { StudioSession } from '../session/studioSession';
+import { firstFilled, type StudioSession } from '../session/studioSession';
 import { birthdayBackendToIso } from './birthday';
 import { validateBirthdayField, validateEmailField, validateFullNameField } from './fieldRules';
 import { commonDetails, type RegistrationField, type RegistrationForm } from './registrationForm';
@@ -22,21 +22,19 @@ export type ProfileFormData = {
   pictureURL?: string;
 };
 
-const firstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
-
 /** Reads the account from a session. The token comes first, because the service has signed it. */
 export const readAccount = ({ token, user }: StudioSession) => {
   const tokenUser = decodeRawJwtUser(token) ?? {};
-  const authMethod = firstText(tokenUser.authMethod, 'varnelo');
+  const authMethod = firstFilled(tokenUser.authMethod, 'varnelo');
   const isSocial = authMethod !== 'varnelo';
   const stored: StoredAccount = {
-    fullName: firstText(tokenUser.fullName, user.fullName, user.name),
-    nickname: firstText(tokenUser.nickname),
-    email: firstText(tokenUser.email, user.email).trim().toLowerCase(),
-    birthday: birthdayBackendToIso(firstText(tokenUser.birthday)),
-    category: firstText(tokenUser.category),
-    location: firstText(tokenUser.location),
-    phoneNumber: firstText(tokenUser.phoneNumber),
+    fullName: firstFilled(tokenUser.fullName, user.fullName, user.name),
+    nickname: firstFilled(tokenUser.nickname),
+    email: firstFilled(tokenUser.email, user.email).trim().toLowerCase(),
+    birthday: birthdayBackendToIso(firstFilled(tokenUser.birthday)),
+    category: firstFilled(tokenUser.category),
+    location: firstFilled(tokenUser.location),
+    phoneNumber: firstFilled(tokenUser.phoneNumber),
   };
   const checks = {
     email: validateEmailField(stored.email),
@@ -49,10 +47,10 @@ export const readAccount = ({ token, user }: StudioSession) => {
   );
 
   return {
-    userId: firstText(tokenUser._id, tokenUser.id, user.id, user._id),
+    userId: firstFilled(tokenUser._id, tokenUser.id, user.id, user._id),
     authMethod,
-    legalName: firstText(tokenUser.legalName, tokenUser.fullName).trim(),
-    pictureURL: firstText(tokenUser.pictureURL, user.pictureURL),
+    legalName: firstFilled(tokenUser.legalName, tokenUser.fullName).trim(),
+    pictureURL: firstFilled(tokenUser.pictureURL, user.pictureURL),
     stored,
     locked,
   };

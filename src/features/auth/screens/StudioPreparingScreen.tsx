@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
-import { Icon, Lamp, Spinner } from '../../../ui';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Icon, Lamp, Progress, Spinner } from '../../../ui';
 import { FormError } from '../form/FormActions';
 import { firstFill, nextFill, STAGES, type StageId } from '../session/startupStages';
 import { EntryTitle, SignInFrame } from './SignInFrame';
@@ -49,20 +49,14 @@ type PreparingProps = {
   stage?: StageId;
 };
 
-type ProgressProps = { stage: StageId; spinnerLabel: string; stepLabel?: string | undefined; stepStatus: string };
+type StartProgressProps = { stage: StageId; spinnerLabel: string; stepLabel?: string | undefined; stepStatus: string };
 
-const Progress = ({ stage, spinnerLabel, stepLabel, stepStatus }: ProgressProps) => {
-  const percent = (useStageFill(stage) * 100).toFixed(1);
+const StartProgress = ({ stage, spinnerLabel, stepLabel, stepStatus }: StartProgressProps) => {
+  const percent = Math.round(useStageFill(stage) * 1000) / 10;
   const current = STAGES.findIndex(({ id }) => id === stage);
   return (
     <div>
-      <div
-        className="progress"
-        role="progressbar"
-        aria-label={spinnerLabel}
-        aria-valuenow={Math.round(Number(percent))}
-        style={{ '--v': `${percent}%` } as CSSProperties}
-      />
+      <Progress label={spinnerLabel} percent={percent} />
       <p className="legend preparing__doing" role="status">
         {STAGES[current]?.doing}
       </p>
@@ -91,7 +85,9 @@ export const StudioPreparingScreen = ({
   <SignInFrame>
     <div className="entry__form">
       <EntryTitle title={title}>{description}</EntryTitle>
-      {children ?? <Progress stage={stage} spinnerLabel={spinnerLabel} stepLabel={stepLabel} stepStatus={stepStatus} />}
+      {children ?? (
+        <StartProgress stage={stage} spinnerLabel={spinnerLabel} stepLabel={stepLabel} stepStatus={stepStatus} />
+      )}
       {problem && <FormError>{problem}</FormError>}
       <p className="note">{note}</p>
     </div>

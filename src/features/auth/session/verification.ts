@@ -15,7 +15,3 @@ export const verificationDestination = (user: User, fallbackEmail: string): stri
   resolveVerificationChannel(user) === 'sms'
     ? trimmed(user.phoneNumberToChange) || trimmed(user.phoneNumber)
     : trimmed(user.email) || fallbackEmail.trim();
-
-const twoDigits = (value: number) => String(Math.max(0, value)).padStart(2, '0');
-export const formatOtpTime = (seconds: number): string =>
-  `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;

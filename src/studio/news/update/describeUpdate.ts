@@ -1,8 +1,8 @@
 import type { UpdateProgress, UpdateState } from '../../../../bridge/app/updates';
+import { sizeText } from '../../../ui';
 import { compatibilityNotice, type Verdict } from './compatibility';
 
 export const PRODUCT = 'VarNelo Studio';
-const MB = 1024 * 1024;
 
 /** `does` names the action of a press. `quit` asks first. */
 export type UpdateKey = {
@@ -34,12 +34,9 @@ const RELOAD: UpdateKey = { does: 'reload', label: 'Reload' };
 const asSentence = (reason: string): string =>
   reason && `${reason.charAt(0).toUpperCase()}${reason.slice(1).replace(/\.$/, '')}.`;
 
-export const formatSize = (bytes: number): string =>
-  bytes >= MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / 1024)} KB`;
-
 export const progressText = ({ percent, transferred, total, bytesPerSecond }: UpdateProgress): string => {
-  const sizes = total > 0 && `${formatSize(transferred)} of ${formatSize(total)}`;
-  const speed = bytesPerSecond > 0 && `${formatSize(bytesPerSecond)}/s`;
+  const sizes = total > 0 && `${sizeText(transferred)} of ${sizeText(total)}`;
+  const speed = bytesPerSecond > 0 && `${sizeText(bytesPerSecond)}/s`;
   return [`Downloading… ${Math.round(percent)}%`, sizes, speed].filter(Boolean).join(' · ');
 };
 

@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { useCountdown } from '../../../features/auth/session/useCountdown';
-import { formatOtpTime, OTP_EXPIRY_SECONDS } from '../../../features/auth/session/verification';
+import { OTP_EXPIRY_SECONDS } from '../../../features/auth/session/verification';
 import { withPlainDigits } from '../../../typedText';
-import { Button, TextField } from '../../../ui';
+import { Button, formatClock, TextField } from '../../../ui';
 import { FormStatus, failedWith, NOTHING } from './FormStatus';
 
 const EXPIRED = 'This code has expired. Send a new one.';
@@ -81,7 +81,7 @@ export const EmailChange = ({ host, email, sentAt, onSent, onConfirmed, onClose 
         autoComplete="one-time-code"
         autoFocus
         disabled={Boolean(busy) || !isSent}
-        hint={isSent && (isOver ? EXPIRED : `Code expires in ${formatOtpTime(remaining)}`)}
+        hint={isSent && (isOver ? EXPIRED : `Code expires in ${formatClock(remaining * 1000)}`)}
         value={code}
         onChange={(text) => {
           setCode(withPlainDigits(text).replace(/\D/g, '').slice(0, CODE_DIGITS));
