@@ -128,6 +128,7 @@ export const createStudioRuntime = ({
   const studio = createRuntime(store, hearPress);
   const { open, atEnd } = studio;
 
+  // The event log, notices and dialogs.
   const logs = open(
     useEventLog,
     createLogs({
@@ -145,6 +146,8 @@ export const createStudioRuntime = ({
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
+
+  // The pictures, the program and the canvas.
   const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
   const pictures = () =>
     new Map(Object.keys(feeds.sources.getState()).map((id) => [id, feeds.heldFrame(id)?.sequence ?? 0]));
@@ -187,6 +190,8 @@ export const createStudioRuntime = ({
     useWebOverlays,
     createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
   );
+
+  // The sound, and the clips that play on cue.
   const sound = open(
     useSound,
     createSound({
@@ -218,8 +223,9 @@ export const createStudioRuntime = ({
       takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
     }),
   );
+
+  // What runs during a show.
   const systems = open(useSystems, createSystems({ store, program, addLog }));
-  const stateToSave = () => media.withPositions(store.getState());
   const sceneClock = open(
     useSceneClock,
     createSceneClock({
@@ -234,9 +240,12 @@ export const createStudioRuntime = ({
     }),
   );
   const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+
+  // Editing and saving.
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
+  const stateToSave = () => media.withPositions(store.getState());
   const saving = createWorkspaceSaving({
     parts: stateParts,
     store,
@@ -263,6 +272,8 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
+
+  // Destinations, guests and the webinar.
   const destinations = open(
     useDestinations,
     createDestinations({
@@ -326,6 +337,8 @@ export const createStudioRuntime = ({
   atEnd(handle.cancelHandleRequest);
   const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
   open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
+
+  // The broadcast and the recording.
   const chat = open(
     useChat,
     createChat({
@@ -387,6 +400,8 @@ export const createStudioRuntime = ({
     useRecording,
     createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
   );
+
+  // The account.
   const account = createAccountRefresh({
     store,
     bridge,
@@ -413,6 +428,8 @@ export const createStudioRuntime = ({
     addLog,
   });
   open(useWatermark, { actions: watermark });
+
+  // Panels, windows and projects.
   const layout = open(
     useWorkspaceLayout,
     createWorkspaceLayout({
@@ -448,6 +465,8 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+
+  // Support, news and reports.
   open(
     useSupport,
     createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window, storage }),
@@ -483,6 +502,8 @@ export const createStudioRuntime = ({
       text: 'Studio starts with an empty one. The old one is kept on this computer.',
     });
   }
+
+  // The start.
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
   if (interrupted) {

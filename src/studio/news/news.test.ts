@@ -107,7 +107,7 @@ describe('a Studio that has just started', () => {
     vi.useRealTimers();
   });
 
-  test('shows the notes when no update comes, and until the operator has seen enough of them', async () => {
+  test('shows the notes if there is no update, until the operator hides them', async () => {
     const storage = memory();
     const first = launch({ storage });
     expect(await first.shown(7000)).toBeUndefined();
@@ -121,7 +121,7 @@ describe('a Studio that has just started', () => {
     expect(await launch({ storage }).shown(20_000)).toBeUndefined();
   });
 
-  test('offers an update in their place, and after a show that has begun meanwhile', async () => {
+  test('offers an update instead, and again after a show', async () => {
     const { page, studio, shown, actions } = launch({ update: { ...IDLE, phase: 'available', info } });
     page.isTyping = true;
     expect(await shown(20_000)).toBeUndefined();
@@ -135,7 +135,7 @@ describe('a Studio that has just started', () => {
     expect(await shown(60_000)).toBeUndefined();
   });
 
-  test('leaves a hand that comes from a dialog the time to reach the next button', async () => {
+  test('waits a few seconds after a dialog has closed', async () => {
     const { page, shown } = launch({ update: { ...IDLE, phase: 'none' } });
     page.isDialogOpen = true;
     await shown(20_000);
@@ -154,7 +154,7 @@ describe('a Studio that has just started', () => {
     expect(await launch({ storage, update: { ...update, mandatory: true } }).shown()).toBe('update');
   });
 
-  test('in a browser offers a new version to a tab that is open for long, until "Later"', async () => {
+  test('offers a new version in a browser tab that has been open for long, until "Later"', async () => {
     const frontEnds = { 'studio-web': { latest: '1.1' } };
     const policy = { userServerVersion: '3', mediaServerVersion: '3', frontEnds };
     const update: UpdateState = { ...IDLE, phase: 'none', compatibility: policy };
@@ -171,7 +171,7 @@ describe('a Studio that has just started', () => {
     expect(await shown(2 * 60 * 60_000)).toBeUndefined();
   });
 
-  test('asks for a message once, after five minutes and not during a show, and reports it when it is seen', async () => {
+  test('asks for a message once, after five minutes and not during a show, and reports that it was seen', async () => {
     const { page, studio, asked, shown, actions } = launch({ announcement: true, update: { ...IDLE, phase: 'none' } });
     await shown();
     actions.closeWhatsNew(true);
@@ -186,7 +186,7 @@ describe('a Studio that has just started', () => {
     expect(asked).toEqual(['next', 'shown']);
   });
 
-  test('installs a required update as soon as it is there, and says why not', async () => {
+  test('installs a required update as soon as it is downloaded, and shows a refusal', async () => {
     const { asked, updates, tell, shown } = launch({ update: { ...IDLE, phase: 'available', info, mandatory: true } });
     await shown();
     tell({ ...IDLE, phase: 'downloaded', info, mandatory: true });
@@ -259,12 +259,12 @@ test.each<Case>([
   ({ update, verdict = ok, refusal = '', title, keys }) => {
     const words = describeUpdate({ update: { ...IDLE, ...update }, verdict, refusal });
     expect([words.title, words.keys.map(({ does }) => does)]).toEqual([title, keys]);
-    // Only an update that is required restarts the Studio unasked.
+    // Only a required update restarts the Studio without asking.
     if (!update.mandatory) expect(words.text).not.toMatch(/restarts on its own|is restarting/);
   },
 );
 
-test('the notes tell only what this copy can do', () => {
+test('the notes leave out features that this Studio does not have', () => {
   const [release] = releaseNotes;
   if (!release) throw new Error('There are no notes.');
   const titles = (given: Parameters<typeof filterReleaseForCapabilities>[1]) =>

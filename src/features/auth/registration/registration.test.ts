@@ -10,7 +10,7 @@ import * as phone from './phoneNumber';
 import { buildProfileFormData, readAccount } from './profile';
 import { firstStepError } from './registrationForm';
 
-describe('what a field says', () => {
+describe('the message of a field', () => {
   const today = new Date('2024-02-29T23:30:00Z');
   const birthday = (value: string) => rules.validateBirthdayField(value, today);
 
@@ -51,7 +51,7 @@ describe('what a field says', () => {
     },
   );
 
-  test('the age follows the date in UTC, where there is no 29 February either', () => {
+  test('the age is counted by the date in UTC, also from 29 February', () => {
     expect(maximumBirthdayIso(new Date('2024-06-30T23:59:00-05:00'))).toBe('2011-07-01');
     expect(maximumBirthdayIso(today)).toBe('2011-03-01');
   });
@@ -62,7 +62,7 @@ describe('a phone number', () => {
     { typed: '(0)7400 123-456', iso: 'GB', number: '+447400123456', country: 'GB' },
     { typed: '+1 202 555 0143', iso: 'ES', number: '+12025550143', country: 'US' },
     { typed: '+1 242 365 1234', iso: 'ES', number: '+12423651234', country: 'BS' },
-    // No numbering plan knows these: the chosen country, then the first of the dial code.
+    // These numbers are in no numbering plan. The selected country counts, then the first one with the dial code.
     { typed: '+1 999 999 9999', iso: 'CA', number: '+19999999999', country: 'CA' },
     { typed: '+1 999 999 9999', iso: 'ES', number: '+19999999999', country: 'AS' },
     { typed: 'call me', iso: 'ES', number: '', country: 'ES' },
@@ -72,7 +72,7 @@ describe('a phone number', () => {
     expect(phone.countryForPhoneNumber(composed, iso).iso).toBe(country);
   });
 
-  test('is shown as its owner would type it, and comes back the same', () => {
+  test('is shown in its national form, and can be read back', () => {
     const shown = phone.phoneInputFromStoredNumber('+44 7400-123456', 'GB');
     expect(shown).toBe('07400 123456');
     expect(phone.composeInternationalPhone('GB', shown)).toBe('+447400123456');
@@ -99,7 +99,7 @@ test('countries are found by name, letters and dial code', () => {
   expect([isoToFlag('es'), isoToFlag('ESP')]).toEqual(['🇪🇸', '🏳️']);
 });
 
-test('the list of countries never leaves the window', () => {
+test('the list of countries always fits into the window', () => {
   const view = { width: 1024, height: 728 };
   expect(pickerPlace({ left: 900, top: 100, bottom: 140 }, view)).toMatchObject({
     left: 668,
@@ -119,7 +119,7 @@ test('a code may be pasted, filled in or typed', () => {
   expect(placeAfterKey(['1', '2', '', ''], 1, 'Backspace')).toBe(1);
 });
 
-test('the first step names one thing at a time', () => {
+test('the first step reports one problem at a time', () => {
   const fine = { invalid: false, message: '' };
   const step = { fullNameCheck: fine, nicknameCheck: fine, emailCheck: fine };
   const taken = { checking: false, available: false };
@@ -134,12 +134,12 @@ test.each([
   [{}, ['email', 'fullName']],
   [{ email: '' }, ['fullName']],
   [{ fullName: 'Studio 54', birthday: '01/02/1990' }, ['email', 'birthday']],
-])('of a social account with %j only what passes the rules is read-only', (given, locked) => {
+])('in a social account with %j, only valid fields are read-only', (given, locked) => {
   const user = { _id: '7', authMethod: 'facebook', fullName: 'Inés', email: 'ines@pier9.example', ...given };
   expect(readAccount({ token: tokenOf(user), user: normalizeVarNeloUser(user) }).locked).toEqual(locked);
 });
 
-test('a social account keeps what its provider says, and sends the rest', () => {
+test('a social account keeps the details of its provider, and sends the others', () => {
   const user = {
     _id: '7',
     authMethod: 'google',

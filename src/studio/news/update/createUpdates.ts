@@ -55,7 +55,7 @@ export const createUpdates = ({ host, storage }: Given) => {
   };
   const request = () => patch(store, { isRequested: true });
   const ask = async (asked: Promise<UpdateAnswer> | undefined): Promise<boolean> => {
-    const answer = await asked?.catch((): UpdateAnswer => ({ ok: false, reason: 'the Studio did not answer' }));
+    const answer = await asked?.catch((): UpdateAnswer => ({ ok: false, reason: 'Studio did not answer' }));
     patch(store, { refusal: answer && !answer.ok ? answer.reason : '' });
     return answer?.ok === true;
   };
