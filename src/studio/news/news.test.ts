@@ -214,9 +214,9 @@ test.each<[Verdict, string, string[]]>([
   [{ status: 'update-available', latest: '2.0.0' }, 'A new version is available', ['dismiss', 'reload']],
   [{ status: 'update-required', minSupported: '2.0.0' }, 'Update required', ['reload']],
   [{ status: 'server-too-old', server: 'user', required: '3', actual: '2' }, 'Service unavailable', []],
-])('in a browser a new version takes a reload: %j', (verdict, title, keys) => {
+])('in a browser a new version takes a reload: %j', (verdict, title, buttons) => {
   const words = describeReload({ update: IDLE, verdict });
-  expect([words.title, words.keys.map(({ does }) => does)]).toEqual([title, keys]);
+  expect([words.title, words.buttons.map(({ does }) => does)]).toEqual([title, buttons]);
 });
 
 test('versions are compared by their numbers', () => {
@@ -230,35 +230,35 @@ test('versions are compared by their numbers', () => {
 const required = { status: 'update-required', minSupported: '2.0.0' } as const;
 const ok = { status: 'ok' } as const;
 
-type Case = { update: Partial<UpdateState>; verdict?: Verdict; refusal?: string; title: string; keys: string[] };
+type Case = { update: Partial<UpdateState>; verdict?: Verdict; refusal?: string; title: string; buttons: string[] };
 
 test.each<Case>([
-  { update: { phase: 'none' }, title: 'VarNelo Studio is up to date', keys: ['close'] },
-  { update: { disabledReason: 'updates are off' }, title: 'Updates are off', keys: ['close'] },
-  { update: { checked: false }, title: 'Not checked yet', keys: ['close'] },
-  { update: { phase: 'none' }, verdict: required, title: 'Update required', keys: ['quit'] },
+  { update: { phase: 'none' }, title: 'VarNelo Studio is up to date', buttons: ['close'] },
+  { update: { disabledReason: 'updates are off' }, title: 'Updates are off', buttons: ['close'] },
+  { update: { checked: false }, title: 'Not checked yet', buttons: ['close'] },
+  { update: { phase: 'none' }, verdict: required, title: 'Update required', buttons: ['quit'] },
   {
     update: { phase: 'available', info },
     verdict: required,
     title: 'An update is required',
-    keys: ['quit', 'download'],
+    buttons: ['quit', 'download'],
   },
-  { update: { phase: 'available', info }, title: 'A new version is available', keys: ['dismiss', 'download'] },
-  { update: { phase: 'error', error: 'offline' }, title: 'Could not check for updates', keys: ['close'] },
-  { update: { phase: 'error', info }, title: 'Update failed', keys: ['dismiss', 'download'] },
-  { update: { phase: 'downloaded', info }, title: 'Ready to install', keys: ['defer', 'install'] },
-  { update: { phase: 'downloaded', info, mandatory: true }, title: 'Ready to install', keys: [] },
+  { update: { phase: 'available', info }, title: 'A new version is available', buttons: ['dismiss', 'download'] },
+  { update: { phase: 'error', error: 'offline' }, title: 'Could not check for updates', buttons: ['close'] },
+  { update: { phase: 'error', info }, title: 'Update failed', buttons: ['dismiss', 'download'] },
+  { update: { phase: 'downloaded', info }, title: 'Ready to install', buttons: ['defer', 'install'] },
+  { update: { phase: 'downloaded', info, mandatory: true }, title: 'Ready to install', buttons: [] },
   {
     update: { phase: 'downloaded', info, mandatory: true },
     refusal: 'busy',
     title: 'Ready to install',
-    keys: ['install'],
+    buttons: ['install'],
   },
 ])(
   'the dialog offers only what can be done: $update, $title',
-  ({ update, verdict = ok, refusal = '', title, keys }) => {
+  ({ update, verdict = ok, refusal = '', title, buttons }) => {
     const words = describeUpdate({ update: { ...IDLE, ...update }, verdict, refusal });
-    expect([words.title, words.keys.map(({ does }) => does)]).toEqual([title, keys]);
+    expect([words.title, words.buttons.map(({ does }) => does)]).toEqual([title, buttons]);
     // Only a required update restarts the Studio without asking.
     if (!update.mandatory) expect(words.text).not.toMatch(/restarts on its own|is restarting/);
   },

@@ -7,7 +7,7 @@ type CountryPickerPopupProps = {
   selectedIso: string;
   onSelect: (iso: string) => void;
   onClose: () => void;
-  /** The button that opened it; the picker stands beside it. */
+  /** The button that opened the picker, which appears beside it. */
   anchorRef: RefObject<HTMLElement | null>;
 };
 
