@@ -226,7 +226,7 @@ test('people come on stage once, and stay hidden if the operator hides them', as
   expect([layers(), relay('ana')?.webinarRole]).toEqual([[], 'attendee']);
 });
 
-test('leaving the stage hides and mutes a person, even without the service, and "On stage" brings both back', async () => {
+test('off air is picture and sound, also while the service is away, and "Speaker" brings both back', async () => {
   const { people, layers, comeIn, store, world } = await openWebinar();
   const isMuted = () => store.getState().channels['guest:ana']?.muted;
   await comeIn('ana', { webinarRole: 'speaker', status: 'vero', webClient: true });
