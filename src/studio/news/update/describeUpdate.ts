@@ -83,7 +83,7 @@ const describeRequired = (update: UpdateState, verdict: Verdict, refusal: string
     return {
       title: notice?.title ?? 'Update required',
       text: policyMessage ?? notice?.text ?? why,
-      note: phase === 'checking' ? 'Looking for the update…' : 'No update was found from here. Please contact support.',
+      note: phase === 'checking' ? 'Looking for the update…' : 'No update was found. Please contact support.',
       buttons: [QUIT],
     };
   if (phase === 'error')
@@ -122,7 +122,7 @@ const describeOptional = (update: UpdateState): UpdateWords => {
     case 'downloaded':
       return {
         title: 'Ready to install',
-        text: `${PRODUCT} restarts when you say so. “Later” installs the update when you exit.`,
+        text: 'Restart now to finish the update. “Later” installs it when you quit.',
         buttons: [{ does: 'defer', label: 'Later' }, INSTALL],
       };
     case 'downloading':
