@@ -21,7 +21,8 @@ const pageWith = (stored: Record<string, string> = {}) => {
   const session = new MemoryStorage();
   const reload = vi.fn();
   const tellHost = vi.fn();
-  const [localStorage, prototype] = [local, MemoryStorage.prototype] as unknown as [Storage, Storage];
+  const localStorage = local as unknown as Storage;
+  const prototype = MemoryStorage.prototype as unknown as Storage;
   const browser = browserStorageOf(localStorage, prototype);
   const { setAccount } = scopeStorageByAccount({
     Storage: { prototype },

@@ -23,10 +23,14 @@ const levelsOf = (meters: readonly SheetMeter[]): number[] => {
 
 const coloursOf = (element: Element): MeterColours => {
   const style = getComputedStyle(element);
-  const [signal, tooLoud, peak, panel] = ['--on', '--alert', '--ink', '--panel'].map((name) =>
-    style.getPropertyValue(name),
-  ) as [string, string, string, string];
-  return { signal, tooLoud, peak, quiet: `color-mix(in srgb, ${signal} 62%, ${panel})` };
+  const signal = style.getPropertyValue('--on');
+  const panel = style.getPropertyValue('--panel');
+  return {
+    signal,
+    quiet: `color-mix(in srgb, ${signal} 62%, ${panel})`,
+    tooLoud: style.getPropertyValue('--alert'),
+    peak: style.getPropertyValue('--ink'),
+  };
 };
 
 type Given = {
