@@ -27,27 +27,27 @@ const createSession = () =>
     page: window,
   });
 
-/** Leads the operator into the Studio, and out of it. */
+/** Shows the sign-in screens or the Studio, and moves the operator from one to the other. */
 export const App = () => {
   const [operator] = useState(createSession);
   const state = useStore(operator.store, (current) => current);
   const { session, isRestoring, restoreProblem, isChangingAccount, isAtWork, hasExpired, wasEnded, visit } = state;
   const { signIn, update, signOut, expire, setAtWork } = useMemo(() => operator.during(visit), [operator, visit]);
   const asked = resolveRegistrationGate(session?.token ?? '');
-  // A new phone number waits for its code until the next start: an open Studio stays open.
+  // An open Studio stays open: a new phone number is confirmed at the next start.
   const gate = isAtWork || (asked === 'otp' && isStudioOpenFor(session)) ? 'studio' : asked;
   const encoderTests = useEncoderTests(gate === 'studio');
   const waitsForTests = gate === 'studio' && encoderTests !== 'over' && !isAtWork;
   const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !waitsForTests;
 
   useEffect(() => operator.start(), [operator]);
-  // The wait is not lost: the Studio's code arrives meanwhile.
+  // Load the Studio's code while the encoders are being tested.
   useEffect(() => void (waitsForTests && loadStudio()), [waitsForTests]);
   useEffect(() => {
     if (isStudioShown || !(session || isRestoring)) rememberOpenStudio(session);
   }, [isStudioShown, isRestoring, session]);
 
-  // Effects run after everything that has gone has cleaned up: the Studio has saved before its preferences go.
+  // React runs this after the clean-ups of the closed Studio, so it has already saved its preferences.
   useEffect(() => {
     if (isChangingAccount) operator.changeAccount();
   }, [operator, isChangingAccount]);
@@ -61,14 +61,14 @@ export const App = () => {
   useEffect(
     () =>
       window.varnelo?.app?.onCloseRequest?.(() => {
-        // What is on air must not end with a wrong click: the Studio asks. While it is being prepared nothing is on air.
+        // An open Studio asks before it closes, because it may be on air. Before that, the window just closes.
         const isAsking = isStudioShown && requestOfStudio('varnelo:open-exit');
         if (!isAsking) window.varnelo?.app?.confirmClose?.();
       }),
     [isStudioShown],
   );
 
-  // The service sends the code that they may need with its answer.
+  // When it answers these requests, the service has also sent a verification code if one is needed.
   const enter = (given: GivenSession) => {
     noteSentCode();
     signIn(given);

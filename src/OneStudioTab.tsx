@@ -38,11 +38,11 @@ const StudioOpenElsewhere = ({ otherVero, onUseHere }: StudioOpenElsewhereProps)
   </DialogFrame>
 );
 
-/** In a browser, one tab at a time has the cameras, the microphones and the production. */
+/** In a browser, only one tab at a time can use the Studio. */
 export const OneStudioTab = () => {
   const state = useStudioTab();
   if (state.role === 'checking') return <SessionRestoringScreen />;
-  // Loaded anew: this page still has the pictures and preferences of when the other tab took the Studio.
+  // "Use here" reloads the page, because its preferences are older than those of the other tab.
   if (state.role === 'elsewhere')
     return <StudioOpenElsewhere otherVero={state.otherVero} onUseHere={() => location.reload()} />;
   return <App />;

@@ -12,15 +12,15 @@ const InPlaceOfSignIn = ({ title, children }: { title: string; children: ReactNo
   </DialogFrame>
 );
 
-/** For a browser that cannot make a picture or a sound of its own. */
+/** For a browser without the features that the Studio needs for its picture and sound. */
 export const OtherBrowserScreen = () => (
   <InPlaceOfSignIn title="VarNelo Studio needs another browser">
-    Open this address in Chrome, in Edge, or in another browser that is built on Chromium.
+    Open this address in Chrome, Edge or another browser that is based on Chromium.
   </InPlaceOfSignIn>
 );
 
 export const NoStorageScreen = () => (
   <InPlaceOfSignIn title="VarNelo Studio cannot store anything here">
-    Your browser blocks the data of this site. Allow it in the browser’s settings, then load this page again.
+    Your browser does not let this site store data. Allow it in the browser’s settings, then reload this page.
   </InPlaceOfSignIn>
 );

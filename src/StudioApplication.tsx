@@ -2,7 +2,7 @@ import { Suspense, useEffect } from 'react';
 import { SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
 import { OneStudioTab } from './OneStudioTab';
 
-/** The page's root. The host shows the window once this is drawn. */
+/** The root of the page. The host shows the window once this has rendered. */
 export const StudioApplication = () => {
   useEffect(() => {
     window.varnelo?.app?.rendererReady?.();

@@ -2,10 +2,10 @@ import ranges from '@fontsource/noto-color-emoji/unicode.json';
 import type { Readable } from './store';
 
 /**
- * Many computers have no emoji. The font comes in pieces, and the browser reads one when a text first needs it.
+ * An emoji font for computers that have none. It comes in pieces; the browser loads each when a text first needs it.
  *
- * It is the one release whose pieces have their tables in an order that FreeType 2.12 draws as well; Debian's Chromium
- * shows those of the others, and all WOFF2 files, as blanks.
+ * Do not update this package: FreeType 2.12, which Debian's Chromium uses, draws the emoji of all other releases, and of
+ * all WOFF2 files, as blanks.
  */
 const PIECES = import.meta.glob<string>(
   '/node_modules/@fontsource/noto-color-emoji/files/noto-color-emoji-?-400-normal.woff',
@@ -21,7 +21,7 @@ const FAMILY = 'Noto Color Emoji';
 let times = 0;
 const listeners = new Set<() => void>();
 
-/** How many times pieces have come. A text that was drawn before then lacks them. Workers have no use for React. */
+/** Grows by one whenever pieces have loaded. A text that was drawn before has to be drawn again. */
 export const emojiPieces: Readable<number> = {
   getState: () => times,
   subscribe: (listener) => {
@@ -30,7 +30,7 @@ export const emojiPieces: Readable<number> = {
   },
 };
 
-/** Gives a page (`document.fonts`) or a worker (`self.fonts`) the emoji. */
+/** Adds the emoji font to a page (`document.fonts`) or a worker (`self.fonts`). */
 export const offerEmoji = (fonts: FontFaceSet): void => {
   for (const [path, address] of Object.entries(PIECES)) {
     const [, piece] = /emoji-(\d)-/.exec(path) ?? [];
@@ -44,13 +44,12 @@ export const offerEmoji = (fonts: FontFaceSet): void => {
   });
 };
 
-/** Some fonts of the system draw emoji too, without their colours. */
+/** The emoji font goes before these, because some system fonts draw emoji without colors. */
 const FONTS_OF_THE_SYSTEM = /(, system-ui)?(, sans-serif)?$/;
 
 /**
- * A canvas font with emoji. They have figures of their own, so a shipped font stands before them, for a text whose font
- * this computer lacks. Workers remember what a font of the same name could not draw, so it gets another one with each
- * piece.
+ * Adds the emoji font to a canvas font. Arial goes before it, because the emoji font has digits of its own. A worker
+ * remembers which characters a font could not draw, so the font gets a new name with each loaded piece.
  */
 export const withEmoji = (font: string): string =>
   font.replace(FONTS_OF_THE_SYSTEM, `, Arial, "${FAMILY}", "${times}"$&`);

@@ -15,8 +15,8 @@ const startWorker = (): Worker => {
 };
 
 /**
- * For what the audience would see come late: in a hidden tab a browser lets the page's own timers run once a second, but
- * those of a worker on time. Gives the function that cancels it.
+ * A timer that is also exact in a hidden tab, where the page's own timers run only once a second. It runs in a worker.
+ * Returns the function that cancels it.
  */
 export const runAfter = (ms: number, run: () => void): (() => void) => {
   worker ??= startWorker();
@@ -27,7 +27,7 @@ export const runAfter = (ms: number, run: () => void): (() => void) => {
 };
 export type RunAfter = typeof runAfter;
 
-/** The same again and again. Each time counts from the one before, so a page that was busy has nothing to catch up on. */
+/** Repeats `run`. Each wait starts after the last one, so a page that was busy does not catch up on missed calls. */
 export const runEvery = (ms: number, run: () => void): (() => void) => {
   let cancel = () => {};
   const wait = () => {

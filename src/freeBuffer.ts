@@ -1,7 +1,7 @@
 /**
- * Gives the memory of a buffer back now, and leaves the buffer empty. One that the browser has made or read otherwise
- * stays until a full collection, which frees thousands in one go and stops the thread for up to 100 ms. Handing it to
- * something that can be closed is the only way: `transfer(0)` leaves the browser's own hold on it.
+ * Frees the memory of a buffer at once, and leaves the buffer empty. Otherwise the buffers pile up until a full garbage
+ * collection, which frees thousands of them together and stops the thread for up to 100 ms. Only closing an object that
+ * owns the buffer does this; after `transfer(0)` the browser still holds the memory.
  */
 export const freeBuffer = (buffer: ArrayBuffer): void => {
   if (buffer.byteLength === 0) return;

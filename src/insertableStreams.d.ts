@@ -1,7 +1,6 @@
 /**
- * What Chromium offers for tracks and captures, and the compiler's own library does not know yet: above all the way from a
- * track to its frames and back.
- * The compiler's settings name this file first: packages bring older declarations.
+ * Chromium's interfaces for tracks and captures that TypeScript's own library does not declare yet, mainly those between
+ * a track and its frames. The tsconfig files list this file first, because some packages bring older declarations.
  */
 
 declare class MediaStreamTrackProcessor<Frame = VideoFrame> {

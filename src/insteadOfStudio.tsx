@@ -12,7 +12,7 @@ const PAGES = {
 };
 export type PageInstead = keyof typeof PAGES;
 
-/** For whoever opens the Studio's address where it cannot run. */
+/** Shows a page instead of the Studio, where the Studio cannot run. */
 export const showInstead = (name: PageInstead): void => {
   const Page = PAGES[name];
   const root = document.getElementById('root');

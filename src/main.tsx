@@ -13,7 +13,7 @@ if (detectStudioRuntime() === 'desktop') document.title = 'VarNelo Vero Desktop'
 
 const root = document.getElementById('root');
 if (!root) throw new Error('Studio root element was not found.');
-// Before anything is drawn: components read their preferences when they begin.
+// Before the first render, because components read their preferences when they are created.
 await installAccountScopedStorage();
 createRoot(root).render(
   <StrictMode>

@@ -1,6 +1,6 @@
 /**
- * Keeps what is used. What has not been used in so many rounds is given back: on a busy computer somebody who shows a
- * source misses a picture now and then, and wants to find everything in its place at the next.
+ * Keeps values that are in use. Call `next` after each picture: a value that was not used for more than `mostUnused`
+ * pictures is given back. One missed picture must not remove it, because a busy computer skips some.
  */
 export const createPictureCache = <Value>(mostUnused: number, giveBack = (_unused: Value): void => {}) => {
   const kept = new Map<string, { value: Value; unused: number }>();

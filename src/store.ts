@@ -2,12 +2,12 @@ import { useCallback, useSyncExternalStore } from 'react';
 
 export type Store<State> = {
   getState: () => State;
-  /** An update that gives back the same state tells nobody. */
+  /** If `change` returns the same state, the listeners are not called. */
   update: (change: (state: State) => State) => void;
   subscribe: (listener: () => void) => () => void;
 };
 
-/** For those who only read it. */
+/** A store that the caller may only read. */
 export type Readable<State> = Pick<Store<State>, 'getState' | 'subscribe'>;
 
 export const createStore = <State>(initial: State): Store<State> => {
@@ -35,7 +35,7 @@ export const useStore = <State, Selected>(store: Readable<State>, select: (state
     useCallback(() => select(store.getState()), [store, select]),
   );
 
-/** Calls back when what is selected has changed, not for every update of the state. */
+/** Calls `changed` when the selected value has changed, not on every update of the state. */
 export const watch = <State, Selected>(
   store: Readable<State>,
   select: (state: State) => Selected,
@@ -49,14 +49,14 @@ export const watch = <State, Selected>(
   });
 };
 
-/** Lays fields over the state; fields that already have these values change nothing. */
+/** Sets some fields of the state. If they already have these values, nothing changes. */
 export const patch = <State extends object>(store: Store<State>, fields: Partial<State>): void =>
   store.update((state) => {
     const entries = Object.entries(fields) as [keyof State, State[keyof State]][];
     return entries.every(([name, value]) => Object.is(state[name], value)) ? state : { ...state, ...fields };
   });
 
-/** Calls back when one of these fields has changed. */
+/** Calls `changed` when one of these fields has changed. */
 export const watchFields = <State extends object>(
   store: Store<State>,
   fields: readonly (keyof State)[],

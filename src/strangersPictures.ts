@@ -1,18 +1,25 @@
-/** Pictures whose addresses strangers have chosen: viewers in the chat, and guests. */
+/** Loads pictures whose addresses come from strangers, such as viewers in the chat and guests. */
 
-/** Names that a network gives to its own devices. */
+/** Host names of devices in the local network. */
 const OF_THIS_NETWORK = /\.(localhost|local|lan|home|internal|intranet|corp|private|home\.arpa)$/i;
-/** Where the platforms keep emotes and faces. They make these pictures themselves. */
+/** The platforms' own servers for emotes and profile pictures. */
 const PLATFORM_HOSTS = [
-  ...['ggpht.com', 'lh3.googleusercontent.com', 'jtvnw.net', 'files.kick.com'],
-  ...['fbcdn.net', 'cdninstagram.com', 'licdn.com', 'tiktokcdn.com', 'tiktokcdn-us.com'],
+  'ggpht.com',
+  'lh3.googleusercontent.com',
+  'jtvnw.net',
+  'files.kick.com',
+  'fbcdn.net',
+  'cdninstagram.com',
+  'licdn.com',
+  'tiktokcdn.com',
+  'tiktokcdn-us.com',
 ];
 const LARGEST_BYTES = 4 * 1024 * 1024;
 const MOST_KEPT = 200;
 
 /**
- * Whether a stranger's picture may be loaded: from the web, never from this computer or its network, where opening an
- * address can do something. Pictures on the web have names; a number may lead anywhere.
+ * Allows only addresses on the public web. On this computer or in its network, just opening an address can trigger
+ * something. Bare IP addresses are refused, because they may lead there.
  */
 export const isPictureOfTheWeb = (address: string): boolean => {
   if (!URL.canParse(address)) return false;
@@ -20,7 +27,7 @@ export const isPictureOfTheWeb = (address: string): boolean => {
   return protocol === 'https:' && /\.[a-z][a-z0-9-]+$/i.test(hostname) && !OF_THIS_NETWORK.test(hostname);
 };
 
-/** Nobody else learns from it where the operator is. */
+/** These may be loaded directly: only the platform learns the operator's IP address. */
 export const isPlatformPicture = (address: string): boolean => {
   if (!isPictureOfTheWeb(address)) return false;
   const { hostname } = new URL(address);
@@ -42,13 +49,13 @@ const readPicture = async (address: string): Promise<string> => {
     throw new Error('This picture is too large.');
   }
   if (!ok || bytes === 0) throw new Error('There is no picture.');
-  // Under this type the browser takes pixels of every kind, and no SVG: a small one can keep the page busy for ever.
+  // With this type the browser reads every pixel format, but no SVG: even a small SVG can keep the page busy forever.
   return URL.createObjectURL(new Blob(parts, { type: 'image/png' }));
 };
 
 const kept = new Map<string, Promise<string>>();
 
-/** An address under which the picture is safe to show. */
+/** Loads a picture and returns an object URL that is safe to show. */
 export const loadStrangersPicture = (address: string): Promise<string> => {
   const known = kept.get(address);
   if (known) return known;

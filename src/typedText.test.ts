@@ -15,4 +15,4 @@ test.each([
   ["cote d'ivoire", 'Côte d’Ivoire'],
   ['live', 'LIVE'],
   ['김', '김민준'],
-])('who searches "%s" finds "%s"', (typed, name) => expect(searchable(name)).toContain(searchable(typed)));
+])('a search for "%s" finds "%s"', (typed, name) => expect(searchable(name)).toContain(searchable(typed)));

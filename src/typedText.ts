@@ -1,8 +1,8 @@
-/** What people type and search for, whatever keyboard or alphabet they use. */
+/** Reads typed text, whatever keyboard or alphabet the operator uses. */
 
 const DIGIT = /\p{Nd}/u;
 
-/** Each alphabet has its ten digits one after the other. */
+/** In Unicode, the ten digits of each script follow one another, so the ones before a digit give its value. */
 const figureOf = (digit: string): string => {
   const code = digit.codePointAt(0) ?? 0;
   let value = 0;
@@ -10,10 +10,10 @@ const figureOf = (digit: string): string => {
   return String(value);
 };
 
-/** "۱۲۳۴" and "１２３４" as "1234", with plain marks between them. */
+/** Turns "۱۲۳۴" and "１２３４" into "1234", and full-width punctuation into plain punctuation. */
 export const withPlainDigits = (text: string): string => text.normalize('NFKC').replace(/\p{Nd}/gu, figureOf);
 
-/** Two texts that read alike are alike: without accents, capitals and curly apostrophes. */
+/** A form of the text for searching: without accents, capitals and curly apostrophes. */
 export const searchable = (text: string): string =>
   text
     .normalize('NFKD')

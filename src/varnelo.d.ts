@@ -6,13 +6,13 @@ declare global {
 
   interface Window {
     varnelo?: VarNeloBridge;
-    /** The environment that the host follows; empty when the page's own build decides. */
+    /** The host's server environment. Empty if the page's own build decides. */
     varneloRuntimeEnvironment?: string;
-    /** Where the servers on this computer listen, when the host uses them. */
+    /** The addresses of the servers on this computer, if the host uses them. */
     varneloLocalServers?: { user: string; media: string };
-    /** Where the host serves local media, for this launch only. */
+    /** The path under which the host serves local media during this launch. */
     varneloLocalMediaPath?: string;
-    /** Where a browser that keeps the pictures itself holds one of them. */
+    /** In a browser, which stores the pictures itself: the address of one of them. */
     varneloPictureAddress?: (filePath: string) => string | undefined;
     __VARNELO_BAKED_ENVIRONMENT__?: string;
   }

@@ -1,27 +1,27 @@
 /**
- * A worker that runs out of memory ends without a word, and one that is stuck says nothing either. So a worker that is
- * needed holds a lock for as long as it lives, and says now and then that it still gets to its messages.
+ * Detects workers that have ended or hang. The browser reports neither, for example when a worker runs out of memory. So
+ * an important worker holds a lock for as long as it lives, and sends a sign of life every second.
  */
 
-const SAYS_SO_EVERY_MS = 1000;
-/** On a starved computer one that is well says nothing for many seconds, and its replacement would be late, too. */
+const SIGN_EVERY_MS = 1000;
+/** On an overloaded computer, a healthy worker may be silent for many seconds, and a new one would be no faster. */
 const HANGS_AFTER_MS = 20_000;
 
 type Life = { lifeLock: string };
 
-/** In the worker. */
+/** Call this in the worker. */
 export const showLife = (): void => {
   const life: Life = { lifeLock: crypto.randomUUID() };
   navigator.locks.request(life.lifeLock, () => {
     postMessage(life);
-    setInterval(() => postMessage(life), SAYS_SO_EVERY_MS);
+    setInterval(() => postMessage(life), SIGN_EVERY_MS);
     return new Promise(() => {});
   });
 };
 
 /**
- * On the page, before anybody else listens to the worker. `onLost` hears when it has ended or hangs, and by then it is
- * gone. Gives the function that stops the watch: whoever ends a worker does so first.
+ * Call this on the page, before any other listener is added to the worker. If the worker has ended or hangs, it is
+ * terminated, and `onLost` is called. Returns the function that stops the watch; call it before you end the worker.
  */
 export const watchLife = (worker: Worker, onLost: () => void): (() => void) => {
   const watching = new AbortController();
@@ -39,9 +39,9 @@ export const watchLife = (worker: Worker, onLost: () => void): (() => void) => {
     worker.terminate();
     onLost();
   };
-  /** Counted in the page's own ticks: a computer that has slept has not lost its workers. */
+  /** Counts this page's own ticks, so that a worker does not seem lost after the computer has slept. */
   const check = () => {
-    silentMs += SAYS_SO_EVERY_MS;
+    silentMs += SIGN_EVERY_MS;
     if (silentMs > HANGS_AFTER_MS) lose();
   };
 
@@ -51,7 +51,7 @@ export const watchLife = (worker: Worker, onLost: () => void): (() => void) => {
     event.stopImmediatePropagation();
     silentMs = 0;
     if (checks || signal.aborted) return;
-    checks = setInterval(check, SAYS_SO_EVERY_MS);
+    checks = setInterval(check, SIGN_EVERY_MS);
     navigator.locks.request(lock, { signal }, lose).catch(() => {});
   });
   return stop;

@@ -19,7 +19,7 @@ test('a newcomer registers, is still signed in after a restart, and can sign out
   const page = await first.page();
   await page.getByRole('button', { name: 'Create an account' }).click();
   await page.getByLabel('Full name').fill('Inés Ångström');
-  await page.getByLabel('Nickname').fill('ines.9');
+  await page.getByLabel('Username').fill('ines.9');
   await page.getByLabel('Email').fill('ines@pier9.example');
   await page.getByLabel('Password').fill('Harbour-9');
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -48,7 +48,7 @@ test('a newcomer registers, is still signed in after a restart, and can sign out
   await restored.getByRole('button', { name: 'Account menu' }).click();
   await restored.getByRole('menuitem', { name: 'Sign out' }).click();
   await restored.getByRole('button', { name: 'Yes' }).click();
-  await restored.getByRole('heading', { name: 'Log in to Studio' }).waitFor();
+  await restored.getByRole('heading', { name: 'Sign in to Studio' }).waitFor();
   await end(second);
 });
 

@@ -83,7 +83,7 @@ test('a forgotten password is replaced by one that comes by mail, and signing ou
   expect(await page.getByLabel('Email').inputValue()).toBe(account.email);
   await page.getByRole('button', { name: 'Send recovery link' }).click();
   await page.getByText('Recovery email sent').waitFor();
-  await page.getByRole('button', { name: 'Back to login' }).click();
+  await page.getByRole('button', { name: 'Back to sign-in' }).click();
   await signIn(studio, await service.nextCode(account.email));
   await isInside(studio);
 

@@ -99,10 +99,10 @@ test('an account can be created with the keyboard, and a refusal keeps the entri
   await page.getByText('Full Name is required').waitFor();
   expect(await focused()).toBe('fullName');
   await type('Inés Ångström', 'taken', 'ines@pier9.example', 'Harbour-9');
-  await page.getByText('Nickname is already in use').waitFor();
+  await page.getByText('Username is already in use').waitFor();
   await page.getByRole('button', { name: 'Continue' }).press('Enter');
   expect(await focused()).toBe('nickname');
-  await page.getByLabel('Nickname').fill('ines');
+  await page.getByLabel('Username').fill('ines');
   await page.getByRole('button', { name: 'Continue' }).press('Enter');
   expect(await focused()).toBe('birthday');
 
@@ -184,10 +184,10 @@ test('an answer that arrives after signing out does not bring the account back',
   await page.getByLabel('Verification code digit 1').fill('1234');
   await page.keyboard.press('Enter');
   await eventually(() => callsOf(hosted, 'auth.verifyOtp').length);
-  await page.getByRole('button', { name: 'Log out' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   answer(signedIn(ines));
   await page.waitForTimeout(300);
-  await page.getByRole('heading', { name: 'Log in to Studio' }).waitFor({ timeout: 1000 });
+  await page.getByRole('heading', { name: 'Sign in to Studio' }).waitFor({ timeout: 1000 });
 });
 
 test('of two sign-ins through the browser only the newer one counts', async ({ openPage }) => {

@@ -21,7 +21,8 @@ const pageWith = (stored: Record<string, string> = {}) => {
   const session = new MemoryStorage();
   const reload = vi.fn();
   const tellHost = vi.fn();
-  const [localStorage, prototype] = [local, MemoryStorage.prototype] as unknown as [Storage, Storage];
+  const localStorage = local as unknown as Storage;
+  const prototype = MemoryStorage.prototype as unknown as Storage;
   const browser = browserStorageOf(localStorage, prototype);
   const { setAccount } = scopeStorageByAccount({
     Storage: { prototype },
@@ -38,7 +39,7 @@ beforeEach(() => {
   page = pageWith({ [ACCOUNT_KEY]: 'ines', 'acct:ines:varnelo-layout': 'hers', 'acct:omar:varnelo-layout': 'his' });
 });
 
-test('each account finds its own preferences, and nobody finds any while nobody is signed in', () => {
+test('each account has its own preferences, and without an account there are none', () => {
   const { local, setAccount } = page;
   expect(local.getItem('varnelo-layout')).toBe('hers');
   setAccount(null);
@@ -66,7 +67,7 @@ test.each([
   expect(page.kept()).not.toHaveProperty([place]);
 });
 
-test('the page starts again only for another account than the one it started with', () => {
+test('the page reloads only for another account than its first one', () => {
   const { setAccount, reload, tellHost, kept } = page;
   expect(setAccount('ines')).toBe(false);
   expect(setAccount(null)).toBe(false);

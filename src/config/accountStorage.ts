@@ -2,7 +2,7 @@ import type { StoredItemPlace } from '../../bridge/app/pageStorage';
 import { createStore } from '../store';
 import { browserStorageOf, createKeptStorage, type KeptStorage } from './keptStorage';
 
-/** The account that the page works for. Kept for all accounts, like the other names here. */
+/** The key of the current account's id. It and the other `UNSCOPED` keys are shared by all accounts. */
 export const ACCOUNT_KEY = 'varnelo:lastAccountId';
 const UNSCOPED = new Set([
   ACCOUNT_KEY,
@@ -13,7 +13,7 @@ const UNSCOPED = new Set([
 const ACCOUNT_PLACE: StoredItemPlace = { account: null, key: ACCOUNT_KEY };
 
 type Page = {
-  /** The class of all storage objects of the page. */
+  /** The page's `Storage` class. */
   Storage: { prototype: Storage };
   localStorage: Storage;
   kept: Pick<KeptStorage, 'getItem' | 'setItem' | 'removeItem'>;
@@ -23,11 +23,11 @@ type Page = {
 };
 
 /**
- * People who share a computer each find their own preferences. Modules read and write plain keys; while an account is
- * signed in they reach its values, and while none is they find nothing and leave nothing.
+ * Gives each account on a shared computer its own preferences. Modules use plain keys, and reach the values of the
+ * signed-in account. While nobody is signed in, they read nothing and store nothing.
  */
 export const scopeStorageByAccount = ({ Storage, localStorage, kept, reload, tellHost }: Page) => {
-  // The platform's own operations, which go on to serve every other key and every other storage.
+  // The browser's own functions, for all other keys and for `sessionStorage`.
   const { getItem, setItem, removeItem } = Storage.prototype;
   const bootAccount = kept.getItem(ACCOUNT_PLACE) || null;
   let account = bootAccount;
@@ -58,7 +58,7 @@ export const scopeStorageByAccount = ({ Storage, localStorage, kept, reload, tel
 
   return {
     account: () => account,
-    /** True when the page starts again: modules may have read what belongs to the account that it started with. */
+    /** Returns true if the page reloads, because modules may have read preferences of the first account. */
     setAccount: (given: string | null): boolean => {
       const next = given || null;
       if (next === account) return false;
@@ -67,7 +67,7 @@ export const scopeStorageByAccount = ({ Storage, localStorage, kept, reload, tel
         if (next) kept.setItem(ACCOUNT_PLACE, next);
         else kept.removeItem(ACCOUNT_PLACE);
       } catch {
-        // A full store costs a reload at the next start, nothing else.
+        // If the storage is full, the next start only reloads once more.
       }
       tellHost(next);
       if (!next || next === bootAccount) return false;
@@ -79,10 +79,10 @@ export const scopeStorageByAccount = ({ Storage, localStorage, kept, reload, tel
 
 let scoping: ReturnType<typeof scopeStorageByAccount> | undefined;
 let kept: KeptStorage | undefined;
-/** Why what is kept now would not be there after a crash. */
+/** Why the latest changes would be lost in a crash; undefined if all are safe. */
 export const storageTrouble = createStore<string | undefined>(undefined);
 
-/** Modules may read what they have kept once this is done. */
+/** Call this before any module reads its preferences. */
 export const installAccountScopedStorage = async (): Promise<void> => {
   if (scoping || typeof window === 'undefined') return;
   try {
@@ -99,24 +99,24 @@ export const installAccountScopedStorage = async (): Promise<void> => {
       varnelo?.studioConfig?.setAccount?.(accountId).catch(() => {});
     };
     scoping = scopeStorageByAccount({ Storage, localStorage, kept, reload: () => window.location.reload(), tellHost });
-    // A full disk may have kept the host from noting the last change.
+    // If the disk was full, the host may have missed the last change.
     tellHost(scoping.account());
   } catch {
-    // The browser refuses this page a storage. Preferences then last as long as the page.
+    // The browser blocks the storage. Preferences then last as long as the page.
   }
 };
 
-/** For a window beside the main one. Two keepers would count their changes against each other. */
+/** A further window uses the main window's storage, so that only one page counts the revisions. */
 export const shareStorageOfOpener = (): void => {
   const { opener } = window;
   if (opener) Object.defineProperty(window, 'localStorage', { get: () => opener.localStorage });
 };
 
 export const storageAccount = (): string | null => scoping?.account() ?? null;
-/** True when the page is about to start again for this account. */
+/** Returns true if the page is about to reload for this account. */
 export const setAccountForStorage = (accountId: string | null): boolean => scoping?.setAccount(accountId) ?? false;
 
-/** Takes an item of the account out of every start's way, and keeps it on this computer. */
+/** Moves an item of the account to a file that no start reads. */
 export const setStoredItemAside = async (key: string): Promise<void> => {
   const account = storageAccount();
   if (account) await kept?.setAside({ account, key });

@@ -1,4 +1,4 @@
-/** The file that an address holds itself. The content policy lets nobody fetch it. */
+/** Reads the file in a `data:` address. The content security policy does not allow `fetch` for it. */
 export const blobOfDataAddress = (address: string): Blob => {
   const comma = address.indexOf(',');
   const text = atob(address.slice(comma + 1));

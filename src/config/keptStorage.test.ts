@@ -9,7 +9,7 @@ afterEach(() => vi.useRealTimers());
 const ADA = { account: 'ada', key: 'varnelo-production' };
 const ELI = { account: 'eli', key: 'varnelo-production' };
 
-/** A computer whose host and browser keep their items apart, and lose them apart. */
+/** A computer on which the host and the browser each have a copy, and can lose it. */
 const computer = () => {
   const files = new Map<string, StoredItemPlace & StoredItem>();
   const disk = { refuses: '', room: Infinity, isConnected: true };
@@ -85,7 +85,7 @@ test.each<{ name: string; crash: (given: Computer & { earlier: Map<string, strin
   ]);
 });
 
-test('what an earlier release has left in the browser is read, and copied', async () => {
+test('items of an earlier release are read from the browser, and copied to the host', async () => {
   const { browser, files, startPage } = computer();
   browser.set('acct:ada:varnelo-production', 'old work').set('varnelo-session', 'a token');
   const page = await startPage(null, 'ada');
@@ -94,7 +94,7 @@ test('what an earlier release has left in the browser is read, and copied', asyn
   expect([...files.keys()]).toEqual(['ada varnelo-production']);
 });
 
-test('a full disk is told, and the newest text is written once there is room', async () => {
+test('a full disk is reported, and the newest text is written once there is room', async () => {
   const { disk, files, startPage } = computer();
   const page = await startPage('ada');
   disk.refuses = 'The disk is full.';
@@ -108,7 +108,7 @@ test('a full disk is told, and the newest text is written once there is room', a
   expect([files.get('ada varnelo-production')?.text, page.trouble.getState()]).toEqual(['second', undefined]);
 });
 
-test('a lost connection is no full disk, and the newest text follows when it is back', async () => {
+test('a lost connection is not reported as a full disk, and the newest text follows when it is back', async () => {
   const { disk, files, startPage } = computer();
   const page = await startPage('ada');
   disk.isConnected = false;
@@ -120,7 +120,7 @@ test('a lost connection is no full disk, and the newest text follows when it is 
   expect(files.get('ada varnelo-production')?.text).toBe('first');
 });
 
-test('a text that the browser has no room for is there after a restart, and not its predecessor', async () => {
+test('a text that does not fit into the browser is there after a restart, not the older one', async () => {
   const { disk, startPage } = computer();
   const page = await startPage('ada');
   page.setItem(ADA, 'short');
@@ -131,19 +131,19 @@ test('a text that the browser has no room for is there after a restart, and not 
   expect((await startPage('ada')).getItem(ADA)).toBe('longer than that');
 });
 
-test('an account that has not been restored replaces nothing of its own', async () => {
+test('an account that was not restored does not overwrite its items on the host', async () => {
   const { browser, files, startPage } = computer();
   (await startPage('eli')).setItem(ELI, 'his work');
   await vi.runAllTimersAsync();
   forget(browser);
-  // The page that starts again for him may still write its defaults.
+  // Before the page reloads for his account, it may still write default values.
   (await startPage('ada')).setItem(ELI, 'nothing yet');
   await vi.runAllTimersAsync();
   expect(files.get('eli varnelo-production')?.text).toBe('his work');
   expect((await startPage('eli')).getItem(ELI)).toBe('his work');
 });
 
-test('what has been removed stays away', async () => {
+test('a removed item does not come back', async () => {
   const { files, startPage } = computer();
   const page = await startPage('ada');
   page.setItem(ADA, 'first');

@@ -4,7 +4,7 @@ import type { Store } from '../store';
 
 type BrowserStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> & { names: () => string[] };
 
-/** The browser's own operations, whatever is put in their place later. */
+/** The browser's own functions, bound before `accountStorage.ts` replaces them. */
 export const browserStorageOf = (storage: Storage, { getItem, setItem, removeItem }: Storage): BrowserStorage => ({
   getItem: getItem.bind(storage),
   setItem: setItem.bind(storage),
@@ -12,35 +12,35 @@ export const browserStorageOf = (storage: Storage, { getItem, setItem, removeIte
   names: () => Object.keys(storage),
 });
 
-/** Counts an account's changes. The browser writes it to the disk together with them, or neither. */
+/** The number of an account's changes. The browser writes it to the disk together with them. */
 const REVISION_KEY = 'varnelo:revision';
-/** An early release left a sign-in there, of which no copy may remain. */
+/** An early release stored the sign-in here. It must not be copied. */
 const LEGACY_SESSION_KEY = 'varnelo-session';
 const AGAIN_AFTER_MS = 5000;
 
 type Given = {
   browser: BrowserStorage;
   host: VarNeloBridge['pageStorage'];
-  /** Why the newest items are not with the host. */
+  /** Why the host does not have the newest items. */
   trouble: Store<string | undefined>;
 };
 
-/** A damaged number counts as the first one: whatever has a sound one is newer. */
+/** A damaged number counts as 0, so that any valid one is newer. */
 const revisionOf = (value: unknown): number => (Number.isSafeInteger(Number(value)) ? Number(value) : 0);
 
 const nameOf = ({ account, key }: StoredItemPlace) => (account === null ? key : `acct:${account}:${key}`);
 
 /**
- * Local storage that outlives a crash. The browser says "stored" long before anything is on the disk, and begins with an
- * empty storage when it cannot open the old one, as on a full disk. So the host keeps a copy of every item, and at the
- * start each item is the newer one of the two.
+ * Local storage that survives a crash. The browser reports an item as stored long before it is on the disk. If it cannot
+ * open its storage, for example because the disk is full, it starts with an empty one. So the host has a copy of every
+ * item, and a start uses the newer of the two.
  */
 export const createKeptStorage = ({ browser, host, trouble }: Given) => {
-  /** What the browser has no room for: all accounts share a few megabytes there. */
+  /** Items that did not fit into the browser's storage, where all accounts share a few megabytes. */
   const refused = new Map<string, string>();
-  /** The newest change of each account that has been restored. Others might replace what the host has newer. */
+  /** The newest revision of each restored account. Others are not copied, because the host may have newer items. */
   const revisions = new Map<string | null, number>();
-  /** By name, what the host has or is about to get; null for what has been removed. */
+  /** The host's copy of each item, including those on their way; null for a removed item. */
   const copied = new Map<string, string | null>();
   const failures = new Map<string, string>();
 
@@ -69,14 +69,14 @@ export const createKeptStorage = ({ browser, host, trouble }: Given) => {
     const name = nameOf(place);
     const revision = nextRevision(place.account, before + 1);
     copied.set(name, text);
-    // A connection that is lost says nothing about the disk.
+    // A lost connection (undefined) is not a failure of the disk.
     const answer = await host.write({ ...place, revision, text }).catch(() => undefined);
     const isNewest = () => copied.get(name) === text;
     if (!isNewest()) return;
     if (answer?.ok) failures.delete(name);
     else if (answer) failures.set(name, answer.message);
     trouble.update(() => [...failures.values()][0]);
-    // Somebody may make room.
+    // The operator may free some space.
     if (!answer?.ok) setTimeout(() => isNewest() && copyToHost(place, text), AGAIN_AFTER_MS);
   };
 
@@ -96,12 +96,12 @@ export const createKeptStorage = ({ browser, host, trouble }: Given) => {
       if (copied.get(name) !== text) copyToHost(place, text);
     },
     removeItem,
-    /** Keeps an item where no start reads it, and where it takes no room from the others. */
+    /** Moves an item to a file that no start reads, and frees its space in the browser. */
     setAside: async (place: StoredItemPlace) => {
       const answer = await host?.setAside?.(place).catch(() => undefined);
       if (answer?.ok) removeItem(place);
     },
-    /** Before anybody reads or writes the items of this account; null stands for those of everybody. */
+    /** Call this before anything reads or writes the account's items. Null means the items that all accounts share. */
     restore: async (account: string | null) => {
       const answer = await host?.read?.({ account }).catch(() => undefined);
       if (!answer) return;

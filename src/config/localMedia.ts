@@ -2,11 +2,11 @@ const LOCAL_MEDIA = 'vn-media://local/';
 const isWindowsPath = (text: string) => /^[A-Za-z]:[\\/]/.test(text);
 const hasScheme = (text: string) => /^[A-Za-z][\w+.-]*:/.test(text) && !isWindowsPath(text);
 
-/** The address under which a local file is kept in state and in files. */
+/** The address of a local file in the state and in saved files. */
 export const localMediaUrl = (pathOrAddress: string): string =>
   hasScheme(pathOrAddress) ? pathOrAddress : `${LOCAL_MEDIA}${encodeURIComponent(pathOrAddress)}`;
 
-/** The file behind such an address; empty when it is another one. */
+/** The path behind such an address; empty for any other address. */
 export const localPathOf = (address: string): string => {
   try {
     return address.startsWith(LOCAL_MEDIA) ? decodeURIComponent(address.slice(LOCAL_MEDIA.length)) : '';
@@ -15,7 +15,7 @@ export const localPathOf = (address: string): string => {
   }
 };
 
-/** What an element loads for a kept address. The host serves local files at the page's own origin. */
+/** The address that an element can load. The host serves local files from the page's own origin. */
 export const loadableAddress = (address: string, servedAt?: string): string => {
   if (!address.startsWith(LOCAL_MEDIA)) return address;
   const held = servedAt === undefined && window.varneloPictureAddress?.(localPathOf(address));

@@ -14,7 +14,7 @@ test.each([
   expect(resolveServers(given).ENVIRONMENT).toBe(environment);
 });
 
-test('servers on this computer may listen elsewhere, which changes nothing for any other build', () => {
+test('only a local build uses other addresses of local servers', () => {
   const local = resolveServers({ buildWord: 'local', localServers: onThisComputer });
   expect(local).toMatchObject({ serverUrlUser: onThisComputer.user, serverUrlMedia: onThisComputer.media });
   expect(local.redirectCallbackUrl).toMatch(/^https:\/\/user\.dev\..*\/callback$/);

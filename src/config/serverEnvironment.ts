@@ -11,22 +11,19 @@ const SERVERS: Record<ServerEnvironment, Servers> = {
 };
 
 type Given = {
-  /** The word that the pages were built with. */
+  /** The environment that the pages were built for. */
   buildWord: string;
   hostWord?: string | undefined;
   localServers?: Servers | undefined;
 };
 
-/**
- * A page talks to the servers that its host talks to, but only a release follows the host: a build for development or
- * for this computer never leaves its own servers.
- */
+/** A release uses the same servers as its host. Local and development builds always use their own. */
 export const resolveServers = ({ buildWord, hostWord, localServers }: Given) => {
   const baked = Object.hasOwn(SERVERS, buildWord) ? (buildWord as ServerEnvironment) : 'development';
   const followsHost = baked === 'production' && (hostWord === 'development' || hostWord === 'production');
   const environment = followsHost ? hostWord : baked;
   const servers = (environment === 'local' && localServers) || SERVERS[environment];
-  // The servers on this computer have no relay for sign-in through a browser.
+  // The local servers have no relay for sign-ins through a browser.
   const relay = SERVERS[environment === 'production' ? 'production' : 'development'].user;
   return {
     ENVIRONMENT: environment,
@@ -40,14 +37,14 @@ export const resolveServers = ({ buildWord, hostWord, localServers }: Given) => 
 const BUILD_WORD = typeof __VARNELO_ENVIRONMENT__ === 'undefined' ? 'local' : __VARNELO_ENVIRONMENT__;
 const page = typeof window === 'undefined' ? undefined : window;
 
-/** Fixed for the life of the page: a host that changes its environment starts the program again. */
+/** These never change while the page is open: the host restarts the program to change its environment. */
 export const { ENVIRONMENT, serverUrlUser, serverUrlMedia, oauthRelayServerUrl, redirectCallbackUrl } = resolveServers({
   buildWord: BUILD_WORD,
   hostWord: page?.varneloRuntimeEnvironment,
   localServers: page?.varneloLocalServers,
 });
 
-/** The version of the server contract that the pages speak, the same in every environment. */
+/** The version of the server API that the pages use. */
 export const SERVER_COMPAT_APP_VERSION = '3.0.0';
 export const appVersion = version;
 export const desktopDisplayVersion = '1.0.0';
@@ -58,7 +55,7 @@ export const displayVersionForRuntime = (runtime: StudioRuntime): string =>
 export const displayReleaseForRuntime = (runtime: StudioRuntime): string =>
   `Beta Version ${displayVersionForRuntime(runtime)}`;
 
-/** Lets support see which build a page is, and a developer which servers it talks to. */
+/** Writes the build for support, and in development also the servers. */
 export const announceEnvironment = (): void => {
   window.__VARNELO_BAKED_ENVIRONMENT__ = `varnelo:baked-env:${BUILD_WORD}`;
   if (ENVIRONMENT === 'production') return;

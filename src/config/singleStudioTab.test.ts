@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { CLAIM_WAIT_MS, createSingleStudioTab, type TabChannel } from './singleStudioTab';
 
-/** Tabs of one browser: each hears what the others post. */
+/** Opens tabs of one browser. Each gets the messages of the others. */
 const createBrowser = () => {
   const channels = new Set<TabChannel>();
-  /** One after the other; a tab that dies lets go of what it holds. */
+  /** The tabs that hold or wait for the lock. A tab that crashes releases it. */
   const queue: { owner: string; work: () => unknown }[] = [];
   const next = async () => {
     await queue[0]?.work();
@@ -77,7 +77,7 @@ test('a tab on air keeps the Studio until its broadcast ends', () => {
   expect(first.state().role).toBe('elsewhere');
 });
 
-test('a tab that was closed on air leaves the Studio to whoever asks, not to whoever waits', () => {
+test('after a tab was closed on air, a waiting tab does not take the Studio by itself', () => {
   const first = openTab('1');
   wait();
   first.reportVero(true);
@@ -88,7 +88,7 @@ test('a tab that was closed on air leaves the Studio to whoever asks, not to who
   expect(second.state()).toEqual({ role: 'elsewhere', otherVero: false });
 });
 
-test('a tab that has crashed on air keeps nobody from the Studio', async () => {
+test('a tab that crashed on air does not block the Studio', async () => {
   openTab('1').reportVero(true);
   wait();
   const second = openTab('2');
@@ -99,7 +99,7 @@ test('a tab that has crashed on air keeps nobody from the Studio', async () => {
   expect(second.state()).toEqual({ role: 'elsewhere', otherVero: false });
 });
 
-test('two tabs that start together both step back, and either may go on', () => {
+test('if two tabs start together, neither takes the Studio, and the operator can use either', () => {
   const first = openTab('1');
   const second = openTab('2');
   wait();

@@ -19,12 +19,12 @@ export type TabChannel = Pick<BroadcastChannel, 'postMessage' | 'close'> & {
   onmessage: ((event: MessageEvent) => void) | null;
 };
 
-/** Held by the tab on air. The browser frees it also when that tab has crashed, and can tell nobody. */
+/** The tab on air holds this lock. The browser also releases it if the tab crashes. */
 const ON_AIR_LOCK = 'varnelo-studio-on-air';
 
 type Given = {
   locks?: Pick<LockManager, 'request'> | undefined;
-  /** Without one the tabs cannot agree, and each runs the Studio. */
+  /** Without a channel, every tab runs the Studio. */
   channel?: TabChannel | undefined;
   tabId: string;
   setTimer?: (run: () => void, delayMs: number) => unknown;
@@ -36,10 +36,7 @@ const readMessage = (data: unknown, ownId: string): Message | undefined => {
   return message?.from === ownId ? undefined : message;
 };
 
-/**
- * One tab of a browser runs the Studio. The newest claim wins, unless the tab that has the Studio is on air: a broadcast
- * never yields.
- */
+/** Lets one tab of a browser run the Studio: the newest one, unless the present one is on air. */
 export const createSingleStudioTab = ({
   channel,
   locks,
@@ -62,7 +59,7 @@ export const createSingleStudioTab = ({
     try {
       channel?.postMessage({ ...message, from: tabId });
     } catch {
-      // A closed channel: nobody can be told.
+      // The channel is already closed.
     }
   };
   const cancelClaim = () => {
@@ -137,15 +134,14 @@ export const createSingleStudioTab = ({
 };
 export type SingleStudioTab = ReturnType<typeof createSingleStudioTab>;
 
-const newTabId = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;
 let guard: SingleStudioTab | undefined;
 
-/** The page's own guard; the desktop has one window and needs none. */
+/** The guard of this page. The desktop has only one main window and needs none. */
 export const singleStudioTab = (isWeb: boolean): SingleStudioTab | undefined => {
   if (!isWeb) return undefined;
   if (!guard) {
     const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel(STUDIO_TAB_CHANNEL);
-    const created = createSingleStudioTab({ channel, tabId: newTabId(), locks: navigator.locks });
+    const created = createSingleStudioTab({ channel, tabId: crypto.randomUUID(), locks: navigator.locks });
     guard = created;
     created.start();
     window.addEventListener('pagehide', created.close);
@@ -153,5 +149,5 @@ export const singleStudioTab = (isWeb: boolean): SingleStudioTab | undefined => 
   return guard;
 };
 
-/** The Studio says whenever it goes on air or off. */
+/** The Studio calls this whenever it goes on air or off air. */
 export const reportStudioTabVero = (live: boolean): void => guard?.reportVero(live);

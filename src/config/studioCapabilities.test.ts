@@ -3,7 +3,7 @@ import { desktopRuntime, mainWindowBridge, type VarNeloBridge } from '../../brid
 import { readStudioCapabilities, type StudioFeature } from './studioCapabilities';
 
 const act = () => {};
-/** A bridge with every declared member, as the desktop has it when all is built. */
+/** A bridge with every declared member, like that of the desktop program. */
 const wholeBridge = Object.fromEntries(
   Object.entries(mainWindowBridge).map(([space, { members }]) => [
     space,
@@ -32,7 +32,7 @@ test('a page without a bridge is a web page that can open a window', () => {
   expect(featuresOf(undefined, act)).toEqual(['programMonitorWindow']);
 });
 
-test('a web page never gets what needs the desktop, whatever its bridge carries', () => {
+test('a web page never gets desktop features, even if its bridge has the functions', () => {
   const web = featuresOf({ ...wholeBridge, runtime: { kind: 'web' } }, act);
   expect(web).not.toContain('desktopSourcePicker');
   expect(web).toContain('remoteContributionInvites');

@@ -10,7 +10,7 @@ const onDesktop =
   (bridge, { isDesktop }) =>
     isDesktop && test(bridge);
 
-/** What the bridge must really have for each feature. */
+/** The bridge functions that each feature needs. */
 const PRESENCE = {
   desktopSourcePicker: onDesktop(({ desktop }) => all(desktop?.getSources)),
   nativeCapture: onDesktop(({ nativeCapture }) => all(nativeCapture?.available)),
@@ -50,7 +50,7 @@ const PRESENCE = {
 export type StudioFeature = keyof typeof PRESENCE;
 export type StudioCapabilities = { runtime: StudioRuntime; label: string } & Record<StudioFeature, boolean>;
 
-/** The one place where pages learn what they can offer: a feature is on when the bridge does not deny it and has it. */
+/** Decides which features the page offers. The bridge must have the functions of a feature, and must not switch it off. */
 export const readStudioCapabilities = (global?: PageGlobal): StudioCapabilities => {
   const page = global ?? (typeof window === 'undefined' ? {} : window);
   const runtime = detectStudioRuntime(page);

@@ -1,17 +1,17 @@
 import type { ProductionRecord } from '../../bridge/guests/production';
 
-/** What is asked of those who cannot be reached from here. The name is the whole contract. */
+/** Events for code that the sender may not import, such as from `App` to the Studio. */
 type StudioRequest =
   | 'varnelo:open-exit'
   | 'varnelo:request-logout'
   | 'varnelo:open-own-webinar'
-  // To a window beside the main one, whose Studio loads again.
+  // These two go to the further windows while the main window reloads.
   | 'varnelo:studio-left'
   | 'varnelo:studio-back';
-/** What some of them are about. */
+/** Some of these events have details. */
 type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
 
-/** Whether anybody has heard it. */
+/** Returns true if there was a listener. */
 export const requestOfStudio = (name: StudioRequest, detail?: RequestDetail): boolean =>
   !window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
 

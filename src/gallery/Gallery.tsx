@@ -8,7 +8,7 @@ const onHashChange = (listener: () => void) => {
   return () => window.removeEventListener('hashchange', listener);
 };
 
-/** Shows the screen that the address names after the #, else the list of them. */
+/** Shows the screen whose name follows the # in the address, or else a list of all screens. */
 export const Gallery = () => {
   const name = decodeURIComponent(useSyncExternalStore(onHashChange, () => location.hash.slice(1)));
   const Screen = screens[name];

@@ -8,7 +8,7 @@ import { createSampleRuntime } from './sampleStudio';
 
 const nothing = () => {};
 
-/** As strangers write: each of these has broken somebody's chat. */
+/** Difficult messages: emoji, right-to-left text, long words, HTML, and names that change the direction of the text. */
 const SAID = [
   { name: 'Jonas Wirth', platform: 'youtube', value: 'That last chord. Goosebumps over here in Bergen. 🔥' },
   { name: 'mira_k', platform: 'twitch', value: 'is the piano live or a track?' },

@@ -65,7 +65,7 @@ export const Join = () => (
   </StudioRuntimeProvider>
 );
 
-/** A guest whose connection has been given up, one on the operator's phone, and somebody who invites. */
+/** A contribution that could not reconnect, one to the operator's own phone, and two invitations. */
 export const Contributing = () => (
   <>
     <StudioRuntimeProvider

@@ -30,7 +30,7 @@ const createDevices = () =>
     },
   );
 
-/** Its camera is one that this page cannot open. */
+/** Shows a camera that cannot be opened. */
 export const DeviceSetup = () => {
   const [runtime] = useState(createDevices);
   return (

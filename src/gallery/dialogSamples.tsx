@@ -22,7 +22,7 @@ const nothing = () => {};
 export const EndVero = () => (
   <AskDialog
     title="End Studio broadcast?"
-    text="This ends the Studio-owned broadcast on every active destination. The local recording goes on until you stop it."
+    text="This ends your broadcast on every destination. The local recording continues until you stop it."
     onClose={nothing}
     foot={
       <>

@@ -1,12 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { patch } from '../store';
 import { CAMERA_RECONNECT_MESSAGE } from '../studio/composition';
-import type { RunningStudio } from '../studio/createStudioRuntime';
-import { StudioRuntimeProvider, useStudio } from '../studio/runtime';
+import { useStudio } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
-import { StudioUiProvider, useStudioUi } from '../studio/selection';
-import { StudioShell } from '../studio/workspace';
-import { createProduction } from './workspaceSamples';
+import { useStudioUi } from '../studio/selection';
+import { Shell } from './workspaceSamples';
 
 const MISSING_CAMERA = {
   id: 'stage',
@@ -29,32 +27,23 @@ const TitleSelected = () => {
   return null;
 };
 
-/** A selected title, a camera that is missing, a drawing, and the drawing tools. */
-export const Editing = () => {
-  const [runtime, setRuntime] = useState<RunningStudio>();
-  useEffect(() => {
-    const created = createProduction();
-    patch(created.store, { cameraSources: [MISSING_CAMERA] });
-    const canvas = useCanvas.of(created).actions;
-    canvas.addDrawingStroke({
-      id: 'wave',
-      tool: 'draw',
-      brush: 'marker',
-      color: '#ffb52e',
-      size: 6,
-      points: WAVE,
-    });
-    canvas.setDrawingTool('draw');
-    setRuntime(created);
-    return created.dispose;
-  }, []);
-  if (!runtime) return null;
-  return (
-    <StudioRuntimeProvider runtime={runtime}>
-      <StudioUiProvider>
-        <StudioShell runtime={runtime} onLogout={() => {}} />
-        <TitleSelected />
-      </StudioUiProvider>
-    </StudioRuntimeProvider>
-  );
-};
+/** A selected title, a missing camera, a drawing, and the drawing tools. */
+export const Editing = () => (
+  <Shell
+    prepare={(runtime) => {
+      patch(runtime.store, { cameraSources: [MISSING_CAMERA] });
+      const canvas = useCanvas.of(runtime).actions;
+      canvas.addDrawingStroke({
+        id: 'wave',
+        tool: 'draw',
+        brush: 'marker',
+        color: '#ffb52e',
+        size: 6,
+        points: WAVE,
+      });
+      canvas.setDrawingTool('draw');
+    }}
+  >
+    <TitleSelected />
+  </Shell>
+);

@@ -76,7 +76,7 @@ const useSample = (error: string) =>
     }),
   )[0];
 
-/** Somebody at the door, a message, and a guest whom Vero shows without a picture. */
+/** A guest who wants to join, a backstage message, and a guest on Vero whose camera is off. */
 export const GuestNotices = () => (
   <StudioRuntimeProvider runtime={useSample('The VarNelo server did not answer in time. Please try again.')}>
     <NoticeStack>

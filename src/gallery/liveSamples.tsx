@@ -7,7 +7,7 @@ import { AskDialog, Button, Dialog, Icon, Key, MenuButton, MixerStrip, TextField
 
 const nothing = () => {};
 
-/** Sound that nobody makes: each channel moves in its own time. */
+/** Made-up levels, different for each channel. */
 const sampleLevel = (strip: number, channel: number) => {
   const now = performance.now() / 1000;
   const level = 0.55 + 0.3 * Math.sin(now * (2 + strip * 0.37) + channel * 0.4) + 0.08 * Math.sin(now * 23 + strip);
@@ -32,7 +32,7 @@ const Channel = ({ strip }: { strip: number }) => {
   );
 };
 
-/** Five hundred lines a second, as from a broadcast in trouble. */
+/** Writes five hundred log lines a second, like a broadcast in trouble. */
 const BusyLog = () => {
   useEffect(() => {
     const log = createEventLog({ show: nothing, isLive: () => true });
@@ -47,7 +47,7 @@ const BusyLog = () => {
   return null;
 };
 
-/** Twenty channels at work. Its root counts the renders, for those who measure. */
+/** Twenty moving channels. The root element counts the renders for the tests. */
 export const BusyMixer = () => (
   <main className="busy-mixer">
     <BusyLog />
@@ -61,7 +61,7 @@ export const BusyMixer = () => (
       >
         <div className="mixer">
           {Array.from({ length: 20 }, (_, strip) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a sample strip is its number.
+            // biome-ignore lint/suspicious/noArrayIndexKey: the number identifies a strip.
             <Channel key={strip} strip={strip} />
           ))}
         </div>
@@ -70,7 +70,7 @@ export const BusyMixer = () => (
   </main>
 );
 
-/** A dialog that opens another one, over a page with a menu: to try focus, Escape and dragging by hand. */
+/** A dialog that opens another one, over a page with a menu. For trying focus, Escape and dragging. */
 export const Layers = () => {
   const [isRenaming, setRenaming] = useState(false);
   const [isDeleting, setDeleting] = useState(false);

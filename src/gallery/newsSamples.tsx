@@ -75,7 +75,7 @@ export const Message = () => (
       imageUrl: null,
       buttonLabel: 'Read more',
       buttonUrl: 'https://varnelo.example/',
-      body: 'On Sunday from 3 to 4 in the morning (UTC) our servers rest.\n\nBroadcasts that run then go on.',
+      body: 'On Sunday from 3 to 4 a.m. (UTC) we maintain our servers.\n\nRunning broadcasts are not affected.',
     }}
   />
 );

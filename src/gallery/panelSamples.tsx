@@ -33,7 +33,7 @@ export const EmptyPanels = () => (
   </main>
 );
 
-/** Fails until it is built anew. */
+/** Fails until the operator presses "Retry". */
 const Broken = ({ isBroken }: { isBroken: () => boolean }) => {
   if (isBroken()) throw new Error('The messages could not be drawn.');
   return <EmptyState icon={MessageSquare} title="No messages yet" />;

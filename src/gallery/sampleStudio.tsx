@@ -33,19 +33,23 @@ type Part<Whole> = Whole extends (...given: never[]) => unknown ? Whole : { [Nam
 type StandIn = <Service extends object>(area: Area<Service>, service: Part<Service>) => void;
 
 const AREAS = [
-  ...[
-    useAccount,
-    useBroadcast,
-    useCanvas,
-    useCapture,
-    useContributor,
-    useDestinations,
-    useDialogs,
-    useGuests,
-    useMedia,
-    useNotices,
-  ],
-  ...[useProjects, useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
+  useAccount,
+  useBroadcast,
+  useCanvas,
+  useCapture,
+  useContributor,
+  useDestinations,
+  useDialogs,
+  useGuests,
+  useMedia,
+  useNotices,
+  useProjects,
+  useRecording,
+  useSettingsDialog,
+  useSound,
+  useSourceDialogs,
+  useWatermark,
+  useWebOverlays,
 ];
 
 const GROUPS = {
@@ -59,14 +63,14 @@ const GROUPS = {
   hearsVoices: {},
   exceptions: {},
 };
-/** The mixer stands in many samples, and beside it the groups of guests, of whom nobody is there. */
+/** Many samples show the mixer, which also needs the guest groups. They are empty here. */
 const SOUND = {
   guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
   groupGuests: () => [],
   heard: createStore({}),
 };
 
-/** A state, and as much of the services as what is drawn asks for. Every other operation is missing. */
+/** A runtime with a given state. `prepare` adds the parts of the services that the sample needs. */
 export const createSampleRuntime = (
   state: Partial<StudioState>,
   prepare: (standIn: StandIn, store: Store<StudioState>) => void = () => {},
@@ -79,7 +83,7 @@ export const createSampleRuntime = (
   return { store, services };
 };
 
-/** Parts of the Studio that read its state, at work on a state made up for them. */
+/** Renders parts of the Studio with a given state. */
 export const SampleStudio = ({ state, children }: { state: Partial<StudioState>; children: ReactNode }) => {
   const [runtime] = useState(() =>
     createSampleRuntime(state, (standIn, store) => {

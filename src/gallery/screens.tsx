@@ -27,8 +27,8 @@ import * as webinar from './webinarSamples';
 import * as workspace from './workspaceSamples';
 
 /**
- * Every screen, panel and dialog with sample data, by the name of its picture.
- * `npm run screens` opens each of them in both sizes of the window: an entry here is all that a new one needs.
+ * Every screen, panel and dialog with sample data. The key is the name of its picture. `npm run screens` takes pictures of
+ * all of them, in both window sizes. To add one, add an entry here.
  */
 export const screens: Record<string, ComponentType> = {
   components: ComponentSheet,

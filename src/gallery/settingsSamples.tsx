@@ -34,7 +34,7 @@ const sampleOf = (settingsSection: string) => () => (
   </SampleStudio>
 );
 
-/** A host that is never asked: the forms are only looked at. */
+/** A stand-in host. The samples never send their forms. */
 const HOST = { update: async () => ({ ok: false as const, message: 'Nobody is asked here.' }) };
 
 export const Account = () => (

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { StudioWindowDescriptor } from '../../bridge/app/studioWindows';
 import { createSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
@@ -16,8 +16,8 @@ const nothing = () => {};
 const SCENES = ['Opening', 'Interview', 'Harbour film', 'Questions', 'Closing'];
 const MINUTES = [2, 15, 4.5, 10];
 
-/** The real runtime without a host and without a service, in a production that begins anew each time. */
-export const createProduction = (): RunningStudio => {
+/** The real runtime with a new production, but without a host and a service. */
+const createProduction = (): RunningStudio => {
   localStorage.clear();
   const runtime = createStudioRuntime({
     session: { token: '', user: normalizeVarNeloUser({ _id: 'ines', nickname: 'ines', fullName: 'Ines Moreau' }) },
@@ -57,13 +57,16 @@ export const useProduction = (prepare: (runtime: RunningStudio) => void): Runnin
   return runtime;
 };
 
-export const Shell = ({ prepare }: { prepare: (runtime: RunningStudio) => void }) => {
+type ShellProps = { prepare: (runtime: RunningStudio) => void; children?: ReactNode };
+
+export const Shell = ({ prepare, children }: ShellProps) => {
   const runtime = useProduction(prepare);
   if (!runtime) return null;
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <StudioUiProvider>
         <StudioShell runtime={runtime} onLogout={nothing} />
+        {children}
       </StudioUiProvider>
     </StudioRuntimeProvider>
   );

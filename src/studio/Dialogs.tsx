@@ -30,12 +30,12 @@ const DIALOGS: Record<DialogName, ComponentType<DialogProps>> = {
   plannedWebinars: PlannedWebinarsDialog,
 };
 
-/** Draws the dialogs that `openDialog` has opened. */
+/** Shows the dialogs that `openDialog` has opened. */
 export const Dialogs = () => {
   const { open, actions } = useDialogs();
   const { openDialog, closeDialog } = actions;
   const names = useStore(open, (now) => now);
-  // The page around the Studio hears that the window is to close.
+  // `App` sends this when the window is about to close.
   useEffect(() => onStudioRequest('varnelo:open-exit', () => openDialog('exit')), [openDialog]);
   return names.map((name) => {
     const Dialog = DIALOGS[name];

@@ -40,13 +40,13 @@ export type StudioProps = {
   /** The service has ended the session. */
   onSessionExpired: () => void;
   onSessionUpdate: (session: GivenSession) => void;
-  /** Whether the operator may not be taken out of the Studio. */
+  /** Reports if a broadcast or a recording is running. Until it ends, the operator must stay in the Studio. */
   onWork: (isAtWork: boolean) => void;
-  /** What the operator will be asked for once they may. */
+  /** The sign-in step that the operator has to do after the broadcast or recording. */
   asksAfterwards: RegistrationGate;
 };
 
-/** One runtime for the signed-in account, from the first drawing of the Studio to its last. */
+/** Creates the runtime of the signed-in account, and ends it when the Studio closes. */
 const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: StudioProps): RunningStudio | undefined => {
   const [runtime, setRuntime] = useState<RunningStudio>();
   const create = useEffectEvent((interrupted: Interrupted | undefined) =>
@@ -81,7 +81,7 @@ const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: Stud
   return runtime;
 };
 
-/** The one notice of the moment, if this is its place. */
+/** Shows the current notice, if it belongs in this place. */
 const StudioNotice = ({ isInCorner }: { isInCorner: boolean }) => {
   const notice = useStudio((state) => state.noticeModal);
   const { closeNoticeModal, showNoticeModal } = useNotices().actions;
@@ -123,7 +123,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
 
 type WorkspaceProps = Pick<StudioProps, 'onLogout' | 'asksAfterwards'> & { runtime: RunningStudio };
 
-/** A failure in the shell replaces the shell only: dialogs and what goes out live on. */
+/** If the shell crashes, only the shell is replaced. The dialogs and the broadcast continue. */
 const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): ReactNode => (
   <StudioUiProvider>
     <PanelErrorBoundary label="Studio workspace">

@@ -36,6 +36,7 @@ import {
   isBroadcasting,
   isContributing,
   keepDisplaysOn,
+  type Press,
   reportSession,
   type StudioState,
   useDialogs,
@@ -76,7 +77,7 @@ import {
 
 type Given = {
   session: StudioSession;
-  /** The page before this one has died on air. */
+  /** The show of a page that died on air. This Studio takes it over. */
   interrupted?: Interrupted | undefined;
   bridge: VarNeloBridge;
   tokens: SessionTokenManager;
@@ -84,12 +85,12 @@ type Given = {
   onSessionUpdate: (session: StudioSession) => void;
 };
 
-/** The service asks every platform. The Studio opens without their answers, and takes them when they come. */
+/** The Studio opens after this time, even if the service is still waiting for an answer from a platform. */
 const PLATFORMS_WITHIN_MS = 2000;
 
 /**
- * One Studio window's production: its state and the services that work on it, made here in one order and ended in the
- * reverse one. React draws what it holds and calls its operations.
+ * Makes the state of one Studio window and the services that work on it. They are made in this order, and end in the
+ * reverse order. React draws the state and calls the services.
  */
 export const createStudioRuntime = ({
   bridge,
@@ -100,8 +101,19 @@ export const createStudioRuntime = ({
   ...given
 }: Given) => {
   let session = given.session;
+  const token = () => session.token;
+  const userId = stableAccountId(session.user);
   const storage = window.localStorage;
-  // First: opening the production clears the former layout away.
+  const capabilities = readStudioCapabilities();
+
+  // Some services need one that is made further down. These functions reach it, and throw if they are called before.
+  const hearPress = (press: Press): void => usage.hear(press);
+  const onTokenRefused = (): void => void account.renewRefused();
+  const masterLevel = (): number => sound.masterLevel();
+  const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
+  const holdGuest = (relayId: string, isHeld: boolean): void => guests.holdGuest(relayId, isHeld);
+
+  // Before `openWorkspace`, which removes the old layout.
   captureLegacyArchive(storage);
   const workspace = openWorkspace({
     parts: stateParts,
@@ -113,10 +125,10 @@ export const createStudioRuntime = ({
   const store = createStore<StudioState>(
     interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
   );
-  const studio = createRuntime(store, (press) => usage.hear(press));
+  const studio = createRuntime(store, hearPress);
   const { open, atEnd } = studio;
-  const onTokenRefused = () => void account.renewRefused();
 
+  // The event log, notices and dialogs.
   const logs = open(
     useEventLog,
     createLogs({
@@ -134,13 +146,14 @@ export const createStudioRuntime = ({
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
+
+  // The pictures, the program and the canvas.
   const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
   const pictures = () =>
     new Map(Object.keys(feeds.sources.getState()).map((id) => [id, feeds.heldFrame(id)?.sequence ?? 0]));
   atEnd(installProfiles({ perf: bridge.perf, page: window, pictures, addLog }));
   const previews = createCanvasPreviews(window);
   atEnd(previews.dispose);
-  const masterLevel = (): number => sound.masterLevel();
   const program = open(
     useProgram,
     createProgram({
@@ -155,7 +168,6 @@ export const createStudioRuntime = ({
     }),
   );
   const captures = createLayerCaptures(feeds);
-  const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const load = watchSaturation({ bridge, addLog });
   atEnd(load.dispose);
   const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
@@ -178,6 +190,8 @@ export const createStudioRuntime = ({
     useWebOverlays,
     createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
   );
+
+  // The sound, and the clips that play on cue.
   const sound = open(
     useSound,
     createSound({
@@ -185,12 +199,12 @@ export const createStudioRuntime = ({
       bridge,
       page: window,
       onAir: program.onAir,
-      userId: stableAccountId(session.user),
+      userId,
       captured: feeds.sources,
       soundOfShare: captures.soundOf,
       devices: capture.devices,
       recovery: capture.recovery,
-      holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
+      holdGuest,
       notices,
       addLog,
     }),
@@ -209,8 +223,9 @@ export const createStudioRuntime = ({
       takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
     }),
   );
+
+  // What runs during a show.
   const systems = open(useSystems, createSystems({ store, program, addLog }));
-  const stateToSave = () => media.withPositions(store.getState());
   const sceneClock = open(
     useSceneClock,
     createSceneClock({
@@ -225,9 +240,12 @@ export const createStudioRuntime = ({
     }),
   );
   const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+
+  // Editing and saving.
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
+  const stateToSave = () => media.withPositions(store.getState());
   const saving = createWorkspaceSaving({
     parts: stateParts,
     store,
@@ -242,7 +260,6 @@ export const createStudioRuntime = ({
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   atEnd(network.dispose);
-  const capabilities = readStudioCapabilities();
   const sourceDialogs = open(
     useSourceDialogs,
     createSourceDialogs({
@@ -255,13 +272,15 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
+
+  // Destinations, guests and the webinar.
   const destinations = open(
     useDestinations,
     createDestinations({
       store,
       bridge,
       capabilities,
-      userId: stableAccountId(session.user),
+      userId,
       session: () => session,
       notices,
       addLog,
@@ -284,8 +303,8 @@ export const createStudioRuntime = ({
       program,
       sound,
       changeHistory: canvas.changeHistory,
-      userId: stableAccountId(session.user),
-      token: () => session.token,
+      userId,
+      token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
       askForNickname: handle.requestHandle,
@@ -310,14 +329,16 @@ export const createStudioRuntime = ({
       },
       switchSystem: systems.actions.switchSystem,
       askForNickname: handle.requestHandle,
-      token: () => session.token,
-      userId: stableAccountId(session.user),
+      token,
+      userId,
     }),
   );
-  // An invite that still waits for a nickname would be made in a Studio that is gone.
+  // Cancels an invite that is waiting for a username, so that it is not created after the Studio has closed.
   atEnd(handle.cancelHandleRequest);
   const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
   open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
+
+  // The broadcast and the recording.
   const chat = open(
     useChat,
     createChat({
@@ -337,7 +358,7 @@ export const createStudioRuntime = ({
       bridge,
       runtime: capabilities.runtime,
       session: () => session,
-      userId: stableAccountId(session.user),
+      userId,
       program,
       captured: feeds.sources.getState,
       sound,
@@ -368,9 +389,9 @@ export const createStudioRuntime = ({
       onTokenRefused,
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
-      storage: window.localStorage,
+      storage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
-      token: () => session.token,
+      token,
       askForNickname: handle.requestHandle,
     }),
   );
@@ -379,6 +400,8 @@ export const createStudioRuntime = ({
     useRecording,
     createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
   );
+
+  // The account.
   const account = createAccountRefresh({
     store,
     bridge,
@@ -399,17 +422,19 @@ export const createStudioRuntime = ({
     store,
     host: bridge.watermark,
     canEdit: capabilities.watermarkEditing,
-    token: () => session.token,
+    token,
     updateSessionUser: account.updateSessionUser,
     notices,
     addLog,
   });
   open(useWatermark, { actions: watermark });
+
+  // Panels, windows and projects.
   const layout = open(
     useWorkspaceLayout,
     createWorkspaceLayout({
-      userId: stableAccountId(session.user),
-      token: () => session.token,
+      userId,
+      token,
       remoteContributionInvites: capabilities.remoteContributionInvites,
       bridge,
       storage,
@@ -440,20 +465,21 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
-  const token = () => session.token;
+
+  // Support, news and reports.
   open(
     useSupport,
     createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window, storage }),
   );
   open(useNews, createNews({ store, bridge, token, storage, page: window }));
-  // The last one, so that it ends before anything that it tells of.
+  // Made last, so that it ends before the services that it reports on.
   const usage = createUsage({
     store,
     bridge,
     token,
     storage,
     page: window,
-    userId: stableAccountId(session.user),
+    userId,
     onAir: () => program.onAir.getState().composition,
     webinarLayout: () => webinar.settings.getState().layout,
     isLoadingPreset: () => projects.store.getState().busy,
@@ -476,10 +502,12 @@ export const createStudioRuntime = ({
       text: 'Studio starts with an empty one. The old one is kept on this computer.',
     });
   }
+
+  // The start.
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
   if (interrupted) {
-    // Whoever is on air does not wait for their profile.
+    // A show on air does not wait for the operator's profile.
     patch(store, { startupPhase: 'ready' });
     const isWhole = broadcast.takeOver(interrupted);
     const { show, toldForMs } = interrupted;
@@ -491,7 +519,7 @@ export const createStudioRuntime = ({
   return {
     ...studio,
     tellOfUse: usage.tell,
-    /** The session as the page now has it: renewed tokens reach every call that is still to come. */
+    /** Takes a renewed session. All later calls use its token. */
     adoptSession: (next: StudioSession) => {
       const isRenewed = next.token !== session.token;
       session = next;

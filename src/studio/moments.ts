@@ -3,7 +3,7 @@ import type { Media } from './media';
 import type { Teleprompter } from './teleprompter';
 import type { SceneClock } from './workspace';
 
-/** Where the clock of the show, the speaker's text and the clips are, for the page that takes the place of this one on air. */
+/** The positions of the scene clock, the teleprompter and the clips, for a page that takes over the show. */
 export const createMoments = (
   clock: Pick<SceneClock, 'state' | 'moment'>,
   teleprompter: Pick<Teleprompter, 'motion' | 'moment'>,

@@ -1,7 +1,7 @@
 import { parseSync } from 'vite';
 import { expect, test } from 'vitest';
 
-/** The lint knows exports only. What a `create…` gives back is an export's member, and needs a caller as well. */
+/** The lint finds unused exports only. This test finds unused functions in the objects that `create…` returns. */
 const files = import.meta.glob<string>(
   ['/{bridge,host,service,shell,src}/**/*.{ts,tsx}', '!**/*.{test,fixture,assembly,d}.*'],
   { query: '?raw', import: 'default', eager: true },
@@ -14,7 +14,7 @@ const within = (node: Node): Node[] => [node, ...childrenOf(node).flatMap(within
 const nameOf = (key: unknown): string => String((key as Node | null)?.name ?? (key as Node | null)?.value ?? '');
 const isFunction = ({ type }: Node): boolean => type.endsWith('FunctionExpression');
 
-/** The objects that a function gives back, with those inside of them, as `actions`. */
+/** The object that a function returns, and the objects inside it, such as `actions`. */
 const givenBack = (made: Node): Node[] => {
   const body = made.body as Node;
   const returned = body.type === 'BlockStatement' ? (body.body as Node[]).at(-1)?.argument : body;
@@ -37,7 +37,7 @@ test('every operation of a service has a caller', { timeout: 30_000 }, () => {
     for (const node of nodes) {
       if (node.type === 'MemberExpression') read.add(nameOf(node.property));
       if (node.type === 'ObjectPattern') for (const { key } of node.properties as Node[]) read.add(nameOf(key));
-      // Some are chosen by their name, as "undo" and "redo".
+      // Some functions are called by a name in a string, such as "undo" and "redo".
       if (node.type === 'Literal' && typeof node.value === 'string') read.add(node.value);
     }
     for (const { properties } of makers.flatMap(({ init }) => givenBack(init as Node)))

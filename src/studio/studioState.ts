@@ -11,7 +11,7 @@ import { scenesPart } from './scenes';
 import { soundPart } from './sound';
 import { watermarkPart } from './watermark';
 
-/** What is saved of a production is written in this order. */
+/** The saved production has its fields in this order. */
 const parts = [
   runtimePart,
   scenesPart,
@@ -30,7 +30,7 @@ const parts = [
 type FieldsOf<Part> = Part extends { initial: (user: null) => infer Fields } ? keyof Fields : never;
 type Whole<Missing> = [Missing] extends [never] ? StateParts : { missing: Missing };
 
-/** An area that adds to the state and is not listed above is an error here, which names its fields. */
+/** The compiler reports an error here if an area adds to the state but is missing above. `missing` names its fields. */
 export const stateParts: Whole<Exclude<keyof StudioState, FieldsOf<(typeof parts)[number]>>> = parts;
 
 export const createDefaultStudioState = (user: StudioUser | null): StudioState => initialState(stateParts, user);

@@ -15,7 +15,10 @@ const screen = (id: string): ScreenSource => ({ id, name: id, x: 0, y: 0, w: 960
 const GUEST = guestChannelId('ana');
 const guest: StudioAudioChannel = { gain: 80, muted: false, type: 'guest', ownership: 'external', removable: false };
 
-/** A Studio on two screens, with one thing on Vero and another on Preview. */
+/**
+ * A Studio in two-screen mode, with different layers on Vero and on Preview. This test is not in an area, because it uses
+ * the insides of several.
+ */
 const openStudio = () => {
   const canvas = canvasWith({ screenShares: [screen('slides')] });
   const { store, logged } = canvas;
@@ -31,7 +34,7 @@ const openStudio = () => {
 };
 const left = ({ setAside: _waiting, programTakeEpoch: _epoch, ...state }: StudioState) => state;
 
-test('to the webinar and back, canvas, Vero, faders, scenes and undo are as they were', () => {
+test('after a visit to the webinar, the canvas, Vero, faders, scenes and undo are unchanged', () => {
   const { store, actions, switchSystem, vero, takes } = openStudio();
   const before = store.getState();
   const veroBefore = vero();
@@ -39,7 +42,7 @@ test('to the webinar and back, canvas, Vero, faders, scenes and undo are as they
   expect(store.getState()).toMatchObject({ screenShares: [], textSources: [], scenes: [], studioScreenMode: 'single' });
   expect(vero().screenShares).toEqual([]);
 
-  // What happens there belongs to the webinar alone.
+  // Changes there affect only the webinar.
   patch(store, { screenShares: [screen('poll')] });
   vi.advanceTimersByTime(400);
   takes.actions.setStudioScreenMode('studio');
@@ -55,7 +58,7 @@ test('to the webinar and back, canvas, Vero, faders, scenes and undo are as they
   expect(store.getState().screenShares.map(({ id }) => id)).toEqual(['poll']);
 });
 
-test('a look at the webinar is no TAKE: guests go on seeing Preview until the first one', () => {
+test('opening the webinar does not count as a TAKE: guests keep seeing Preview until the first one', () => {
   const { store } = canvasWith({ screenShares: [screen('slides')] });
   const takes = createTakes({ store, isSeen: () => false, trace: () => {}, addLog: () => {} });
   const { switchSystem } = createSystems({ store, program: takes, addLog: () => {} }).actions;
@@ -68,7 +71,7 @@ test('a look at the webinar is no TAKE: guests go on seeing Preview until the fi
   expect(store.getState().programTakeEpoch).toBeGreaterThan(0);
 });
 
-test('guests are heard in both, and stay muted', () => {
+test('guests are heard in both systems, and stay muted', () => {
   const { store, switchSystem } = openStudio();
   const channels = { ...store.getState().channels, Deck: { gain: 50, muted: false }, [GUEST]: guest };
   patch(store, { channels });
@@ -79,7 +82,7 @@ test('guests are heard in both, and stay muted', () => {
   expect(store.getState().channels).toEqual({ ...channels, [GUEST]: { ...guest, muted: true } });
 });
 
-test('a microphone that is muted in one opens in neither', () => {
+test('a microphone that is muted in one system is muted in both', () => {
   const { store, switchSystem } = openStudio();
   const { Mic, Master } = store.getState().channels;
   if (!Mic || !Master) throw new Error('Both are there from the start.');
@@ -95,7 +98,7 @@ test('a microphone that is muted in one opens in neither', () => {
   expect(isMuted()).toEqual([Mic.muted, true, undefined]);
 });
 
-test('what ends while its production waits has left it, also on its Vero', () => {
+test('a source that ends while the other system is open is also removed from the canvas and Vero that wait', () => {
   const { store, switchSystem, vero } = openStudio();
   switchSystem('varbinar');
   const withoutScreens = <Canvas extends { screenShares: ScreenSource[] }>(canvas: Canvas): Canvas =>
@@ -116,7 +119,7 @@ test.each<[string, Partial<StudioState>, string]>([
     'End the live broadcast before switching.',
   ],
   ['recording', { isRecordingLocal: true }, 'Stop the recording before switching.'],
-])('while %s the canvas stays, and the log says why', (_what, fields, reason) => {
+])('while %s the system cannot be changed, and the log says why', (_what, fields, reason) => {
   const { store, switchSystem, logged } = openStudio();
   patch(store, fields);
   const before = store.getState();

@@ -16,7 +16,7 @@ afterEach(() => void vi.useRealTimers());
 const settle = () => vi.advanceTimersByTimeAsync(10);
 const noStorage = { getItem: () => null, setItem: () => {} };
 
-/** A Studio with its webinar on the canvas. */
+/** A Studio with its webinar open on the canvas. This test is not in an area, because it uses the insides of several. */
 const openWebinar = async () => {
   const studio = createTestProduction();
   const { store, guests, world } = studio;
@@ -52,7 +52,7 @@ const openWebinar = async () => {
       await settle();
     },
     layers: () => store.getState().remoteSources.map(({ name, visible }) => `${name} ${visible ? 'shown' : 'hidden'}`),
-    /** What the service has in its list now. */
+    /** Changes a guest in the list of the service. */
     change: async (id: string, fields: object) => {
       world.contributions = world.contributions.map((one) => (one.id === id ? { ...one, ...fields } : one));
       world.changed('people');
@@ -61,18 +61,18 @@ const openWebinar = async () => {
   };
 };
 
-test('however often the link is asked for, one room opens with one link, which no other takes its place', async () => {
+test('several requests for the link open one room with one link, and a guest invite does not replace it', async () => {
   const { room, link, countOf, store, guests } = await openWebinar();
   const copied = [room.actions.copyInvite(), room.actions.copyInvite()].map((one) => one.catch(() => 'not copied'));
   await settle();
   expect([countOf('configureWebinar'), countOf('createInvite'), link()]).toEqual([1, 1, 'https://a.test/i1']);
-  // There is no clipboard here.
+  // The test has no clipboard.
   expect(await Promise.all(copied)).toEqual(['not copied', 'not copied']);
   await guests.actions.createRemoteCameraSlot({ role: 'manager' });
   expect([link(), store.getState().remoteInvite?.id]).toEqual(['https://a.test/i1', 'i2']);
 });
 
-test('the next room begins anew: with a link for its own day, and nobody on stage unasked', async () => {
+test('the next room starts with a new link, and without the meeting mode of the last one', async () => {
   const { room, link, switchSystem, store } = await openWebinar();
   const isMeeting = () => store.getState().remoteProduction?.webinar?.everyoneOnStage;
   const copy = () => room.actions.copyInvite().catch(() => {});
@@ -88,7 +88,7 @@ test('the next room begins anew: with a link for its own day, and nobody on stag
   expect([link(), isMeeting()]).toEqual(['https://a.test/i2', false]);
 });
 
-test('doors that open late are closed again behind a host who has left', async () => {
+test('a room that opens after the host has left is closed again', async () => {
   const { room, world, system, store, countOf } = await openWebinar();
   const held: (() => void)[] = [];
   world.held.set('configureWebinar', held);
@@ -99,11 +99,13 @@ test('doors that open late are closed again behind a host who has left', async (
   for (const arrives of held) arrives();
   await settle();
   expect([system(), store.getState().remoteProduction?.webinar?.state, countOf('createInvite')]).toEqual([
-    ...['studio', 'closed', 0],
+    'studio',
+    'closed',
+    0,
   ]);
 });
 
-test('what the service refuses has not happened: the room stays, and the question says why', async () => {
+test('if the service refuses a decision, the room stays as it is, and the question shows the reason', async () => {
   const { room, world, system, comeIn, store } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});
   await comeIn('ana');
@@ -134,7 +136,7 @@ test('what the service refuses has not happened: the room stays, and the questio
   expect([system(), store.getState().relays.filter(({ contributionId }) => contributionId)]).toEqual(['studio', []]);
 });
 
-test('a room outlives the end of a broadcast, and opens no second one beside it', async () => {
+test('a room stays open after a broadcast, and no second one opens beside it', async () => {
   const { room, guests, store, countOf } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});
   await guests.endWithBroadcast();
@@ -163,7 +165,7 @@ test.each([
   expect(world.log.some((line) => line.includes('opened the scheduled webinar'))).toBe(given.isPlanned);
 });
 
-test('the link of the own webinar opens nothing before the host says so', async () => {
+test('the host is asked before the link of their own webinar opens it', async () => {
   const { room, countOf, switchSystem, system } = await openWebinar();
   switchSystem('studio');
   room.actions.requestOpen({ production: { id: 'planned' }, link: null });
@@ -173,7 +175,7 @@ test('the link of the own webinar opens nothing before the host says so', async 
   expect([system(), countOf('configureWebinar')]).toEqual(['varbinar', 1]);
 });
 
-test('guests of the Studio who are in the way of a planned webinar are named, and sent home with one press', async () => {
+test('before a planned webinar opens, the host is asked to send the present guests home', async () => {
   const { room, comeIn, countOf } = await openWebinar();
   await comeIn('ana', { webinarRole: undefined });
   await room.actions.openPlanned({ production: { id: 'planned' }, link: null });
@@ -183,20 +185,23 @@ test('guests of the Studio who are in the way of a planned webinar are named, an
   expect([countOf('end'), countOf('configureWebinar')]).toEqual([1, 1]);
 });
 
-test('whoever has come to a rehearsal goes home with the doors, and the planned webinar stays', async () => {
+test('after a rehearsal the guests are sent home, and the planned webinar stays', async () => {
   const { room, store, comeIn, countOf, world, system } = await openWebinar();
-  // The service sends home whoever is inside when the doors close.
+  // When the room closes, the service sends everybody home.
   world.webinar = { scheduledFor: new Date(Date.now() + 3_600_000).toISOString() } as typeof world.webinar;
   await room.actions.copyInvite().catch(() => {});
   await comeIn('ana');
   room.actions.requestLeave();
   await room.actions.answerQuestion();
   expect([system(), countOf('end'), world.webinar?.state, store.getState().remoteProduction?.id]).toEqual([
-    ...['studio', 0, 'closed', 'p2'],
+    'studio',
+    0,
+    'closed',
+    'p2',
   ]);
 });
 
-test('a webinar that is followed by its link while recording opens nothing, and says why', async () => {
+test('during a recording, the link of a webinar does not open it, and Studio says why', async () => {
   const { room, store, countOf } = await openWebinar();
   store.update((state) => ({ ...withSystem(state, 'studio'), isRecordingLocal: true }));
   await room.actions.openPlanned({ production: { id: 'planned' }, link: null });
@@ -206,7 +211,7 @@ test('a webinar that is followed by its link while recording opens nothing, and 
   ]);
 });
 
-test('people come on stage once, and whom the operator hides stays hidden', async () => {
+test('people come on stage once, and stay hidden if the operator hides them', async () => {
   const { people, layers, comeIn, change, guests, relay } = await openWebinar();
   await comeIn('ana');
   expect(layers()).toEqual([]);
@@ -221,7 +226,7 @@ test('people come on stage once, and whom the operator hides stays hidden', asyn
   expect([layers(), relay('ana')?.webinarRole]).toEqual([[], 'attendee']);
 });
 
-test('off air is picture and sound, also while the service is away, and "On stage" brings both back', async () => {
+test('off air is picture and sound, also while the service is away, and "Speaker" brings both back', async () => {
   const { people, layers, comeIn, store, world } = await openWebinar();
   const isMuted = () => store.getState().channels['guest:ana']?.muted;
   await comeIn('ana', { webinarRole: 'speaker', status: 'vero', webClient: true });
@@ -243,7 +248,7 @@ test('off air is picture and sound, also while the service is away, and "On stag
   expect([layers(), (channels['guest:ana'] ?? restingChannels['guest:ana'])?.muted]).toEqual([[], false]);
 });
 
-test('one press undoes all that the host has closed, and a refusal stands with the person', async () => {
+test('"Ask to unmute" also undoes the mute of the host, and a refusal is shown with the person', async () => {
   const { people, comeIn, relay, store, world } = await openWebinar();
   await comeIn('ana', { status: 'vero', micOpen: true });
   const isMuted = () => store.getState().channels['guest:ana']?.muted;
@@ -263,7 +268,7 @@ test('one press undoes all that the host has closed, and a refusal stands with t
   expect(relay('ana')).toMatchObject({ webinarError: 'Ana has left.', webinarRole: 'attendee' });
 });
 
-test('of two decisions about somebody the later one holds, however long the first one travels', async () => {
+test('the later of two decisions about a person counts, even if the first one arrives last', async () => {
   const { people, comeIn, relay, world } = await openWebinar();
   await comeIn('ana');
   const held: (() => void)[] = [];
@@ -278,7 +283,7 @@ test('of two decisions about somebody the later one holds, however long the firs
   expect(relay('ana')?.webinarRole).toBe('speaker');
 });
 
-test('whom the host has turned away stays in the list of people, and may come in after all', async () => {
+test('a person whom the host has turned away stays in the list, and can still be let in', async () => {
   const { people, comeIn, change, store } = await openWebinar();
   const blocked = () => groupParticipants(store.getState().relays, () => false).blocked.map(({ name }) => name);
   await comeIn('ana', { admissionStatus: 'pending' });
@@ -291,10 +296,10 @@ test('whom the host has turned away stays in the list of people, and may come in
   expect(blocked()).toEqual([]);
 });
 
-test('whoever wants to share their screen is asked about for a minute', async () => {
+test('a request to share a screen is shown for a minute', async () => {
   const { guests, comeIn, change, world, relay } = await openWebinar();
   await comeIn('ana');
-  // By a clock that is an hour behind.
+  // The clock of the service is an hour behind.
   const ask = () => change('ana', { shareRequestedAt: new Date(Date.now() - 3_600_000).toISOString() });
   await ask();
   const name = () => guests.shareRequests.getState().request?.name;
@@ -308,7 +313,7 @@ test('whoever wants to share their screen is asked about for a minute', async ()
   expect([name(), relay('ana')?.shareRequestedAt]).toEqual([undefined, null]);
 });
 
-test('a wish to share that was there before this page has only its own minute, also after a lost connection', async () => {
+test('a request to share from before this page was loaded gets no second minute, also after a lost connection', async () => {
   const { guests, comeIn, change, store } = await openWebinar();
   patch(store, { isGuestListRead: false });
   await comeIn('ana', { shareRequestedAt: new Date(Date.now() - 120_000).toISOString() });
@@ -320,7 +325,7 @@ test('a wish to share that was there before this page has only its own minute, a
   expect(guests.shareRequests.getState().request).toBeNull();
 });
 
-test('the room is told who talks, and never of somebody who is muted', async () => {
+test('the room is told who is talking, but never about muted people', async () => {
   const { room, store, comeIn, guests } = await openWebinar();
   await comeIn('ana', { webinarRole: 'speaker', micOpen: true, status: 'vero' });
   const loud = new Set<string>();
@@ -351,7 +356,7 @@ test('the room is told who talks, and never of somebody who is muted', async () 
   mute('Mic', true);
   loud.add('Mic').add('guest:ana');
   await listen(3);
-  // Before the doors open, only the stage listens.
+  // Before the room opens, only the stage gets it.
   expect([wordOf, told]).toEqual([[null, 'production:ana'], []]);
   await room.actions.copyInvite().catch(() => {});
   await listen(12);

@@ -39,7 +39,10 @@ const createStorage = () => {
 };
 type Before = { setAside?: SetAside | null; guests?: string[]; storage?: ReturnType<typeof createStorage> };
 
-/** A webinar on the canvas, with the host's camera and those who are in the room already. */
+/**
+ * A webinar on the canvas, with the host's camera and the guests who are already there. This test is not in an area,
+ * because it uses the insides of several.
+ */
 const openStage = async ({ setAside, guests = [], storage = createStorage() }: Before = {}) => {
   const studio = createTestProduction();
   const { store, world } = studio;
@@ -61,7 +64,7 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
     const { cameraSources, remoteSources, screenShares } = store.getState();
     return [...screenShares, ...cameraSources, ...remoteSources].filter(isLayerSeen).map(describe);
   };
-  /** Every picture that could have been drawn. */
+  /** Every state of the picture that the audience could have seen. */
   const pictures: string[][] = [];
   const note = () => {
     if (pictures.at(-1)?.join() !== picture().join()) pictures.push(picture());
@@ -100,7 +103,7 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
 };
 const names = (picture: readonly string[]) => picture.map((line) => line.split(' ')[0]);
 
-test('whoever comes has their place before anybody sees them', async () => {
+test('new people get their place before they are visible', async () => {
   const { come, leave, pictures } = await openStage();
   await come('ana', 'ben');
   await leave('ana');
@@ -113,7 +116,7 @@ test('whoever comes has their place before anybody sees them', async () => {
   ]);
 });
 
-test('while a hand holds a tile, nobody is seen where no tile is', async () => {
+test('while the operator drags something, new layers stay hidden until they have a tile', async () => {
   const { store, canvas, picture } = await openStage();
   patch(store, { cameraSources: [] });
   const hand = Symbol('hand');
@@ -126,7 +129,7 @@ test('while a hand holds a tile, nobody is seen where no tile is', async () => {
   expect(picture()).toHaveLength(2);
 });
 
-test('what the operator moves stays until somebody comes or goes, and while nothing happens nothing is written', async () => {
+test('a moved tile stays in its place until somebody comes or goes, and the state does not change by itself', async () => {
   const { come, change, canvas, picture, store, world, setTalking } = await openStage();
   await come('ana', 'ben');
   canvas.actions.updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
@@ -150,13 +153,13 @@ test('what the operator moves stays until somebody comes or goes, and while noth
 
   await come('eva');
   expect(picture()).toContain('ana 452x255 484,12');
-  // Nobody goes back to a place that is another one's by now.
+  // Undo does not move anybody to a place that somebody else has now.
   const withEva = picture();
   canvas.actions.undoCanvas();
   expect(picture()).toEqual(withEva);
 });
 
-test('each scene keeps what the operator has arranged there', async () => {
+test('each scene keeps its own arrangement', async () => {
   const { come, canvas, picture, store } = await openStage();
   await come('ana');
   const { createScene, duplicateScene, setActiveScene, updateRemoteSourceBox } = canvas.actions;
@@ -172,7 +175,7 @@ test('each scene keeps what the operator has arranged there', async () => {
   expect(picture()).toEqual(arranged);
 });
 
-test('people of one size keep their order, and whoever talks is large', async () => {
+test('people of the same size keep their order, and the person who talks is large', async () => {
   const { come, settings, setTalking, picture, onStage: summary, toggleMainSpeaker } = await openStage();
   await come('ana', 'ben', 'eva');
   const large = () => {
@@ -191,7 +194,7 @@ test('people of one size keep their order, and whoever talks is large', async ()
   expect(whileTalking()).toEqual(['desk,ana', 'ana,ben', 'ana,ben', 'desk,ana', 'desk,ana']);
   settings.setLayout('speaker');
   expect(whileTalking()).toEqual(['ana', 'ben', 'ana', 'desk', 'desk']);
-  // The audience asks one question after the other, and has no tile.
+  // People in the audience who ask questions have no tile.
   for (const id of ['production:ana', 'first question', 'second question']) setTalking(id);
   expect(large()).toEqual(['ana']);
   toggleMainSpeaker('production:eva');
@@ -201,7 +204,7 @@ test('people of one size keep their order, and whoever talks is large', async ()
   expect(whileTalking()).toEqual(talkers.map(() => 'desk,ana,ben,eva'));
 });
 
-test('off is off: no other camera and no layout brings the host back', async () => {
+test('if the host is off, no other camera and no layout brings them back', async () => {
   const { store, canvas, picture, settings } = await openStage();
   const { toggleCamera } = canvas.actions;
   patch(store, { cameraSources: [camera('desk'), camera('side')], screenShares: [share('slides')] });
@@ -227,7 +230,7 @@ test('off is off: no other camera and no layout brings the host back', async () 
   expect(picture()).toEqual([]);
 });
 
-test('another camera of the host takes the place of the first, and nobody else moves', async () => {
+test('another camera of the host takes the place of the first one, and nobody else moves', async () => {
   const { store, come, canvas, picture } = await openStage();
   const { updateRemoteSourceBox, updateCameraBoxById, toggleCamera } = canvas.actions;
   patch(store, { cameraSources: [camera('desk'), camera('side', false)] });
@@ -238,7 +241,7 @@ test('another camera of the host takes the place of the first, and nobody else m
   expect(picture()).toEqual(['side 320x180 600,300', 'ana 465x262 3,4']);
 });
 
-test('the camera that the host adds in place of a lost one is seen', async () => {
+test('a camera that the host adds after losing the first one is visible', async () => {
   const { store, canvas, picture } = await openStage();
   canvas.actions.setCameraConnection('desk', { enabled: false });
   canvas.actions.addCameraSource({ deviceId: 'spare', deviceLabel: 'Spare' });
@@ -249,7 +252,7 @@ test('the camera that the host adds in place of a lost one is seen', async () =>
   expect(store.getState().cameraSources.map(({ visible }) => visible)).toEqual([false, true, false]);
 });
 
-test('nobody moves for a weak network; after ten seconds without a picture there is room for others', async () => {
+test('a weak network moves nobody, but after ten seconds without a picture a person loses their tile', async () => {
   const { come, change, pictures, picture, world } = await openStage();
   await come('ana');
   const before = pictures.length;
@@ -260,7 +263,7 @@ test('nobody moves for a weak network; after ten seconds without a picture there
   expect(picture()).toEqual(['desk 960x540 0,0']);
   change('ana', { videoFlowing: true });
   expect(names(picture())).toEqual(['desk', 'ana']);
-  // Their picture is back before the connection tells of it.
+  // The picture is back before the connection reports it.
   change('ana', { videoFlowing: false });
   await pass(9000);
   world.lastPictureAtMs = performance.now();
@@ -270,7 +273,7 @@ test('nobody moves for a weak network; after ten seconds without a picture there
   expect(names(picture())).toEqual(['desk']);
 });
 
-test('whoever had a tile and cannot be reached by a new page makes room for others', async () => {
+test('a person whom a new page cannot reach loses their tile', async () => {
   const { arrive, change, picture } = await openStage();
   arrive('ben', { ...onStage, preview: { authorization: { scheme: 'Bearer', token: 'ben' } } });
   await pass();
@@ -282,7 +285,7 @@ test('whoever had a tile and cannot be reached by a new page makes room for othe
   expect(names(picture())).toEqual(['desk']);
 });
 
-test('a restart finds everybody where they were, however they come back', async () => {
+test('after a restart everybody has their old place, in whatever order they come back', async () => {
   const storage = createStorage();
   const first = await openStage({ storage });
   await first.come('ana', 'ben');
@@ -307,7 +310,7 @@ test('a restart finds everybody where they were, however they come back', async 
   expect(next.picture()).toEqual(first.picture());
 });
 
-test('screens lie right beneath the people, and whatever is behind them stays there', async () => {
+test('shared screens are directly below the people, and the layers below them stay there', async () => {
   const { store, come } = await openStage();
   const image = { ...share('wall'), url: 'wall.png' };
   patch(store, { imageLayers: [image, { ...image, id: 'logo' }], layerOrder: ['wall', 'desk', 'logo'] });
@@ -336,7 +339,7 @@ test.each([
     stack: ['wall', 'ana'],
   },
   { name: 'a guest behind the break picture', layers: {}, guest: 'ana', stack: ['desk', 'ana', 'wall'] },
-])('$name has its place upon the background', async ({ layers, guest, stack }) => {
+])('$name is placed above the background', async ({ layers, guest, stack }) => {
   const { store, come } = await openStage();
   const wall = { ...share('wall'), x: 0, y: 0, w: 960, h: 540, url: 'wall.png' };
   patch(store, { imageLayers: [wall], ...layers });
@@ -345,14 +348,14 @@ test.each([
   expect(orderedLayerIds(store.getState()).map((id) => id.replace('remote:production:', ''))).toEqual(stack);
 });
 
-test('the host who turns the camera off and on behind the break picture stays there', async () => {
+test('the host stays behind the break picture when the camera is turned off and on', async () => {
   const { store, canvas } = await openStage();
   patch(store, { imageLayers: [{ ...share('break'), x: 0, y: 0, w: 960, h: 540, url: 'break.png' }] });
   for (const _press of ['off', 'on']) canvas.actions.toggleCamera('desk');
   expect(orderedLayerIds(store.getState())).toEqual(['desk', 'break']);
 });
 
-test("guests of the Studio wait off a webinar's stage until the host brings them there, and keep their place at home", async () => {
+test("guests of the Studio are not on a webinar's stage until the host brings them there, and keep their place in the Studio", async () => {
   const { store, arrive, change, relay, guests, picture, take } = await openStage();
   store.update((state) => withSystem(state, 'studio'));
   arrive('dan');
@@ -385,7 +388,7 @@ test("guests of the Studio wait off a webinar's stage until the host brings them
   expect(atHome()).toEqual([['dan', 5, 6]]);
 });
 
-test('somebody of the audience is seen for as long as they are in the spotlight', async () => {
+test('a person in the audience is visible only while in the spotlight', async () => {
   const { arrive, come, leave, picture, toggleSpotlight, clearSpotlight, choices, store } = await openStage();
   await come('ben');
   for (const id of ['eva', 'ana']) arrive(id, { admissionStatus: 'approved', webinarRole: 'attendee' });
@@ -416,7 +419,7 @@ test('the spotlight ends with its webinar', async () => {
   expect(names(picture())).toEqual(['desk', 'ana']);
 });
 
-test("the host's own phone is on stage, however it has come", async () => {
+test("the host's own phone is always on stage", async () => {
   const { arrive, change, picture } = await openStage();
   arrive('phone', { admissionStatus: 'approved', webinarRole: 'attendee', ownerDevice: true });
   await pass();
@@ -424,7 +427,7 @@ test("the host's own phone is on stage, however it has come", async () => {
   expect(names(picture())).toEqual(['desk', 'phone']);
 });
 
-test('all cameras, sixteen at a time; the last page goes with its people', async () => {
+test('the gallery shows sixteen cameras per page, and an empty last page disappears', async () => {
   const { come, leave, picture, toggleGallery, setGalleryPage, choices, onStage: summary } = await openStage();
   await come(...Array.from({ length: 16 }, (_, index) => `guest${String(index).padStart(2, '0')}`));
   toggleGallery();

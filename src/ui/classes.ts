@@ -1,5 +1,5 @@
 /** Joins the class names that apply. */
 export const classes = (...names: (string | false | null | undefined)[]): string => names.filter(Boolean).join(' ');
 
-/** What a thing does on air: red for now, violet for next, amber for what needs a person. */
+/** The colors of the show: red is on air, violet is next, amber needs attention. */
 export type Tally = 'air' | 'next' | 'alert';

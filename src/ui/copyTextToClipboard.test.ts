@@ -5,7 +5,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 type Ways = { host?: { ok: boolean; message?: string }; page: boolean; command: boolean };
 
-/** A page in which each way to the clipboard works or not. */
+/** A page in which only some ways to the clipboard work. */
 const pageWith = ({ host, page, command }: Ways) => {
   const tried: string[] = [];
   const writeText = async () => {
@@ -41,7 +41,7 @@ test.each<{ name: string; ways: Ways; tried: string[]; failure?: string }>([
   { name: 'the page helps out', ways: { host: TOO_LARGE, page: true, command: true }, tried: ['host', 'page'] },
   { name: 'the page has no permission', ways: { page: false, command: true }, tried: ['page', 'command'] },
   {
-    name: 'the reason of the host is told',
+    name: 'the reason of the host is reported',
     ways: { host: TOO_LARGE, page: false, command: false },
     tried: ['host', 'page', 'command'],
     failure: 'The copied text is too large.',
@@ -59,6 +59,6 @@ test.each<{ name: string; ways: Ways; tried: string[]; failure?: string }>([
   expect(seen).toEqual(tried);
 });
 
-test('nothing is copied from an empty text', async () => {
+test('an empty text cannot be copied', async () => {
   await expect(copyTextToClipboard('')).rejects.toThrow('There is no text to copy.');
 });

@@ -1,10 +1,10 @@
-/** For pages without the permission to write: what the page has selected is copied. */
+/** For pages without permission to write to the clipboard: selects the text and copies the selection. */
 const copySelectedText = (text: string): boolean => {
   const area = document.createElement('textarea');
   area.value = text;
   area.readOnly = true;
   area.style.cssText = 'position: fixed; top: 0; left: 0; opacity: 0';
-  // Inside the open dialog, if there is one: outside of it the focus would be taken back.
+  // Inside the open dialog, if there is one, because a dialog takes the focus back.
   const focused = document.activeElement;
   (focused?.closest('[role="dialog"], [role="alertdialog"]') ?? document.body).append(area);
   area.select();
@@ -18,7 +18,7 @@ const copySelectedText = (text: string): boolean => {
   }
 };
 
-/** Puts a text on the system's clipboard, or fails with a sentence that says why not. */
+/** Copies a text to the system's clipboard. Throws an error with a sentence for the operator. */
 export const copyTextToClipboard = async (text: string | null | undefined): Promise<void> => {
   if (!text) throw new Error('There is no text to copy.');
   let refusal: string | undefined;
@@ -32,7 +32,7 @@ export const copyTextToClipboard = async (text: string | null | undefined): Prom
     await navigator.clipboard.writeText(text);
     return;
   } catch {
-    // A page without the permission, or without a secure origin.
+    // The page has no permission, or no secure origin.
   }
   if (!copySelectedText(text)) throw new Error(refusal ?? 'Clipboard is not available in this browser.');
 };

@@ -1,4 +1,4 @@
-/** Words of the media stack that tell an operator nothing. */
+/** Technical terms that mean nothing to an operator. */
 const TECHNICAL = new RegExp(
   `\\b(?:${[
     'web ?rtc',
@@ -25,7 +25,7 @@ const TECHNICAL = new RegExp(
   'i',
 );
 
-/** Replaces the paragraphs of a message that speak in technical terms by one plain sentence. */
+/** Replaces the paragraphs that contain technical terms with one plain sentence. */
 export const friendlyConnectionError = <Message extends string | null | undefined>(
   message: Message,
   replacement = 'Something went wrong with the connection. Please try again.',

@@ -47,6 +47,7 @@ export { Icon, type IconDrawing } from './pictures/Icon';
 export * from './pictures/Marks';
 export * from './pictures/platformMarks';
 export { StrangersPicture } from './pictures/StrangersPicture';
+export { sizeText } from './sizeText';
 export * from './time/Clock';
 export { useForAWhile, useIsShown } from './time/lifetimes';
 export * from './time/TickingText';

@@ -15,7 +15,7 @@ const statusOf = (code: string, search: string): { title: string; text: string }
   if (code)
     return {
       title: 'Open this production invite in VarNelo Studio',
-      text: 'Open the invite in the VarNelo desktop Studio, signed in, to join.',
+      text: 'To join, sign in to VarNelo Studio for desktop and open the invite there.',
     };
   const isLegacy = new URLSearchParams(search).has('invite');
   return {
@@ -24,7 +24,7 @@ const statusOf = (code: string, search: string): { title: string; text: string }
   };
 };
 
-/** Where a guest lands whom somebody has invited: guests join with the desktop program. */
+/** The page behind a guest link in a browser. Guests can only join with the desktop program. */
 export const GuestRouteUnavailable = () => {
   const [search] = useState(() => window.location.search);
   const code = productionInviteCodeFromGuestSearch(search);
@@ -33,7 +33,7 @@ export const GuestRouteUnavailable = () => {
     <VisitorPage
       aside="Guest access"
       title="Browser guest joining is unavailable"
-      text="This page cannot verify an invitation or connect your camera and microphone to the host. Access stays off so a local preview is never presented as a live connection."
+      text="You cannot join from this page. Open your invite in VarNelo Studio."
     >
       <div className="visitor__status" role="status">
         <Icon of={VideoOff} />
@@ -50,7 +50,7 @@ export const GuestRouteUnavailable = () => {
           href={`varnelo-studio://production/join?code=${encodeURIComponent(code)}`}
         >
           <Icon of={MonitorUp} />
-          Open in Desktop Studio
+          Open in VarNelo Studio
         </a>
       )}
       <p className="note">Your camera and microphone have not been requested. No media is being sent.</p>

@@ -8,14 +8,14 @@ const COPIED_FOR_MS = 2500;
 const appAddress = (): string =>
   /iphone|ipod|ipad/i.test(navigator.userAgent) ? PHONE_APP_URLS.apple : PHONE_APP_URLS.google;
 
-/** The Studio needs a computer or a tablet. A phone has the app. */
+/** Shown on a phone, which is too small for the Studio. */
 export const StudioOnPhone = () => {
   const [isCopied, setCopied] = useForAWhile(COPIED_FOR_MS);
   const { origin } = window.location;
   const copy = () =>
     navigator.clipboard.writeText(origin).then(
       () => setCopied(true),
-      // The address stands beside the button.
+      // The operator can still copy the address beside the button.
       () => {},
     );
   return (

@@ -5,7 +5,7 @@ import { Wordmark } from '../look/Wordmark';
 
 type VisitorPageProps = { title: string; text: string; aside?: string; children: ReactNode };
 
-/** For whoever has come to a Studio that cannot run here. Nothing is opened, asked for or sent. */
+/** The frame of the pages that appear where the Studio cannot run. They open no devices and send nothing. */
 export const VisitorPage = ({ title, text, aside, children }: VisitorPageProps) => (
   <div className="visitor">
     <header>

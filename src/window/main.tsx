@@ -20,7 +20,7 @@ const root = createRoot(element);
 let studio: Window['varneloStudio'];
 const show = (next: typeof studio) => {
   studio = next;
-  // At once, so that the window has its content when it appears.
+  // Renders synchronously, so that the window has its content when it appears.
   flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={studio} />));
 };
 const showOpener = () => {
@@ -31,9 +31,9 @@ showOpener();
 onStudioRequest('varnelo:studio-left', () => show(undefined));
 onStudioRequest('varnelo:studio-back', showOpener);
 window.addEventListener('pagehide', () => {
-  // What a hand holds or types here ends as if it had let go. Faders listen in the Studio's page.
+  // Ends a drag or an edit in this window. The faders listen in the Studio's page.
   studio?.dispatch('pointercancel', undefined);
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  // The production outlives this window, and must not go on drawing for it.
+  // The Studio stays open, and must not keep rendering for this window.
   root.unmount();
 });

@@ -30,7 +30,7 @@ export const signIn = async (page: Page, account: ReadyAccount): Promise<void> =
   await skipDeviceSetup(page, account);
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
-  await page.getByRole('button', { name: 'Log in' }).click();
+  await page.getByRole('button', { name: 'Sign in' }).click();
   await page.getByRole('button', { name: 'Account menu' }).waitFor();
 };
 

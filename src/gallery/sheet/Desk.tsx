@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Curve, EmptyState, IconButton, Meter, Panel, Progress, Ruler, Tabs } from '../../ui';
 import { Line, Part } from './Part';
 
-/** A steady value with a dip. */
+/** Steady values with one dip. */
 const RATES = Array.from({ length: 60 }, (_, second) => {
   const dip = Math.max(0, 1 - Math.abs(second - 40) / 4);
   return 6 + Math.sin(second * 1.7) * 0.25 + Math.sin(second * 0.4) * 0.2 - dip * 3;

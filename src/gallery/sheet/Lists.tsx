@@ -148,7 +148,7 @@ const STRIPS: Record<string, Sample> = {
   Offline: { gain: 75, levels: [SILENCE, SILENCE], off: 'Offline' },
 };
 
-/** Good enough for samples: 75 is 0 dB and 100 is +6 dB, below it 0.8 dB a step. */
+/** A simple scale for the samples: 75 is 0 dB, 100 is +6 dB, and each step below 75 is 0.8 dB. */
 const decibels = (place: number) => {
   const value = place >= 75 ? (place - 75) * 0.24 : (place - 75) * 0.8;
   return `${value > 0 ? '+' : value < 0 ? '−' : ''}${Math.abs(value).toFixed(1)}`;

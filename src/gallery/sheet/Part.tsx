@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** A part of the sheet, so many of its twelve columns wide. */
+/** A part of the sheet. `columns` is its width, out of twelve. */
 export const Part = ({ title, columns, children }: { title: string; columns: number; children: ReactNode }) => (
   <section className="sheet__part" style={{ gridColumn: `span ${columns}` }}>
     <h2>{title}</h2>
@@ -15,7 +15,7 @@ export const Line = ({ legend, children }: { legend: string; children: ReactNode
   </div>
 );
 
-/** How a control looks without a pointer or a focus: the look has a class for each. */
+/** Shows a state without a real pointer or focus. `src/look` has a class for each. */
 export type Shown = { className?: string; disabled?: boolean };
 
 const SHOWN: Record<string, Shown> = {
@@ -28,7 +28,7 @@ const SHOWN: Record<string, Shown> = {
 
 type MatrixProps = {
   states: readonly string[];
-  /** Each row draws one control in a given state; `more` fills the columns after the common ones. */
+  /** Each row shows one control in every state. `more` fills the columns that are not in `SHOWN`. */
   rows: Record<string, { draw: (shown: Shown) => ReactNode; more?: ReactNode }>;
 };
 

@@ -62,17 +62,14 @@ test.each([
   { session: unreachable, isSignedOut: false, platformsAskedWith: '' },
   { session: rejected, isSignedOut: true, platformsAskedWith: '' },
   { session: { ok: false, noSession: true }, isSignedOut: true, platformsAskedWith: '' },
-])(
-  'a call that was refused ends the sign-in only when that cannot be renewed: $session',
-  async ({ session, ...expected }) => {
-    const { seen, renewRefused } = studioWith(GOOD, session, unreachable);
-    await renewRefused();
-    const { isSignedOut, platformsAskedWith } = seen;
-    expect({ isSignedOut, platformsAskedWith }).toEqual(expected);
-  },
-);
+])('a refused call ends the session only if it cannot be renewed: $session', async ({ session, ...expected }) => {
+  const { seen, renewRefused } = studioWith(GOOD, session, unreachable);
+  await renewRefused();
+  const { isSignedOut, platformsAskedWith } = seen;
+  expect({ isSignedOut, platformsAskedWith }).toEqual(expected);
+});
 
-test('a service that refuses a new token, too, is not asked for ever newer ones', async () => {
+test('if the service also refuses the new token, it is not asked for another one', async () => {
   const { seen, refreshAll, renewRefused } = studioWith(GOOD, renewed, rejected);
   await refreshAll({ authAlreadyHandled: true });
   await vi.waitFor(() => expect(seen.profileCalls).toBe(2));
@@ -80,7 +77,7 @@ test('a service that refuses a new token, too, is not asked for ever newer ones'
   expect(seen).toMatchObject({ sessionCalls: 1, profileCalls: 2, isSignedOut: false });
 });
 
-test('a token that runs out while somebody works is renewed in time, and only then', async () => {
+test('a token is renewed shortly before it expires, and not earlier', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { seen, refreshAll } = studioWith(endingIn(400), renewed, unreachable);
@@ -91,7 +88,7 @@ test('a token that runs out while somebody works is renewed in time, and only th
   expect(seen.sessionCalls).toBe(1);
 });
 
-test('the start takes the profile without a new sign-in, once, and a step that fails costs only itself', async () => {
+test('the start refreshes the profile once, without a new sign-in, and a failed step does not stop the others', async () => {
   const { store, seen, refreshAll } = studioWith(GOOD, rejected, renewed);
   const [result] = await Promise.all([refreshAll({ authAlreadyHandled: true }), refreshAll()]);
   expect(result).toEqual({ sessionOk: true, profileOk: true, platformsOk: false });

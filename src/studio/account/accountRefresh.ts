@@ -19,20 +19,24 @@ type Given = {
   addLog: (line: string) => void;
   onAuthInvalid: () => void;
   onSessionUpdate: (session: StudioSession) => void;
-  /** What else hangs on the sign-in, as the accounts of the platforms. */
+  /** Refreshes the connected platform accounts, which also need the token. */
   refreshPlatforms: (token: string) => Promise<boolean>;
 };
 
 type Renewed = { token: string; user?: unknown };
 
-/** A new address that waits for its code, also while another section of the settings is open. */
-export type PendingEmail = { email: string /** Missing while no code could be sent to it. */; sentAt?: number };
+/** A new email address that is not confirmed yet. */
+export type PendingEmail = {
+  email: string;
+  /** When the code was sent. Undefined if it could not be sent. */
+  sentAt?: number;
+};
 
 const LOOK_EVERY_MS = 30_000;
-/** What a new token cannot open either is no matter of the sign-in. */
+/** A refusal this soon after a renewal has another reason than the token. */
 const RENEWED_LATELY_MS = 60_000;
 
-/** Keeps the sign-in, the profile and what hangs on them fresh while the Studio runs for hours. */
+/** Renews the sign-in, the profile and the platform accounts while the Studio is open. */
 export const createAccountRefresh = (given: Given) => {
   const { store, bridge, tokens, addLog } = given;
   let running: Promise<RefreshResult> | undefined;
@@ -51,7 +55,7 @@ export const createAccountRefresh = (given: Given) => {
     given.onSessionUpdate({ token, user: known });
   };
 
-  /** What the service has answered to a change of the account. */
+  /** Takes the service's answer to a change of the account. */
   const updateSessionUser = ({ token, user }: Renewed) => {
     tokens.setSession(token, user as AccountUser | undefined);
     adopt({ token, user });
@@ -61,7 +65,7 @@ export const createAccountRefresh = (given: Given) => {
     const token = tokenInHand();
     if (!bridge.auth?.refreshSession) return { ok: Boolean(token), token };
     const answer = await bridge.auth.refreshSession().catch(() => undefined);
-    // Whoever signed out or in meanwhile keeps what they have.
+    // If somebody signed in or out during the request, keep the new session.
     if (tokens.getToken() !== token) return { ok: true, token: tokens.getToken() };
     if (answer?.ok && answer.token) {
       renewedAt = performance.now();
@@ -70,7 +74,7 @@ export const createAccountRefresh = (given: Given) => {
       addLog('[refresh] authentication session renewed');
       return { ok: true, token: answer.token };
     }
-    // A token that is refused and that nothing can replace is the end as well.
+    // The session also ends if the token was refused and there is nothing to renew it with.
     if (answer && !answer.ok && (answer.authInvalid || (answer.noSession && token === refusedToken))) {
       addLog('[refresh] refresh token was rejected; signing out');
       given.onAuthInvalid();
@@ -113,8 +117,8 @@ export const createAccountRefresh = (given: Given) => {
   };
 
   /**
-   * For whoever was refused because of the token: often the sign-in itself is good. Only a refused renewal ends it, and
-   * after any other everything is asked once more.
+   * Call this after the service has refused a call because of the token. Often only the token is too old. The session
+   * ends only if the renewal is refused as well.
    */
   const renewRefused = async (): Promise<void> => {
     if (performance.now() - renewedAt < RENEWED_LATELY_MS) return;
@@ -124,7 +128,7 @@ export const createAccountRefresh = (given: Given) => {
     if (ok && token) await refreshAll({ authAlreadyHandled: true });
   };
 
-  /** A broadcast may outlast its token, and would then be refused its end, its recovery and every change. */
+  /** Renews the token in time. With an expired one, a long broadcast could not be changed, recovered or ended. */
   const timer = setInterval(() => {
     if (['near-expiry', 'expired'].includes(tokens.classify())) refreshSession();
   }, LOOK_EVERY_MS);
@@ -133,7 +137,7 @@ export const createAccountRefresh = (given: Given) => {
     refreshAll,
     renewRefused,
     updateSessionUser,
-    /** Alone: the platforms may take half a minute to answer. */
+    /** Refreshes the profile without the platforms, which may take half a minute to answer. */
     refreshUserProfile: (): Promise<StepResult> => refreshProfile(''),
     pendingEmail: createStore<PendingEmail | undefined>(undefined),
     dispose: () => clearInterval(timer),

@@ -7,8 +7,8 @@ export type RefreshSteps = {
 export type RefreshResult = { sessionOk: boolean; profileOk: boolean; platformsOk: boolean };
 
 /**
- * Renews the sign-in, then the profile, then what hangs on it. A step that fails costs its own answer only; without a
- * usable token the rest would only be refused.
+ * Refreshes the sign-in, then the profile, then the platform accounts. A failed step does not stop the next ones, unless
+ * there is no usable token left.
  */
 export const refreshAllSessionData = async (
   steps: RefreshSteps,

@@ -70,7 +70,7 @@ const CameraStage = ({ preview, name, hasCameras }: CameraStageProps) => {
   );
 };
 
-/** How the operator looks and sounds. Every choice holds at once; the last button only decides whether it is kept. */
+/** Lets the operator choose and test the devices. Each choice applies at once; the checkbox decides if it is remembered. */
 export const DeviceSetupWizard = () => {
   const capture = useCapture().actions;
   const sound = useSound().actions;
@@ -95,7 +95,7 @@ export const DeviceSetupWizard = () => {
   const [refreshes, setRefreshes] = useState(0);
   const [isPlaying, setPlaying] = useState(false);
   const [isRemembered, setRemembered] = useState(true);
-  // Whoever asks for a camera opens it in its usual size, and would share that with the preview.
+  // Wait until `askForDevices` has closed the camera: the preview would otherwise share its default size.
   const camera = useCameraPreview(isAsked && cameraId ? cameraId : undefined, PREVIEW_SIZE);
   const microphone = useMicrophoneLevel(microphoneId, refreshes);
 
@@ -202,5 +202,5 @@ export const DeviceSetupWizard = () => {
   );
 };
 
-/** At the first start, and whenever somebody asks for it. */
+/** Shows the device setup at the first start, and when the operator opens it in the settings. */
 export const DeviceSetupHost = () => useStudio((state) => state.deviceSetupOpen) && <DeviceSetupWizard />;

@@ -1,10 +1,10 @@
 /**
- * Devices tell their names only once one of their kind has been opened. Each kind is asked for by itself: together, a
- * missing camera would keep the microphones nameless.
+ * Asks for permission to use cameras and microphones, because the browser hides the names of devices before that. Each
+ * kind gets its own request: in a common one, a missing camera would also hide the microphones.
  */
 export const askForDevices = async (mediaDevices: Pick<MediaDevices, 'getUserMedia'> | undefined): Promise<void> => {
   const ask = async (kind: MediaStreamConstraints) => {
-    // Whoever refuses sees it in the dialog.
+    // The dialog shows a refusal.
     const stream = await mediaDevices?.getUserMedia(kind).catch(() => undefined);
     for (const track of stream?.getTracks() ?? []) track.stop();
   };

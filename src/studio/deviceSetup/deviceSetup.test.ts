@@ -9,7 +9,7 @@ test.each([
   ['Camera (front)', 'Camera (front)'],
 ])('the device %s is called %s', (label, name) => expect(cleanDeviceLabel(label, 'Camera 2')).toBe(name));
 
-test('a missing camera does not keep the microphone from being asked for, and nothing stays open', async () => {
+test('the microphone is asked for although the camera is missing, and no device stays open', async () => {
   let open = 0;
   const stop = () => {
     open -= 1;

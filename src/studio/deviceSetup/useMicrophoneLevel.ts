@@ -5,14 +5,14 @@ import { type InputPreview, useSound } from '../sound';
 const TELLS_EVERY_MS = 200;
 const HEARD = 0.15;
 const QUIET = 'Say something';
-/** Also for one that the system refuses: it is listed, but has no id. */
+/** Also shown for a microphone that the system blocks: it is listed, but without an id. */
 export const MICROPHONE_UNAVAILABLE = 'Microphone unavailable';
 
-/** From -60 dB on. */
+/** Turns an amplitude into a level from 0 (-60 dB) to 1 (0 dB). */
 export const levelOfAmplitude = (amplitude: number): number =>
   amplitude > 0 ? Math.min(1, Math.max(0, 1 + (20 * Math.log10(amplitude)) / 60)) : 0;
 
-/** Opens a microphone to show how loud it is, and says so in words. Another `attempt` opens it anew. */
+/** Opens a microphone and reports its level, as a number and in words. A new `attempt` opens it again. */
 export const useMicrophoneLevel = (deviceId: string, attempt: number) => {
   const sound = useSound();
   const input = useRef<InputPreview>(undefined);
@@ -20,7 +20,7 @@ export const useMicrophoneLevel = (deviceId: string, attempt: number) => {
   const [isFailed, setFailed] = useState(false);
   const [verdict, setVerdict] = useState(QUIET);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt opens it anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt opens it again.
   useEffect(() => {
     if (!deviceId) return;
     let isWanted = true;
@@ -47,7 +47,7 @@ export const useMicrophoneLevel = (deviceId: string, attempt: number) => {
 
   return {
     text: isFailed ? MICROPHONE_UNAVAILABLE : verdict,
-    /** Rises at once and falls slowly. */
+    /** The level rises at once and falls slowly. */
     read: () => {
       const now = levelOfAmplitude(input.current?.amplitude() ?? 0);
       level.current = now >= level.current ? now : level.current * 0.9 + now * 0.1;

@@ -7,7 +7,7 @@ import { useStudioStore } from '../runtime';
 import { useHandleRequests } from './handleRequests';
 import { neededHandle } from './neededHandle';
 
-const NICKNAME = 'choose a nickname others can invite you by';
+const USERNAME = 'choose a username others can invite you by';
 const CATEGORY = 'the category that fits you best';
 const CATEGORIES = [
   { value: '', label: 'Choose a category' },
@@ -28,14 +28,14 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
   const check = validateNicknameField(nickname);
   const canSave = !check.invalid && category !== '' && !isSaving;
   const close = isSaving ? undefined : cancelHandleRequest;
-  const wanted = [asksNickname && NICKNAME, asksCategory && (asksNickname ? `and ${CATEGORY}` : `choose ${CATEGORY}`)];
+  const wanted = [asksNickname && USERNAME, asksCategory && (asksNickname ? `and ${CATEGORY}` : `choose ${CATEGORY}`)];
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSave) return;
     const setHandle = window.varnelo?.user?.setHandle;
     if (!setHandle) {
-      setError('Sign in again to choose a nickname.');
+      setError('Sign in again to choose a username.');
       return;
     }
     setSaving(true);
@@ -43,7 +43,7 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
     const answer = await setHandle({ nickname: nickname.trim(), category }).catch(() => undefined);
     if (!answer?.ok || !answer.token) {
       setSaving(false);
-      setError((answer?.ok === false && answer.message) || 'Your nickname could not be saved. Try again.');
+      setError((answer?.ok === false && answer.message) || 'Your username could not be saved. Try again.');
       return;
     }
     updateSessionUser(answer);
@@ -52,7 +52,7 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
 
   return (
     <Dialog
-      title={asksNickname ? 'Choose your nickname' : 'Choose your category'}
+      title={asksNickname ? 'Choose your username' : 'Choose your category'}
       closeLabel="Close dialog"
       isTopmost
       onClose={close}
@@ -71,7 +71,7 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
         <p>To join broadcasts and send invitations, {wanted.filter(Boolean).join(', ')}.</p>
         {asksNickname && (
           <TextField
-            label="Nickname"
+            label="Username"
             placeholder="your.name"
             maxLength={50}
             data-first-focus
@@ -94,7 +94,7 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
   );
 };
 
-/** Asks for a nickname and a category while something waits for them. */
+/** Asks for a username and a category when an action needs them. */
 export const HandleModal = () => {
   const request = useStore(useHandleRequests().store, (waiting) => waiting);
   return request && <HandleDialog actionLabel={request.actionLabel} />;

@@ -1,10 +1,10 @@
 import { createStore } from '../../store';
 import { createArea } from '../runtime';
 
-/** What waits for the account to have a nickname and a category. */
+/** An action that has to wait until the account has a username and a category. */
 export type HandleRequest = { actionLabel: string; onReady: () => void; onCancel?: () => void };
 
-/** At most one waits. Whoever asks next takes its place; a callback may ask again at once. */
+/** Holds one request at a time. A new one replaces and cancels the one before. A callback may make a new request. */
 export const createHandleRequests = () => {
   const store = createStore<HandleRequest | undefined>(undefined);
   const replace = (next: HandleRequest | undefined): HandleRequest | undefined => {

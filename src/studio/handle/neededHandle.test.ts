@@ -16,12 +16,12 @@ test.each([
   [{ nickname: '_Ada', category: 'Gamer' }, [true, false]],
   [{ nickname: 'ada', category: 'Gamer' }, [true, true]],
   [{}, [true, true]],
-])('of %j it asks for nickname and category: %j', (user, asked) => {
+])('with %j the dialog asks for username and category: %j', (user, asked) => {
   const { asksNickname, asksCategory } = neededHandle({ id: 'u1', ...user } as Parameters<typeof neededHandle>[0]);
   expect([asksNickname, asksCategory]).toEqual(asked);
 });
 
-test('a newer request takes the place of the one before, and a callback may ask again', () => {
+test('a new request replaces the one before, and a callback can make another one', () => {
   const { store, actions } = createHandleRequests();
   const onCancel = vi.fn();
   const again = { actionLabel: 'Again', onReady: () => {} };

@@ -5,7 +5,7 @@ import type { StudioUser } from '../runtime';
 const LONGEST_SUGGESTION = 30;
 const SHORTEST = 3;
 
-/** A nickname out of what is known of somebody; empty when that is too little. */
+/** Suggests a username from the name or email address; empty if they are too short. */
 export const suggestHandle = (fullName: string, email: string): string => {
   const suggested = (fullName || (email.split('@')[0] ?? ''))
     .normalize('NFKD')
@@ -17,7 +17,7 @@ export const suggestHandle = (fullName: string, email: string): string => {
   return suggested.length >= SHORTEST ? suggested : '';
 };
 
-/** What the account lacks. The service may refuse one that looks complete; then both are asked for. */
+/** Finds out what the account is missing. If it looks complete, but the service has refused it, the dialog asks for both. */
 export const neededHandle = (user: StudioUser | null) => {
   const nickname = trimmedText(user?.nickname);
   const category = trimmedText(user?.category);

@@ -5,10 +5,10 @@ import { useNews } from './createNews';
 import { UpdateDialog } from './update/UpdateDialog';
 import { WhatsNewDialog } from './whatsNew/WhatsNewDialog';
 
-/** Longer than a press that was meant for what lies below takes to arrive. */
+/** Long enough to catch a press that was meant for the page below. */
 const ANSWERS_AFTER_MS = 1000;
 
-/** What nobody has opened is not closed by a key or a click that was on its way. */
+/** Ignores keys and clicks just after a dialog has opened by itself, so that none closes it unread. */
 const useQuietStart = (opensByItself: boolean) => {
   useEffect(() => {
     if (!opensByItself) return;
@@ -27,7 +27,6 @@ const useQuietStart = (opensByItself: boolean) => {
   }, [opensByItself]);
 };
 
-/** The one piece of news of the moment. */
 export const News = () => {
   const { shown, announcement } = useStore(useNews().store, (state) => state);
   useQuietStart(shown?.isAsked === false);

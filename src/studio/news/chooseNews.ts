@@ -1,5 +1,5 @@
 export type NewsName = 'update' | 'notes' | 'announcement';
-/** `isAsked`: the operator has opened it. */
+/** `isAsked`: the operator opened it. */
 export type ShownNews = { name: NewsName; isAsked: boolean };
 
 type Moment = {
@@ -7,12 +7,12 @@ type Moment = {
   /** The most important first. */
   waiting: readonly NewsName[];
   isAtWork: boolean;
-  /** Something else asks the operator, or covers the Studio. */
+  /** A dialog, a menu or the start-up cover is in front. */
   isDialogOpen: boolean;
   isTyping: boolean;
 };
 
-/** One piece of news at a time, never over a show, and never under typing hands. */
+/** Shows one piece of news at a time, and opens none during a show or while the operator types. */
 export const chooseNews = ({ shown, waiting, isAtWork, isDialogOpen, isTyping }: Moment): ShownNews | undefined => {
   if (isAtWork) return shown?.isAsked && shown.name === 'notes' ? shown : undefined;
   if (shown) return shown;

@@ -8,13 +8,13 @@ import { createUpdates, isForced } from './update/createUpdates';
 import { hasUnseenReleaseNotes, writeWhatsNewVersion } from './whatsNew/seenNotes';
 
 const LOOKS_EVERY_MS = 1000;
-/** An update that is due comes before the notes of the version that it replaces. */
+/** The notes wait this long for the check for updates: an update replaces the version that they describe. */
 const WAITS_FOR_UPDATES_MS = 8000;
-/** Who has just answered a dialog is on the way to the next button. */
+/** After a dialog closes, the operator is often about to press something else. */
 const QUIET_AFTER_DIALOG_MS = 4000;
 const ANNOUNCES_AFTER_MS = 5 * 60_000;
 
-/** The cover over a Studio that is still starting counts, too. */
+/** `.cover` lies over a Studio that is still starting. */
 const IN_FRONT = `${MODAL_DIALOG}, .menu, .cover`;
 const TYPED_IN = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
@@ -31,7 +31,7 @@ type Given = {
   page: Window;
 };
 
-/** What the makers of the Studio have to say: an update, the notes of a release, a message. */
+/** Shows updates, release notes and messages of the service, one at a time. */
 export const createNews = ({ store: studio, bridge, token, storage, page }: Given) => {
   const store = createStore<NewsState>({ shown: undefined, announcement: undefined });
   const updates = createUpdates({ host: bridge.updates, storage });
@@ -55,7 +55,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
     ];
   };
 
-  /** Once in each launch, and only when its answer could be shown at once. */
+  /** Asks once per launch, and only when the message could be shown at once. */
   const askForMessage = async () => {
     isMessageAsked = true;
     const answer = await messages?.next?.({ token: token() }).catch(() => undefined);
@@ -79,7 +79,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
       waiting,
       isAtWork: isBusy,
       isDialogOpen: performance.now() - dialogSeenAt < QUIET_AFTER_DIALOG_MS,
-      // In a window beside this one, hands may be typing as well.
+      // Without the focus, the operator may be typing in another window.
       isTyping: !document.hasFocus() || document.activeElement?.matches(TYPED_IN) === true,
     });
     if (next?.name === 'announcement') {
@@ -90,7 +90,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
       areNotesWaiting = false;
       return;
     }
-    // The next version brings its own.
+    // The new version has its own notes.
     if (next?.name === 'update') areNotesWaiting = false;
     patch(store, { shown: next });
   };
@@ -110,7 +110,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
     };
 
   const clock = page.setInterval(look, LOOKS_EVERY_MS);
-  // At once: it must not stay over a show that begins.
+  // Closes the news at once when a show begins.
   const stopWatching = watch(studio, isAtWork, look);
 
   return {
@@ -126,7 +126,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
       closeNews: close,
       dismissUpdate: andClose(updates.actions.dismissUpdate),
       deferUpdate: andClose(updates.actions.deferUpdate),
-      /** `isForGood`: until the next version. */
+      /** `isForGood`: hide the notes until the next version. */
       closeWhatsNew: andClose((isForGood: boolean) => {
         if (isForGood) writeWhatsNewVersion(storage);
       }),

@@ -5,7 +5,7 @@ import type { StudioState } from '../runtime';
 import { chooseNews } from './chooseNews';
 import { createNews } from './createNews';
 import { evaluateVersionCompatibility, isVersionOlder, type Verdict } from './update/compatibility';
-import { describeReload, describeUpdate, formatSize } from './update/describeUpdate';
+import { describeReload, describeUpdate } from './update/describeUpdate';
 import { filterReleaseForCapabilities, releaseNotes } from './whatsNew/releaseNotes';
 
 const STILL = { shown: undefined, waiting: [], isAtWork: false, isDialogOpen: false, isTyping: false };
@@ -55,7 +55,7 @@ describe('a Studio that has just started', () => {
       setItem: (key: string, value: string) => void kept.set(key, value),
     } as Storage;
   };
-  /** The page as its news sees it. */
+  /** A page with just what the news reads of it. */
   const launch = ({ update = IDLE, storage = memory(), announcement = false } = {}) => {
     const page = { isDialogOpen: false, isTyping: false };
     const document = {
@@ -107,7 +107,7 @@ describe('a Studio that has just started', () => {
     vi.useRealTimers();
   });
 
-  test('shows the notes when no update comes, and until the operator has seen enough of them', async () => {
+  test('shows the notes if there is no update, until the operator hides them', async () => {
     const storage = memory();
     const first = launch({ storage });
     expect(await first.shown(7000)).toBeUndefined();
@@ -121,7 +121,7 @@ describe('a Studio that has just started', () => {
     expect(await launch({ storage }).shown(20_000)).toBeUndefined();
   });
 
-  test('offers an update in their place, and after a show that has begun meanwhile', async () => {
+  test('offers an update instead, and again after a show', async () => {
     const { page, studio, shown, actions } = launch({ update: { ...IDLE, phase: 'available', info } });
     page.isTyping = true;
     expect(await shown(20_000)).toBeUndefined();
@@ -135,7 +135,7 @@ describe('a Studio that has just started', () => {
     expect(await shown(60_000)).toBeUndefined();
   });
 
-  test('leaves a hand that comes from a dialog the time to reach the next button', async () => {
+  test('waits a few seconds after a dialog has closed', async () => {
     const { page, shown } = launch({ update: { ...IDLE, phase: 'none' } });
     page.isDialogOpen = true;
     await shown(20_000);
@@ -154,7 +154,7 @@ describe('a Studio that has just started', () => {
     expect(await launch({ storage, update: { ...update, mandatory: true } }).shown()).toBe('update');
   });
 
-  test('in a browser offers a new version to a tab that is open for long, until "Later"', async () => {
+  test('offers a new version in a browser tab that has been open for long, until "Later"', async () => {
     const frontEnds = { 'studio-web': { latest: '1.1' } };
     const policy = { userServerVersion: '3', mediaServerVersion: '3', frontEnds };
     const update: UpdateState = { ...IDLE, phase: 'none', compatibility: policy };
@@ -171,7 +171,7 @@ describe('a Studio that has just started', () => {
     expect(await shown(2 * 60 * 60_000)).toBeUndefined();
   });
 
-  test('asks for a message once, after five minutes and not during a show, and reports it when it is seen', async () => {
+  test('asks for a message once, after five minutes and not during a show, and reports that it was seen', async () => {
     const { page, studio, asked, shown, actions } = launch({ announcement: true, update: { ...IDLE, phase: 'none' } });
     await shown();
     actions.closeWhatsNew(true);
@@ -186,7 +186,7 @@ describe('a Studio that has just started', () => {
     expect(asked).toEqual(['next', 'shown']);
   });
 
-  test('installs a required update as soon as it is there, and says why not', async () => {
+  test('installs a required update as soon as it is downloaded, and shows a refusal', async () => {
     const { asked, updates, tell, shown } = launch({ update: { ...IDLE, phase: 'available', info, mandatory: true } });
     await shown();
     tell({ ...IDLE, phase: 'downloaded', info, mandatory: true });
@@ -214,59 +214,57 @@ test.each<[Verdict, string, string[]]>([
   [{ status: 'update-available', latest: '2.0.0' }, 'A new version is available', ['dismiss', 'reload']],
   [{ status: 'update-required', minSupported: '2.0.0' }, 'Update required', ['reload']],
   [{ status: 'server-too-old', server: 'user', required: '3', actual: '2' }, 'Service unavailable', []],
-])('in a browser a new version takes a reload: %j', (verdict, title, keys) => {
+])('in a browser a new version takes a reload: %j', (verdict, title, buttons) => {
   const words = describeReload({ update: IDLE, verdict });
-  expect([words.title, words.keys.map(({ does }) => does)]).toEqual([title, keys]);
+  expect([words.title, words.buttons.map(({ does }) => does)]).toEqual([title, buttons]);
 });
 
 test('versions are compared by their numbers', () => {
   expect([isVersionOlder('1.9.9', '1.10.0'), isVersionOlder('2.0', '2.0.0'), isVersionOlder('', '1')]).toEqual([
-    ...[true, false, false],
+    true,
+    false,
+    false,
   ]);
 });
 
 const required = { status: 'update-required', minSupported: '2.0.0' } as const;
 const ok = { status: 'ok' } as const;
 
-type Case = { update: Partial<UpdateState>; verdict?: Verdict; refusal?: string; title: string; keys: string[] };
+type Case = { update: Partial<UpdateState>; verdict?: Verdict; refusal?: string; title: string; buttons: string[] };
 
 test.each<Case>([
-  { update: { phase: 'none' }, title: 'VarNelo Desktop is up to date', keys: ['close'] },
-  { update: { disabledReason: 'updates are off' }, title: 'Updates are off', keys: ['close'] },
-  { update: { checked: false }, title: 'Not looked yet', keys: ['close'] },
-  { update: { phase: 'none' }, verdict: required, title: 'Update required', keys: ['quit'] },
+  { update: { phase: 'none' }, title: 'VarNelo Studio is up to date', buttons: ['close'] },
+  { update: { disabledReason: 'updates are off' }, title: 'Updates are off', buttons: ['close'] },
+  { update: { checked: false }, title: 'Not checked yet', buttons: ['close'] },
+  { update: { phase: 'none' }, verdict: required, title: 'Update required', buttons: ['quit'] },
   {
     update: { phase: 'available', info },
     verdict: required,
     title: 'An update is required',
-    keys: ['quit', 'download'],
+    buttons: ['quit', 'download'],
   },
-  { update: { phase: 'available', info }, title: 'A new version is available', keys: ['dismiss', 'download'] },
-  { update: { phase: 'error', error: 'offline' }, title: 'Could not look for updates', keys: ['close'] },
-  { update: { phase: 'error', info }, title: 'Update failed', keys: ['dismiss', 'download'] },
-  { update: { phase: 'downloaded', info }, title: 'Ready to install', keys: ['defer', 'install'] },
-  { update: { phase: 'downloaded', info, mandatory: true }, title: 'Ready to install', keys: [] },
+  { update: { phase: 'available', info }, title: 'A new version is available', buttons: ['dismiss', 'download'] },
+  { update: { phase: 'error', error: 'offline' }, title: 'Could not check for updates', buttons: ['close'] },
+  { update: { phase: 'error', info }, title: 'Update failed', buttons: ['dismiss', 'download'] },
+  { update: { phase: 'downloaded', info }, title: 'Ready to install', buttons: ['defer', 'install'] },
+  { update: { phase: 'downloaded', info, mandatory: true }, title: 'Ready to install', buttons: [] },
   {
     update: { phase: 'downloaded', info, mandatory: true },
     refusal: 'busy',
     title: 'Ready to install',
-    keys: ['install'],
+    buttons: ['install'],
   },
 ])(
   'the dialog offers only what can be done: $update, $title',
-  ({ update, verdict = ok, refusal = '', title, keys }) => {
+  ({ update, verdict = ok, refusal = '', title, buttons }) => {
     const words = describeUpdate({ update: { ...IDLE, ...update }, verdict, refusal });
-    expect([words.title, words.keys.map(({ does }) => does)]).toEqual([title, keys]);
-    // Only an update that is required restarts the Studio unasked.
+    expect([words.title, words.buttons.map(({ does }) => does)]).toEqual([title, buttons]);
+    // Only a required update restarts the Studio without asking.
     if (!update.mandatory) expect(words.text).not.toMatch(/restarts on its own|is restarting/);
   },
 );
 
-test('sizes change their unit at a megabyte', () => {
-  expect([formatSize(1024 * 1024), formatSize(1024 * 1024 - 1)]).toEqual(['1.0 MB', '1024 KB']);
-});
-
-test('the notes tell only what this copy can do', () => {
+test('the notes leave out features that this Studio does not have', () => {
   const [release] = releaseNotes;
   if (!release) throw new Error('There are no notes.');
   const titles = (given: Parameters<typeof filterReleaseForCapabilities>[1]) =>

@@ -1,11 +1,10 @@
 import { Copy, Download } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { PRIVACY_URL, TERMS_URL } from '../../config/outsideAddresses';
 import { displayReleaseForRuntime } from '../../config/serverEnvironment';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { OutsideLink } from '../../features/auth/form/LegalConsent';
 import { useStore } from '../../store';
-import { Button, copyTextToClipboard } from '../../ui';
+import { Button, copyTextToClipboard, useForAWhile } from '../../ui';
 import { useNews } from '../news';
 import { isAtWork, useNotices, useStudio, useStudioStore } from '../runtime';
 import { describeStudio } from './diagnostics';
@@ -15,16 +14,11 @@ const COPIED_SHOWS_MS = 1600;
 const CopyDiagnostics = () => {
   const store = useStudioStore();
   const { showNoticeModal } = useNotices().actions;
-  const [copies, setCopies] = useState(0);
-  useEffect(() => {
-    if (copies === 0) return;
-    const timer = setTimeout(() => setCopies(0), COPIED_SHOWS_MS);
-    return () => clearTimeout(timer);
-  }, [copies]);
+  const [isCopied, setCopied] = useForAWhile(COPIED_SHOWS_MS);
 
   const copy = () =>
     copyTextToClipboard(describeStudio(store.getState(), readStudioCapabilities())).then(
-      () => setCopies((count) => count + 1),
+      () => setCopied(true),
       () =>
         showNoticeModal({
           title: 'Diagnostics could not be copied',
@@ -34,7 +28,7 @@ const CopyDiagnostics = () => {
     );
   return (
     <Button icon={Copy} onClick={copy}>
-      {copies > 0 ? 'Diagnostics copied' : 'Copy diagnostics'}
+      {isCopied ? 'Diagnostics copied' : 'Copy diagnostics'}
     </Button>
   );
 };

@@ -66,15 +66,15 @@ export const AudioSettings = () => {
         name="Microphone channels"
         note={
           musicMode
-            ? 'Mono is centred in the stereo mix. Choose stereo only for a true stereo microphone - the rest of the mix stays stereo either way.'
-            : 'Mono, centred in the stereo mix. A stereo microphone needs Professional Music Mode, because echo cancellation works in mono.'
+            ? 'Mono is centered in the stereo mix. Choose stereo only for a true stereo microphone - the rest of the mix stays stereo either way.'
+            : 'Mono, centered in the stereo mix. A stereo microphone needs Professional Music Mode, because echo cancellation works in mono.'
         }
       >
         <Select
           label="Microphone channels"
           hideLabel
           options={[
-            { value: 'mono', label: 'Mono (centre)' },
+            { value: 'mono', label: 'Mono (center)' },
             { value: 'stereo', label: 'Stereo microphone', isDisabled: !musicMode },
           ]}
           value={musicMode ? microphoneChannels : 'mono'}

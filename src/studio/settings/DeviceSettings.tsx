@@ -9,7 +9,7 @@ import { useMonitoring } from './useMonitoring';
 type DeviceRowProps = {
   icon: IconDrawing;
   kind: string;
-  /** The first entry: no device. */
+  /** The name of the first entry, which selects no device. */
   none: string;
   devices: readonly DeviceEntry[];
   selectedId: string;

@@ -27,7 +27,7 @@ const readDesktopOnly = (): readonly HotkeyActionId[] => {
   return missing;
 };
 
-/** Why these keys cannot be given to this action; nothing when they can. */
+/** Says why this action cannot have these keys, or returns undefined if it can. */
 const refusalOf = (bindings: HotkeyBindings, id: HotkeyActionId, combination: string): string | undefined => {
   if (!isBindableHotkey(combination))
     return 'Use at least one modifier key, or choose an F-key, so typing never runs an action.';
@@ -77,7 +77,7 @@ export const HotkeySettings = () => {
     if (capturing !== id) return;
     event.preventDefault();
     event.stopPropagation();
-    if (event.key === 'Escape' && id !== 'clear-selection') return finish('Shortcut capture cancelled.');
+    if (event.key === 'Escape' && id !== 'clear-selection') return finish('Shortcut capture canceled.');
     const combination = hotkeyComboOf(event);
     if (!combination) return;
     const refusal = refusalOf(bindings, id, combination);
@@ -86,7 +86,7 @@ export const HotkeySettings = () => {
   };
 
   const drawRow = ({ id, label, description }: HotkeyAction) => {
-    const shown = capturing === id ? 'Press keys...' : hotkeyDisplayLabel(bindings[id]) || 'Not assigned';
+    const shown = capturing === id ? 'Press keys…' : hotkeyDisplayLabel(bindings[id]) || 'Not assigned';
     return (
       <div key={id} className="setting setting--hotkey">
         <div>
@@ -121,14 +121,11 @@ export const HotkeySettings = () => {
   return (
     <>
       <div className="settings__intro">
-        <div className="grow">
-          <h3>Keyboard shortcuts</h3>
-          <p className="note">
-            On a keyboard without Latin letters, press the key that stands where a US keyboard has the letter. While you
-            type in a field, only Production shortcuts with Ctrl+Alt work. While a dialog is open, none do. Studio
-            cannot use keys that reload or zoom the page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
-          </p>
-        </div>
+        <p className="note grow">
+          On a keyboard without Latin letters, press the key in the place where a US keyboard has the letter. While you
+          type in a field, only Production shortcuts with Ctrl+Alt work. While a dialog is open, none do. Studio cannot
+          use keys that reload or zoom the page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
+        </p>
         <Button onClick={() => finish('Default shortcuts restored.', resetHotkeyBindings())}>Reset to defaults</Button>
       </div>
       <p className="settings__message" role="status">

@@ -12,7 +12,7 @@ const LONGEST_NAME = 254;
 type Host = VarNeloBridge['inviteSettings'];
 type Ask = () => Promise<InviteSettingsAnswer | undefined> | undefined;
 
-/** What the service has answered last. Before its first answer nobody knows what is true. */
+/** The rules as the service last reported them; undefined until its first answer. */
 const useInviteRules = (host: Host) => {
   const [rules, setRules] = useState<InviteRules>();
   const [isBusy, setBusy] = useState(true);
@@ -25,7 +25,7 @@ const useInviteRules = (host: Host) => {
     if (answer?.ok) setRules(readInviteRules(answer.settings));
     return answer?.ok === true;
   };
-  /** One after the other: a press during a change would answer to what is no longer shown. */
+  /** Ignores a press while another change is under way, because the rules on the screen may be out of date. */
   const change = async (call: Ask, failed: string) => !isBusy && ask(call, failed);
   const load = () => ask(() => host?.load?.({}), 'Who can invite you could not be loaded.');
   const loadFirst = useEffectEvent(load);
@@ -132,11 +132,11 @@ export const InviteRulesForm = ({ host }: { host: Host }) => {
         </section>
       )}
       <Setting
-        name="Join my phone lives automatically"
-        note="Your phone and this computer join each other's broadcasts without asking - this computer into a broadcast from the VarNelo app, and your phone into this Studio. Off, each asks first. Your other computers go on asking."
+        name="Join my phone's broadcasts automatically"
+        note="Your phone and this computer join each other's broadcasts without asking. When this is off, each asks first. Your other computers always ask."
       >
         <Switch
-          label="Join my phone lives automatically"
+          label="Join my phone's broadcasts automatically"
           disabled={!rules}
           isOn={rules?.autoJoinOwnVero === true && joinsPhoneFromHere(localStorage)}
           onChange={(autoJoinOwnVero) => change(() => joinPhone(autoJoinOwnVero), NOT_SAVED)}

@@ -68,7 +68,7 @@ export const PermissionSettings = () => {
       <p className="note settings__note">
         {detectStudioRuntime() === 'desktop'
           ? 'Studio checks permissions again after you return from system settings.'
-          : 'The address bar changes what this page may use. Studio checks again when you return to the page.'}
+          : 'Change permissions in the address bar. Studio checks them again when you return to this page.'}
       </p>
     </>
   );

@@ -13,7 +13,7 @@ type FrameProps = {
   children: ReactNode;
 };
 
-/** Only its own buttons and Escape close it: a press beside it would lose what somebody is typing. */
+/** A press outside the dialog does not close it, so that unsaved text is not lost. */
 export const SettingsFrame = ({ section, onOpen, onClose, children }: FrameProps) => {
   const id = useId();
   return (

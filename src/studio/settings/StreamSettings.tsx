@@ -10,7 +10,7 @@ export const StreamSettings = () => {
   const quality = useStudio((state) => state.quality);
   const isLocked = useStudio(isOutputRunning);
   const { updateQuality } = useCanvas().actions;
-  // The wish stays: another resolution may allow it again.
+  // The stored bitrate stays as it is: another resolution may allow it again.
   const videoBitrate = clampVideoBitrate(quality.videoBitrate, quality.resolution);
 
   return (

@@ -12,7 +12,7 @@ const EncoderSetting = () => {
   const encoder = useStudio((state) => state.quality.encoder);
   const { updateQuality } = useCanvas().actions;
   const available = useAvailableEncoders();
-  // A choice that is missing today stays: its card or its driver may be back at the next start.
+  // Keep an encoder that is missing now: its card or driver may be back at the next start.
   const offered = [...new Set([...available, encoder])];
   return (
     <Setting name="Encoder" note="Not used by GO VERO, which picks its own encoder.">

@@ -5,7 +5,7 @@ import { resolveWatermarkDisplay, usesDefaultWatermark, useWatermark, watermarkP
 
 const percent = (part: number, whole: number): string => `${(100 * part) / whole}%`;
 
-/** The logo where and as large as the audience will see it. Its orientation is only looked at. */
+/** Shows the logo at the place and size that the audience will see. Its orientation changes only this preview. */
 const OutputPreview = () => {
   const draft = useStudio((state) => state.watermarkDraft);
   const quality = useStudio((state) => state.quality);
@@ -97,7 +97,7 @@ export const WatermarkSettings = () => {
         </Button>
         {draft.dirty && (
           <Button disabled={draft.saving} onClick={actions.saveWatermarkSettings}>
-            {draft.saving ? 'Saving...' : 'Save changes'}
+            {draft.saving ? 'Saving…' : 'Save changes'}
           </Button>
         )}
         <Button kind="main" onClick={actions.chooseWatermarkImage}>

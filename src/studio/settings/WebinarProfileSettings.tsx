@@ -12,7 +12,7 @@ const bioWords = (bio: string): string => {
   return left < 0 ? `${-left} characters too many` : `${left} characters left`;
 };
 
-/** What people in a webinar read about its host. The service cleans it, and says itself what it refuses. */
+/** The host's profile, which people in a webinar can read. The service cleans the fields and explains a refusal. */
 export const WebinarProfileSettings = () => {
   const host = window.varnelo?.publicProfile;
   const [saved, setSaved] = useState(EMPTY);
@@ -35,7 +35,7 @@ export const WebinarProfileSettings = () => {
         isError: false,
         ...(!answer?.ok && failedWith(answer?.message || 'Your profile could not be loaded.')),
       });
-      // A profile that could not be read must not be written over by an empty one.
+      // Stays locked after a failure, so that an empty form cannot overwrite the stored profile.
       setBusy(!answer?.ok);
     };
     void load();

@@ -2,7 +2,7 @@ import { appVersion } from '../../config/serverEnvironment';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import type { StudioState } from '../runtime';
 
-/** The Studio in a few lines, for support. No account, token, stream key or address is in it. */
+/** A short summary for support, without account, tokens, stream keys or addresses. */
 export const describeStudio = (state: StudioState, { runtime }: Pick<StudioCapabilities, 'runtime'>): string => {
   const { resolution, fps, encoder } = state.quality;
   const summary = {

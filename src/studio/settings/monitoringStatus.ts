@@ -2,7 +2,7 @@ import type { MonitoringSnapshot } from '../sound';
 
 export type MonitoringStatus = { status: string; description: string; valuePrefix: string; healthy: boolean };
 
-/** What the operator hears, in words. */
+/** The texts that describe the monitoring output. */
 export const monitoringStatusCopy = (
   { phase, message }: Pick<MonitoringSnapshot, 'phase' | 'message'>,
   outputLabel: string,

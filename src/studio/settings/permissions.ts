@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
 export type PermissionKind = 'camera' | 'microphone' | 'notifications';
-/** As the browser says it, or unknown. */
+/** The browser's own words (`granted`, `prompt`, `denied`), or `unknown`. */
 export type PermissionStates = Record<PermissionKind, string>;
 
 const readNotificationPermission = (): string => {
@@ -23,14 +23,14 @@ const initialStates = (): PermissionStates => ({
   notifications: readNotificationPermission(),
 });
 
-/** What the browser lets the Studio use. It is asked again whenever the operator comes back to the window. */
+/** The browser's permissions, read again whenever the operator returns to the window. */
 export const usePermissionStates = () => {
   const [states, setStates] = useState(initialStates);
   const latest = useRef(0);
 
   const refresh = useCallback(async () => {
     const mine = ++latest.current;
-    const read = { ...initialStates() };
+    const read = initialStates();
     read.camera = await queryPermission('camera' as PermissionName);
     read.microphone = await queryPermission('microphone' as PermissionName);
     if (mine === latest.current) setStates(read);
@@ -48,13 +48,13 @@ export const usePermissionStates = () => {
   return { states, refresh };
 };
 
-/** The question itself is all that is wanted: what it opens ends at once. */
+/** Makes the browser ask for the permission. The device that this opens is closed at once. */
 export const requestPermission = async (kind: PermissionKind): Promise<void> => {
   try {
     if (kind === 'notifications') return void (await Notification.requestPermission());
     const stream = await navigator.mediaDevices.getUserMedia(kind === 'camera' ? { video: true } : { audio: true });
     for (const track of stream.getTracks()) track.stop();
   } catch {
-    // A refusal shows in the states that are read next.
+    // The next read of the states shows the refusal.
   }
 };

@@ -34,7 +34,7 @@ export type SettingsRow = {
   Body: ComponentType;
 };
 
-/** The sections of the dialog, in their order. A new one is a row here and nothing else. */
+/** The sections of the dialog, in order. A new section is one row here. */
 export const settingsSections = [
   {
     id: 'account',
@@ -101,7 +101,7 @@ export const settingsSections = [
   },
   {
     id: 'hotkeys',
-    label: 'Hotkeys',
+    label: 'Keyboard shortcuts',
     description: 'Assign keyboard shortcuts to real production, source and workspace actions.',
     icon: Keyboard,
     Body: HotkeySettings,

@@ -8,7 +8,7 @@ const HARDWARE_NAMES = new Map([
   ['h264_amf', 'AMD AMF'],
 ]);
 
-/** What FFmpeg can encode with on this computer, x264 first. The list grows while the host still tests. */
+/** The encoders that FFmpeg can use on this computer, x264 first. The list grows while the host is testing them. */
 export const useAvailableEncoders = (): string[] => {
   const [encoders, setEncoders] = useState([SOFTWARE]);
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { isOutputRunning, useStudio } from '../runtime';
 import { type OutputQuality, useCanvas } from '../scenes';
 
-/** Writes back what a section shows in place of a stored value that cannot be used; never under a running output. */
+/** Replaces stored values that cannot be used with the ones that the section shows, but never while an output runs. */
 export const useCorrectedQuality = (corrected: Partial<OutputQuality>): void => {
   const { updateQuality } = useCanvas().actions;
   const isWrong = useStudio(

@@ -1,7 +1,7 @@
 import { useStudio } from '../runtime';
 import { monitoringStatusCopy } from './monitoringStatus';
 
-/** The output that the operator hears on. The chosen one stays in the state while monitoring is off. */
+/** The operator's monitoring output. The state keeps the selected device while monitoring is off. */
 export const useMonitoring = () => {
   const speakers = useStudio((state) => state.speakers);
   const selectedId = useStudio((state) => (state.monitoringEnabled ? state.selectedSpeakerId : ''));

@@ -6,7 +6,7 @@ const LONGEST_BROWSER = 300;
 const yesOrNo = (is: boolean): string => (is ? 'yes' : 'no');
 const ownFormat = () => new Intl.DateTimeFormat().resolvedOptions();
 
-/** What the operator works with, for every new ticket. */
+/** Describes the operator's program and computer. Every new ticket has it. */
 export const buildTicketClientInfo = (runtime: StudioRuntime, { navigator }: Window) => {
   const { userAgentData } = navigator as Navigator & { userAgentData?: { platform?: string } };
   return {
@@ -19,7 +19,7 @@ export const buildTicketClientInfo = (runtime: StudioRuntime, { navigator }: Win
   };
 };
 
-/** What the operator may leave out. No key, address or name is in it. */
+/** Technical details that the operator may leave out. They contain no keys, addresses or names. */
 export const buildTicketDiagnostics = (
   runtime: StudioRuntime,
   { isVero, isRecordingLocal }: Pick<StudioState, 'isVero' | 'isRecordingLocal'>,

@@ -26,7 +26,7 @@ const storageOfPage = () => {
   };
 };
 
-/** A Studio whose host talks to a service with these tickets. */
+/** Support with a stand-in host, which has the tickets in `kept`. */
 const launch = (change: Partial<Host> = {}, storage = storageOfPage()) => {
   const kept: { id: string; message: string; state: string }[] = [];
   let tellReply = (_reply: Reply) => {};
@@ -71,7 +71,7 @@ const launch = (change: Partial<Host> = {}, storage = storageOfPage()) => {
   return { ...support, host, kept, write, send, hear: (reply: Reply) => tellReply(reply) };
 };
 
-test('a ticket that is half written is there again when the page has died, until it is sent', async () => {
+test('a draft survives a crash of the page, until it is sent', async () => {
   const storage = storageOfPage();
   launch({}, storage).write('No sound');
   const next = launch({}, storage);
@@ -83,7 +83,7 @@ test('a ticket that is half written is there again when the page has died, until
   expect(launch({}, storage).drafts.getState().written).toEqual({});
 });
 
-test('a ticket whose answer is lost has been sent', async () => {
+test('a ticket counts as sent if it arrived, although its answer was lost', async () => {
   const { host, kept, write, send, store, actions } = launch();
   const { create } = host;
   kept.push({ id: 'old', message: 'No\nsound', state: 'closed' });
@@ -97,7 +97,7 @@ test('a ticket whose answer is lost has been sent', async () => {
   expect(store.getState().sentReference).toMatch(/^VN-/);
 });
 
-test('one that arrives long after its attempt is not sent again, and what was changed since then stays', async () => {
+test('a ticket that arrives late is not sent again, and later changes stay in the draft', async () => {
   const { host, kept, write, send, drafts } = launch();
   const { create, mine } = host;
   const held: (() => unknown)[] = [];
@@ -108,7 +108,7 @@ test('one that arrives long after its attempt is not sent again, and what was ch
   write('No sound');
   expect(await send()).toBe(SILENCE.message);
 
-  // Nothing is sent while the service cannot say what it has.
+  // Nothing is sent while the service cannot say if the ticket has arrived.
   host.mine = async () => SILENCE;
   await send();
   expect(held).toHaveLength(1);
@@ -121,7 +121,7 @@ test('one that arrives long after its attempt is not sent again, and what was ch
   expect(drafts.getState().written[NEW_TICKET]).toMatchObject({ message: 'No sound on Twitch', isBusy: false });
 });
 
-test('a refusal stands beside what was written, which outlives the dialog', async () => {
+test('a refusal is shown with the draft, which outlives the dialog', async () => {
   const { host, write, send, actions, drafts, store } = launch();
   host.create = async () => ({ ok: false, status: 400, message: 'You have 3 open tickets.' });
   actions.openSupport();
@@ -133,7 +133,7 @@ test('a refusal stands beside what was written, which outlives the dialog', asyn
   expect(drafts.getState().written[NEW_TICKET]).toMatchObject({ message: 'No sound', shots: [{ id: 'shot-1' }] });
 });
 
-test('a reply that has arrived without an answer is not sent twice', async () => {
+test('a reply that arrived without an answer is not sent twice', async () => {
   const replies: object[] = [];
   const ticket = () => ({ id: 'a1', replies: [...replies] });
   const reply = vi.fn<Host['reply']>(async ({ message }) => {
@@ -148,12 +148,12 @@ test('a reply that has arrived without an answer is not sent twice', async () =>
     const shown = store.getState().ticket;
     if (shown) await actions.sendReply(shown);
   }
-  // The same words once more are a reply of their own.
+  // The same text, sent again on purpose, is a new reply.
   expect([reply.mock.calls.length, store.getState().ticket?.replies.length]).toEqual([2, 2]);
   expect(drafts.getState().written).toEqual({});
 });
 
-test('a reply that its ticket takes no more begins a new one, never in the place of one that is begun', () => {
+test('a reply to a closed ticket starts a new ticket, but never replaces a draft of one', () => {
   const { actions, drafts } = launch();
   const written = () => drafts.getState().written[NEW_TICKET];
   const screenshot = new File(['a'], 'a.png', { type: 'image/png' });
@@ -166,7 +166,7 @@ test('a reply that its ticket takes no more begins a new one, never in the place
   expect(written()).toMatchObject({ message: 'It is not', shots: [] });
 });
 
-test('the latest list that was asked for wins', async () => {
+test('only the answer to the latest request for the list counts', async () => {
   const answers: ((ids: string[]) => void)[] = [];
   const { actions, store } = launch({
     mine: () =>
@@ -185,7 +185,7 @@ test.each([
   { name: 'the desktop shows it', notifyReply: async () => ({ ok: true }), isInCorner: false },
   { name: 'the desktop shows no notifications', notifyReply: async () => ({ ok: false }), isInCorner: true },
   { name: 'nobody answers', notifyReply: () => Promise.reject(new Error('gone')), isInCorner: true },
-])('the operator hears of a reply once: $name', async ({ notifyReply, isInCorner }) => {
+])('a reply is reported once: $name', async ({ notifyReply, isInCorner }) => {
   const { hear, store } = launch({ notifyReply });
   hear({ ticketId: 'a1', reference: 'VN-1', authorName: '' });
   await vi.advanceTimersByTimeAsync(1);

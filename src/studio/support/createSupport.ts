@@ -12,9 +12,9 @@ import type { SupportTicketDetail, SupportTicketSummary } from './ticketRecords'
 export type SupportView = { name: 'list' | 'new' } | { name: 'ticket'; ticketId: string };
 
 export type SupportState = {
-  /** Nothing while the dialog is closed. */
+  /** Undefined while the dialog is closed. */
   view: SupportView | undefined;
-  /** Somebody who has no tickets yet comes straight to the form. */
+  /** The dialog was just opened. If there are no tickets yet, it goes straight to the form. */
   isFirstEntry: boolean;
   tickets: readonly SupportTicketSummary[] | undefined;
   openCount: number;
@@ -23,11 +23,11 @@ export type SupportState = {
   listError: string;
   ticket: SupportTicketDetail | undefined;
   ticketError: string;
-  /** As many open tickets as there may be, so that there is no form for another one. */
+  /** The operator has the most open tickets allowed, and cannot write another one. */
   isAtLimit: boolean;
-  /** Of the ticket that was just sent. */
+  /** The number of the ticket that was just sent. */
   sentReference: string | undefined;
-  /** For the corner, where the desktop shows no notification. */
+  /** A notice for the corner of the Studio, if the desktop shows no notifications. */
   news: { title: string; text: string; view: SupportView } | undefined;
 };
 
@@ -70,7 +70,7 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
     return view?.name === 'ticket' ? view.ticketId === key : view?.name === 'new' && key === NEW_TICKET;
   };
 
-  /** The latest one begun wins: an older answer may come after it. */
+  /** Uses only the answer to the latest request: an older answer may arrive after it. */
   const refreshTickets = async (): Promise<void> => {
     const own = ++newestList;
     patch(store, { isLoading: true });
@@ -84,7 +84,7 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
   };
 
   const showTicket = (ticket: SupportTicketDetail) => {
-    // A conversation that was left has no place here any more.
+    // The operator may have left this ticket in the meantime.
     if (isShown(ticket.id)) patch(store, { ticket, ticketError: '' });
     void refreshTickets();
   };
@@ -164,7 +164,7 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
   const endings = [
     bridge.roomEvents?.onTicketReply?.((reply) => void hearReply(reply)),
     host?.onOpenTicket?.(({ ticketId }) => openTicket(ticketId)),
-    // Whatever was answered while the connection was down was told to nobody.
+    // Replies that came while the connection was down were not reported, so load the list again.
     accountEventHub.listen(token(), (kind) => {
       if (kind === 'all') void refreshTickets();
     }),
@@ -197,7 +197,7 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
       sendTicket: sending.sendTicket,
       sendReply: sending.sendReply,
       closeTicket,
-      /** In the place of a closed ticket, with the reply that it did not take. */
+      /** Moves a reply that a closed ticket refused into a new ticket. */
       continueInNewTicket: (ticketId: string) => {
         drafts.moveToNewTicket(ticketId);
         openView({ name: 'new' });

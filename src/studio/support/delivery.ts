@@ -1,28 +1,28 @@
 import type { Failure, Result } from '../../../bridge/declaration';
 
-/** What was held up with the question arrives about as soon as the answer. */
+/** A message that was delayed on its way may arrive shortly after the first look. */
 const LOOKS_AGAIN_AFTER_MS = 2000;
 const REQUEST_TIMEOUT = 408;
 
-/** The service may have taken the message although nothing came back. */
+/** With such a failure, the service may still have received the message. */
 const saysNothing = ({ status = 0 }: Failure): boolean => status === 0 || status === REQUEST_TIMEOUT || status >= 500;
 
 type Delivery<Arrived> = {
   /** An earlier attempt got no answer. */
   isUncertain: boolean;
   send: () => Promise<Result<{ arrived: Arrived }>>;
-  /** Whether the service has what was sent. */
+  /** Looks on the service for a message that an earlier attempt has delivered. */
   find: () => Promise<Result<{ arrived: Arrived | undefined }>>;
 };
 export type Delivered<Arrived> = { ok: true; arrived: Arrived } | { ok: false; failure: Failure; isUncertain: boolean };
 
-/** For questions: a connection that had been idle may break under the first, and is new for the second. */
+/** For reads only. An idle connection may break on the first try; the second one uses a new connection. */
 export const askTwice = async <Answer>(ask: () => Promise<Result<Answer>>): Promise<Result<Answer>> => {
   const first = await ask();
   return !first.ok && saysNothing(first) ? ask() : first;
 };
 
-/** Sends what must not arrive twice: after a silence only the service knows, and nothing is sent again before it says. */
+/** Sends a message that must not arrive twice. After an attempt without an answer, it asks the service before it sends again. */
 export const deliver = async <Arrived>({ isUncertain, send, find }: Delivery<Arrived>): Promise<Delivered<Arrived>> => {
   const look = async () => {
     const first = await askTwice(find);

@@ -4,10 +4,10 @@ import { type AcceptedFile, acceptScreenshots, type TicketErrors, type TicketPro
 
 export type Screenshot = AcceptedFile & {
   id: string;
-  /** Of its preview. */
+  /** The object URL of the preview. */
   url: string;
 };
-/** What was sent without an answer, and what the service had before. */
+/** Texts that were sent without getting an answer, and the ids that the service had before. */
 export type Attempt = { texts: readonly string[]; knownIds: readonly string[] };
 export type Draft = {
   message: string;
@@ -17,7 +17,7 @@ export type Draft = {
   unanswered?: Attempt | undefined;
 };
 export type TicketForm = {
-  /** Nothing until the operator types it. */
+  /** Undefined until the operator types it. */
   fullName?: string | undefined;
   email?: string | undefined;
   category: string;
@@ -26,7 +26,7 @@ export type TicketForm = {
   errors: TicketErrors;
 };
 
-/** The draft of a new ticket. Those of replies have the id of their ticket. */
+/** The key of a new ticket's draft. The key of a reply is the id of its ticket. */
 export const NEW_TICKET = 'new';
 
 const EMPTY: Draft = { message: '', shots: [], isBusy: false, error: '' };
@@ -36,7 +36,7 @@ const KEPT = 'varnelo:support-drafts:v1';
 type KeptDrafts = { written: Record<string, Pick<Draft, 'message' | 'unanswered'>>; form: Partial<TicketForm> };
 export type DraftStorage = Pick<Storage, 'getItem' | 'setItem'>;
 
-/** The words, not the pictures: whoever writes to the support team may have a page that dies. */
+/** Stores the texts without the screenshots, so that they survive a crash of the page. */
 const keptOf = ({ written, form: { errors: _errors, ...form } }: Drafts): KeptDrafts => ({
   written: Object.fromEntries(
     Object.entries(written).flatMap(([key, { message, unanswered }]) =>
@@ -63,7 +63,7 @@ const release = (shots: readonly Screenshot[]) => {
 export type Drafts = { written: Readonly<Record<string, Draft>>; form: TicketForm };
 export const draftOf = (key: string) => (drafts: Drafts) => drafts.written[key] ?? EMPTY;
 
-/** What the operator has written to the support team and not sent. It outlives the dialog and the page, not the account. */
+/** Unsent messages to the support team. They outlive the dialog and the page, but not the account. */
 export const createDrafts = (storage: DraftStorage) => {
   const store = createStore<Drafts>(readDrafts(storage));
   const stopKeeping = watch(
@@ -73,7 +73,7 @@ export const createDrafts = (storage: DraftStorage) => {
       try {
         storage.setItem(KEPT, kept);
       } catch {
-        // Without room the words last as long as the page.
+        // If the storage is full, the drafts last as long as the page.
       }
     },
   );
@@ -102,7 +102,7 @@ export const createDrafts = (storage: DraftStorage) => {
       release(shots.filter((shot) => shot.id === id));
       change(key, { shots: shots.filter((shot) => shot.id !== id) });
     },
-    /** For words that their ticket takes no more. What is written there already stays. */
+    /** For a reply that a closed ticket refused. A new ticket that has already been started stays as it is. */
     moveToNewTicket: (key: string) => {
       const { message, shots } = read(key);
       const begun = read(NEW_TICKET);
@@ -126,11 +126,11 @@ export const createDrafts = (storage: DraftStorage) => {
   };
 };
 
-/** Fails when a file has gone or changed since it was chosen. */
+/** Throws if a file was deleted or changed since it was chosen. */
 export const readScreenshots = (shots: readonly Screenshot[]): Promise<TicketAttachment[]> =>
   Promise.all(
     shots.map(async ({ file, type }) => {
-      // The rest is read on its way out, where nobody could say any more what is wrong.
+      // Read one byte now: the upload reads the rest, and could not say which file is unreadable.
       await file.slice(0, 1).arrayBuffer();
       const name = file.name || (type === 'image/png' ? 'screenshot.png' : 'screenshot.jpg');
       return { name, type, bytes: file };

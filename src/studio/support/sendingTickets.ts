@@ -10,7 +10,7 @@ import { SHORTEST_REPLY, type TicketFields, validateTicketForm } from './ticketR
 
 const UNREADABLE: Failure = { ok: false, message: 'A screenshot could not be read. Remove it and choose it again.' };
 
-/** Who writes: as the account says, where that can be sent. Otherwise it is only where the operator begins to type. */
+/** Name and email of the sender. Valid values of the account are fixed; the operator can edit the others. */
 export const readWriter = (user: StudioUser | null, typed: Pick<TicketForm, 'fullName' | 'email'>) => {
   const known = {
     fullName: String(user?.fullName || user?.name || '').trim(),
@@ -24,7 +24,7 @@ export const readWriter = (user: StudioUser | null, typed: Pick<TicketForm, 'ful
   return { fullName: read('fullName'), email: read('email') };
 };
 
-/** A form and a server may write white space otherwise. */
+/** The form and the server may change white space. */
 const plain = (text: string): string => text.replace(/\s+/g, ' ').trim();
 const isOfAttempt =
   ({ texts, knownIds }: Attempt) =>
@@ -42,11 +42,11 @@ type Given = {
   onFailed: (key: string, failure: Failure) => void;
 };
 
-/** Takes what was written to the support team, once. Whatever fails stays a draft that says why. */
+/** Sends drafts to the support team, each only once. After a failure the draft stays, with the reason. */
 export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
   type Sent = { message: string };
   type Means<Arrived> = {
-    /** What the service has already. */
+    /** The ids that the service has before this attempt. */
     known: () => Promise<Result<{ ids: readonly string[] }>>;
     send: (message: string) => Promise<Result<{ arrived: Arrived }>>;
     find: (isSent: ReturnType<typeof isOfAttempt>) => Promise<Result<{ arrived: Arrived | undefined }>>;
@@ -75,7 +75,7 @@ export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
     });
     if (!delivered.ok) return fail(delivered.failure, delivered.isUncertain ? attempt : undefined);
     const { arrived } = delivered;
-    // What was changed after the attempt that has arrived is still to be sent.
+    // If the operator edited the draft after the attempt that arrived, the edited text is still unsent.
     if (plain(arrived.message) === plain(message)) drafts.clear(key);
     else drafts.change(key, { isBusy: false, unanswered: undefined });
     return arrived;

@@ -19,7 +19,7 @@ type Given = {
   onTokenRefused: () => void;
 };
 
-/** Each call answers with records that were looked at, or says in a sentence why not. */
+/** Each call returns checked records, or a failure with a sentence for the operator. */
 export const createTicketCalls = ({ host, token, onTokenRefused }: Given) => {
   const ask = async <Answer>(asked: Promise<Result<Answer>> | undefined, fallback: string): Promise<Result<Answer>> => {
     if (!asked) return UNAVAILABLE;

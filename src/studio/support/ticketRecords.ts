@@ -34,7 +34,7 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 const addressesOf = (value: unknown): string[] =>
   listOf(value).filter((address): address is string => /^https?:\/\//i.test(textOf(address)));
 
-/** What a ticket says in the list and in its conversation. Nothing for one that could not be opened. */
+/** The fields that the list and the conversation share. A ticket without an id cannot be opened, and is left out. */
 const readTicket = (given: unknown): Ticket | undefined => {
   const { id, reference, category, product, message, createdAt, state } = fieldsOf(given);
   const known = textOf(id);
@@ -79,6 +79,6 @@ export const normalizeTicketDetail = (given: unknown): SupportTicketDetail | und
   };
 };
 
-/** Those that wait for the operator. */
+/** Counts the tickets that wait for the operator. */
 export const countAnsweredTickets = (tickets: readonly SupportTicketSummary[]): number =>
   tickets.filter(({ state }) => state === 'answered').length;

@@ -39,7 +39,7 @@ const messageError = ({ length }: string): string | undefined => {
   return length > LONGEST_MESSAGE ? `Message must be at most ${LONGEST_MESSAGE} characters` : undefined;
 };
 
-/** What is wrong, by field. Empty when the ticket can be sent. */
+/** The errors by field. Empty if the ticket can be sent. */
 export const validateTicketForm = ({ fullName, email, category, message }: TicketFields): TicketErrors => {
   const errors = {
     fullName: nameError(fullName.trim()),
@@ -56,13 +56,13 @@ const TYPES = new Map<string, ScreenshotType>([
   ...(['image/jpeg', 'image/jpg', 'jpeg', 'jpg'] as const).map((name) => [name, 'image/jpeg'] as const),
 ]);
 
-/** Some systems give a file no type; then its name tells. */
+/** Some systems give files no type. Then the extension decides. */
 export const screenshotMimeType = ({ name, type }: Pick<File, 'name' | 'type'>): ScreenshotType | undefined =>
   TYPES.get((type || name.slice(name.lastIndexOf('.') + 1)).toLowerCase());
 
 export type AcceptedFile = { file: File; type: ScreenshotType };
 
-/** As many as there is room for, up to the first that cannot be sent. */
+/** Accepts files until the limit, or until the first one that cannot be sent. */
 export const acceptScreenshots = (
   chosen: number,
   files: readonly File[],

@@ -19,7 +19,7 @@ const parsed = (time: string): Date | undefined => {
   return Number.isNaN(date.getTime()) ? undefined : date;
 };
 
-/** As "5 Mar 2026, 09:07", in the operator's time. */
+/** For example "5 Mar 2026, 09:07", in the operator's time zone. */
 export const formatTicketDate = (time: string, { hasYear = true } = {}): string => {
   const date = parsed(time);
   if (!date) return '';

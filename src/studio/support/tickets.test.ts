@@ -28,9 +28,12 @@ test.each([
 test.each([
   ['Inés Falk', 'Somebody Else', { isKnown: true, value: 'Inés Falk' }],
   ['', 'Somebody', { isKnown: false, value: 'Somebody' }],
-])('the name of %s is typed only where the account has none that can be sent', (fullName, typed, expected) => {
-  expect(readWriter(normalizeVarNeloUser({ _id: 'a', fullName }), { fullName: typed }).fullName).toEqual(expected);
-});
+])(
+  'with the account name "%s", the typed name counts only if the account has no valid one',
+  (fullName, typed, expected) => {
+    expect(readWriter(normalizeVarNeloUser({ _id: 'a', fullName }), { fullName: typed }).fullName).toEqual(expected);
+  },
+);
 
 const file = (name: string, type: string, size = 1) => ({ name, type, size }) as File;
 const png = file('a.png', 'image/png');
@@ -49,13 +52,13 @@ test.each([
     accepted: 0,
     error: 'Each attachment must be 5 MB or smaller.',
   },
-])('of $name, $accepted can be sent', ({ files, accepted, error }) => {
+])('$name: $accepted can be sent', ({ files, accepted, error }) => {
   const taken = acceptScreenshots(0, files);
   expect([taken.accepted.length, taken.error]).toEqual([accepted, error]);
 });
 
-describe('what the service sends', () => {
-  test('is read field by field, and a ticket without an id is none', () => {
+describe('a ticket of the service', () => {
+  test('is read field by field, and is left out if it has no id', () => {
     expect(normalizeTicketSummary({ reference: 'VN-1' })).toBeUndefined();
     expect(normalizeTicketSummary({ id: 'ticket0042abcq', state: 'lost', unread: 'yes' })).toMatchObject({
       reference: 'VN-42ABCQ',
@@ -73,7 +76,7 @@ describe('what the service sends', () => {
     expect(normalizeTicketDetail({ ...ticket, canReply: true })?.canReply).toBe(true);
   });
 
-  test('is told in the operator’s words', () => {
+  test('is shown in plain words', () => {
     const closedAt = new Date(2026, 2, 5, 9, 7).toISOString();
     const ticket = { id: 'a1', category: 'Other', createdAt: closedAt, replyCount: 2, state: 'answered' };
     const summary = normalizeTicketSummary(ticket);

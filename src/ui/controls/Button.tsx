@@ -8,7 +8,7 @@ type ButtonProps = ComponentProps<'button'> & {
   size?: 's' | 'm' | 'l';
   isWide?: boolean;
   icon?: IconDrawing;
-  /** Shows that the work goes on. A second press does nothing; the button keeps its focus. */
+  /** Shows a spinner and ignores presses. The button keeps its focus. */
   isBusy?: boolean;
 };
 

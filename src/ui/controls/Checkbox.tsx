@@ -2,14 +2,14 @@ import type { ReactNode } from 'react';
 
 type CheckboxProps = {
   label: ReactNode;
-  /** Its name for assistive technology, where the label beside it is too short. */
+  /** The accessible name, if the visible label is too short. */
   name?: string;
   isChecked: boolean;
   onChange: (isChecked: boolean) => void;
   isDisabled?: boolean;
 };
 
-/** For an answer that takes effect with the dialog. What changes at once is a `Switch`. */
+/** For a choice that applies when the dialog is confirmed. For one that applies at once, use `Switch`. */
 export const Checkbox = ({ label, name, isChecked, onChange, isDisabled }: CheckboxProps) => (
   <label className="check">
     <input

@@ -1,6 +1,6 @@
 type ColourFieldProps = { label: string; value: string; onChange: (value: string) => void; isDisabled?: boolean };
 
-/** A swatch that opens the browser's own colour dialog. The value is written as #rrggbb. */
+/** A swatch that opens the browser's color picker. The value is #rrggbb. */
 export const ColourField = ({ label, value, onChange, isDisabled }: ColourFieldProps) => (
   <input
     className="swatch"

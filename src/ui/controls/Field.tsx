@@ -3,13 +3,13 @@ import { type ReactNode, useId } from 'react';
 import { classes } from '../classes';
 import { Icon } from '../pictures/Icon';
 
-/** Every control has a name. Beside a visible word that says the same, the label may be hidden. */
+/** Every control has a label. Hide it if a visible word beside the control says the same. */
 export type Labelled =
   | { label: string; hideLabel: true; error?: undefined; hint?: undefined }
   | {
       label: string;
       hideLabel?: false;
-      /** What is wrong, as a sentence that tells what to do. */
+      /** A sentence that says what is wrong and what to do. */
       error?: string | undefined;
       hint?: ReactNode;
     };
@@ -23,7 +23,7 @@ type ControlNames = {
 
 type FieldProps = { labelling: Labelled; className?: string | undefined; children: (names: ControlNames) => ReactNode };
 
-/** Label above, control, and below it what is wrong or what helps. */
+/** A label, the control, and an error or a hint below it. */
 export const Field = ({ labelling, className, children }: FieldProps) => {
   const id = useId();
   const { label, hideLabel, error, hint } = labelling;

@@ -4,11 +4,11 @@ import { Icon, type IconDrawing } from '../pictures/Icon';
 
 type IconButtonProps = Omit<ComponentProps<'button'>, 'children' | 'aria-label' | 'aria-pressed'> & {
   icon: IconDrawing;
-  /** Its name for assistive technology, and its tooltip. */
+  /** The accessible name and the tooltip. */
   label: string;
-  /** For a button that switches something; left out, it only does something. */
+  /** Only for a button that switches something on and off. */
   isOn?: boolean;
-  /** It is on, and its name says what a press does, as "Unmute". A screen reader would take both for the opposite. */
+  /** Like `isOn`, but for a label that names the next action, such as "Unmute". A screen reader would read "Unmute, pressed". */
   isLit?: boolean;
   size?: 'm' | 'l';
 };

@@ -4,7 +4,7 @@ import { classes } from '../classes';
 type KeyProps = Omit<ComponentProps<'button'>, 'aria-label' | 'aria-pressed'> & {
   label: string;
   isOn?: boolean;
-  /** It is on, and its name says what a press does, as "Unmute". A screen reader would take both for the opposite. */
+  /** Like `isOn`, but for a label that names the next action, such as "Unmute". A screen reader would read "Unmute, pressed". */
   isLit?: boolean;
   /** Changes only what the operator hears. */
   isForEar?: boolean;

@@ -8,7 +8,7 @@ type NumberFieldProps = Labelled & {
   onChange: (value: number) => void;
   min: number;
   max: number;
-  /** What one press of an arrow adds. */
+  /** The change for one press of an arrow key. */
   step?: number;
   unit?: string;
   isQuiet?: boolean;
@@ -16,7 +16,7 @@ type NumberFieldProps = Labelled & {
   className?: string;
 };
 
-/** A typed number applies when it is complete: with Enter, an arrow, or when the field is left. Escape takes it back. */
+/** A typed number applies on Enter, on an arrow key, or when the field loses the focus. Escape restores the old one. */
 export const NumberField = ({
   value,
   onChange,
@@ -43,7 +43,7 @@ export const NumberField = ({
     if (added !== undefined) event.preventDefault();
     if (added !== undefined || event.key === 'Enter') return apply(draft, added);
     if (event.key !== 'Escape' || draft === null) return;
-    // The first Escape belongs to the field, the next one to its dialog.
+    // The first Escape restores the number, the next one closes the dialog.
     event.preventDefault();
     setDraft(null);
   };

@@ -20,7 +20,7 @@ type PickListProps<Id extends string> = {
   className?: string;
 };
 
-/** One of several rows, as cameras or displays. The arrows pick. */
+/** A choice among rows, such as cameras or displays. The arrow keys choose. */
 export const PickList = <Id extends string>({ label, picks, picked, onPick, className }: PickListProps<Id>) => {
   const tabStop = tabStopOf(picks, ({ id }) => id === picked);
   return (

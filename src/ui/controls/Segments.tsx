@@ -6,7 +6,7 @@ import type { Option } from './Select';
 type SegmentsProps<Value extends string> = {
   label: string;
   options: readonly (Option<Value> & { hint?: string; icon?: IconDrawing })[];
-  /** Null while it is none of them. */
+  /** Null if none of the options is selected. */
   value: Value | null;
   onChange: (value: Value) => void;
   /** For a choice that changes the show at once: the arrows only move the focus, and Enter or Space chooses. */
@@ -14,7 +14,7 @@ type SegmentsProps<Value extends string> = {
   className?: string;
 };
 
-/** One of a few, all visible. For the keyboard a radio group, in which the arrows choose. */
+/** A choice among a few visible options. For the keyboard it is a radio group. */
 export const Segments = <Value extends string>({
   label,
   options,
@@ -35,7 +35,7 @@ export const Segments = <Value extends string>({
       }}
     >
       {options.map((option) => (
-        // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold the look's segment.
+        // biome-ignore lint/a11y/useSemanticElements: a radio input cannot look like a segment.
         <button
           key={option.value}
           type="button"

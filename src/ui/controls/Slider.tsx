@@ -3,7 +3,7 @@ import { classes } from '../classes';
 import { type RangeProps, useRange } from './range';
 
 type SliderProps = RangeProps & {
-  /** Shows the value beside the slider, in a place of its own, so that nothing moves. */
+  /** Shows the value beside the slider, with a fixed width. */
   hasReadout?: boolean;
   className?: string | undefined;
 };

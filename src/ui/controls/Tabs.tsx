@@ -15,12 +15,12 @@ type TabsProps<Id extends string> = {
   tabs: readonly Tab<Id>[];
   selected: Id;
   onSelect: (id: Id) => void;
-  /** The element id of what the selected tab shows. */
+  /** The id of the element that the selected tab shows. */
   controls?: string;
   className?: string;
 };
 
-/** The selected tab is the one in the tab order; the arrows, Home and End select another. */
+/** Tab reaches only the selected tab. The arrow keys, Home and End select another. */
 export const Tabs = <Id extends string>({ label, tabs, selected, onSelect, controls, className }: TabsProps<Id>) => (
   <div
     className={classes('tabs', className)}

@@ -1,11 +1,11 @@
 type Place = { clientX: number; clientY: number };
 type Follow = {
-  /** How far it has travelled since the press. */
+  /** Gets the distance since the press. */
   onMove: (x: number, y: number) => void;
   onEnd: () => void;
 };
 
-/** Follows a pointer that is held down, also outside the element that was pressed, until the hand lets go. */
+/** Follows a pressed pointer until it is released, also outside the pressed element. */
 export const followPointer = (press: Place, { onMove, onEnd }: Follow): void => {
   const held = new AbortController();
   const { signal } = held;

@@ -15,26 +15,26 @@ export type RangeProps = {
   max?: number;
   step?: number | 'any';
   isDisabled?: boolean;
-  /** Every value on the way, for what is heard or seen at once. It needs no render. */
+  /** Gets every value during a drag, for changes that are heard or seen at once. */
   onSlide?: (value: number) => void;
-  /** The value at which the hand let go. */
+  /** Gets the final value, when the slider is released. */
   onChange?: (value: number) => void;
-  /** How a value is shown and said, as "−4.0 dB". */
+  /** The text of a value, for the readout and screen readers, such as "−4.0 dB". */
   format?: (value: number) => string;
-  /** What a typed number means; the value itself when it is left out. */
+  /** Turns a typed number into a value. By default they are the same. */
   parse?: (typed: number) => number;
-  /** Where a double-click puts it. */
+  /** The value that a double click sets. */
   restsAt?: number;
 };
 
-/** A number is taken as typed when nothing follows it for so long. */
+/** A typed number applies after a pause of this length. */
 const TYPING_ENDS_AFTER_MS = 900;
 
 const readNumber = (text: string) => Number(text.replace('−', '-').replace(',', '.'));
 
 /**
- * A native range input that moves without rendering: while it is dragged, it writes its own state and its readout.
- * A number can be typed on it; it applies after Enter or a short pause, so that "-12" never passes -1.
+ * A native range input that updates itself and its readout during a drag, without React. A number can also be typed on
+ * it. It applies after Enter or a short pause, so that typing "-12" does not set -1 first.
  */
 export const useRange = (
   {
@@ -97,12 +97,12 @@ export const useRange = (
     typingEnds.current = window.setTimeout(endTyping, TYPING_ENDS_AFTER_MS, true);
   };
 
-  // What comes from outside waits for as long as a hand holds the cap.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the limits change what the element makes of the value.
+  // A new value from outside is ignored while the slider is being dragged.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the browser fits the value into the limits.
   useLayoutEffect(() => {
     if (input.current && !isHeld.current) input.current.value = String(value);
   }, [value, min, max, step]);
-  // After each render, which may have changed how a value is shown.
+  // After each render, because `format` may have changed.
   useLayoutEffect(() => {
     if (!typed.current) show();
   });
@@ -113,7 +113,7 @@ export const useRange = (
   });
   useEffect(() => {
     const element = input.current;
-    // React knows only the event of every value on the way.
+    // React has no event for the final value: its `onChange` is called during the drag.
     const settle = () => letGo();
     element?.addEventListener('change', settle);
     return () => {

@@ -1,2 +1,2 @@
-/** The place of a fader that changes nothing: 0 dB. */
+/** The fader position for 0 dB. */
 export const UNITY_FADER = 75;

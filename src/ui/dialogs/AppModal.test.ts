@@ -7,6 +7,6 @@ test.each([
   { accept: 'OK', decline: 'Got it', link: 'https://varnelo.example', isOne: false },
   { accept: 'Delete', decline: 'Got it', link: undefined, isOne: false },
   { accept: 'OK', decline: 'Cancel', link: undefined, isOne: false },
-])('"$decline" beside "$accept" is one answer: $isOne', ({ accept, decline, link, isOne }) => {
+])('"$decline" and "$accept" mean the same: $isOne', ({ accept, decline, link, isOne }) => {
   expect(isAcknowledgement(accept, decline, link)).toBe(isOne);
 });

@@ -9,23 +9,23 @@ import { AskDialog } from './Dialog';
 export type AppModalProps = {
   open: boolean;
   title: string;
-  /** Its line breaks show as line breaks. */
+  /** Line breaks are kept. */
   text: string;
   acceptText?: string | undefined;
   declineText?: string | undefined;
-  /** What accepting does: `danger` cannot be undone, `air` changes what the audience gets. */
+  /** `danger`: accepting cannot be undone. `air`: accepting changes what the audience gets. */
   acceptKind?: 'main' | 'danger' | 'air';
   onConfirm: () => void;
-  /** Decline, the close control, Escape, and a press beside the dialog. */
+  /** Called for the decline button, the close button, Escape, and a press outside the dialog. */
   onCancel: () => void;
   link?: string | undefined;
   linkTitle?: string | undefined;
   onLink?: (() => void) | undefined;
-  /** `system-exit` is for leaving the application: it can say what would end with it. */
+  /** `system-exit`: for quitting the program. `contextTitle` and `contextText` say what would end with it. */
   variant?: 'default' | 'system-exit';
   contextTitle?: string | undefined;
   contextText?: string | undefined;
-  /** Only the accept button. */
+  /** Shows only the accept button. */
   singleAction?: boolean;
   dontShowAgain?: { checked: boolean; onChange: (checked: boolean) => void; label: string } | undefined;
 };
@@ -33,25 +33,25 @@ export type AppModalProps = {
 const ACKNOWLEDGED = ['got it', 'ok', 'okay', 'close'];
 const plain = (text: string) => text.trim().toLowerCase();
 
-/** Two buttons that say the same are one. */
+/** True if both buttons mean the same, such as "Got it" and "Close". Then only one is shown. */
 export const isAcknowledgement = (acceptText: string, declineText: string, link?: string) =>
   !link && plain(declineText) === 'got it' && ACKNOWLEDGED.includes(plain(acceptText));
 
-/** Asks a question, or takes it back. */
+/** Shows a question, or removes it (null). */
 export type Ask = (question: AppModalProps | null) => void;
 
 const AskedElsewhere = createContext<Ask | undefined>(undefined);
-/** For a window beside the main one: what its content asks stands in the main one. */
+/** For further windows: their questions appear in the main window. */
 export const AskedElsewhereProvider = AskedElsewhere.Provider;
 
 const Elsewhere = ({ ask, question }: { ask: Ask; question: AppModalProps }) => {
-  // After each render, which may have changed what it says or does.
+  // After each render, because the texts and handlers may have changed.
   useEffect(() => ask(question));
   useEffect(() => () => ask(null), [ask]);
   return null;
 };
 
-/** The Studio's one question to the operator. */
+/** Asks the operator a question. */
 export const AppModal = (question: AppModalProps) => {
   const ask = useContext(AskedElsewhere);
   if (!question.open) return null;

@@ -6,24 +6,24 @@ import { IconButton } from '../controls/IconButton';
 import { useEscapeToClose } from '../page/escapeStack';
 import { useModalFocus } from '../page/modalFocus';
 
-/** For dialogs that must lie above the dock, its floating panels and every other layer. */
+/** For dialogs above the dock, its floating panels and every other layer. */
 export const topDialogZIndex = 2_000_000;
 
 type DialogFrameProps = Omit<ComponentProps<'div'>, 'role' | 'ref' | 'tabIndex'> & {
-  /** The id of its title, which names it. */
+  /** The id of the element with the dialog's title. */
   labelledBy: string;
   describedBy?: string | undefined;
-  /** `alertdialog`: a question that something waits for. */
+  /** `alertdialog`: a question that has to be answered first. */
   role?: 'dialog' | 'alertdialog';
-  /** Escape and a press beside the dialog. Left out while it must stay: then neither reaches what lies below. */
+  /** Called for Escape and for a press outside the dialog. Without it, the dialog stays open. */
   onClose?: (() => void) | undefined;
-  /** For a dialog that would lose something: only its own buttons and Escape close it. */
+  /** A press outside does not close the dialog. For dialogs with unsaved text. */
   staysOnOutsidePress?: boolean;
-  /** Above everything, see `topDialogZIndex`. */
+  /** Puts the dialog above every other layer, see `topDialogZIndex`. */
   isTopmost?: boolean | undefined;
 };
 
-/** What every dialog shares: it dims the desk, holds the focus, closes by Escape, and goes where its header is dragged. */
+/** The base of every dialog: dims the page, keeps the focus, closes on Escape, and can be dragged by its header. */
 export const DialogFrame = ({
   labelledBy,
   describedBy,
@@ -40,12 +40,12 @@ export const DialogFrame = ({
   useEscapeToClose(true, () => onClose?.());
   useModalFocus(dialog);
 
-  // A press counts where it starts, but closes when it ends: otherwise its click would reach what lies below.
+  // A press outside closes the dialog only when it ends. Otherwise its click would reach the page below.
   const notePress = (event: PointerEvent) => {
     startedBeside.current = event.target === event.currentTarget;
   };
   const closeBeside = (event: MouseEvent) => {
-    // The second press of a double click was meant for what the first one has replaced by this dialog.
+    // If a double click opened this dialog, its second press must not close it.
     if (event.detail > 1 || event.target !== event.currentTarget) return;
     if (startedBeside.current && !staysOnOutsidePress) onClose?.();
   };
@@ -79,22 +79,22 @@ export const DialogFrame = ({
 
 type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   id: string;
-  /** Before the title: a `BackButton` on a page of the dialog, or a mark. */
+  /** Before the title: a `BackButton` or a logo. */
   start?: ReactNode;
   title: ReactNode;
   note?: ReactNode;
-  /** Beside the way out. */
+  /** Controls beside the close button. */
   keys?: ReactNode;
   closeLabel?: string | undefined;
   onClose?: (() => void) | undefined;
 };
 
-/** From a page of a dialog to the one before. */
+/** Leads back to the previous page of a dialog. */
 export const BackButton = (button: Pick<ComponentProps<typeof IconButton>, 'label' | 'onClick'>) => (
   <IconButton {...button} icon={ChevronLeft} size="l" />
 );
 
-/** Title, what it is for, and the way out. */
+/** The title, a short note, and the close button. */
 export const DialogHead = ({
   id,
   start,
@@ -123,14 +123,14 @@ type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' 
   headStart?: ReactNode;
   note?: ReactNode;
   closeLabel?: string;
-  /** From edge to edge between head and body, as the picture of a camera. */
+  /** A picture between head and body, as wide as the dialog. */
   picture?: ReactNode;
-  /** Its answers, the main one last. */
+  /** The buttons, with the main one last. */
   foot?: ReactNode;
   bodyClassName?: string;
 };
 
-/** A dialog is drawn while it is open: `{isOpen && <Dialog …/>}`. */
+/** Render it only while it is open: `{isOpen && <Dialog …/>}`. */
 export const Dialog = ({
   title,
   headStart,
@@ -162,21 +162,21 @@ export const Dialog = ({
 
 type AskDialogProps = {
   title: ReactNode;
-  /** What happens then. */
+  /** Says what the answer will do. */
   text: ReactNode;
   onClose?: (() => void) | undefined;
-  /** Shows a way out in the corner beside the answers. */
+  /** Shows a close button with this label. */
   closeLabel?: string;
   isTopmost?: boolean;
   /** Before the title. */
   mark?: ReactNode;
-  /** The answers. The harmless one stands first and gets `data-first-focus`. */
+  /** The buttons. The harmless one comes first and has `data-first-focus`. */
   foot: ReactNode;
-  /** More than the text: a link, a box to tick. */
+  /** Content below the text, such as a link or a checkbox. */
   children?: ReactNode;
 };
 
-/** Before something ends, or is lost. */
+/** A question before something ends or is lost. */
 export const AskDialog = ({ title, text, onClose, closeLabel, isTopmost, mark, foot, children }: AskDialogProps) => {
   const id = useId();
   return (

@@ -10,14 +10,14 @@ type MenuProps = {
   label: string;
   entries: readonly MenuEntry[];
   head?: ReactNode;
-  /** What it belongs to: the box of its button, or the pointer. */
+  /** The box of the button, or the place of the pointer. */
   at: FloatingAt;
-  /** A press on the button that opened the menu is that button's own matter. */
+  /** A press on this button does not close the menu, because the button does that itself. */
   opener?: Element | null;
   onClose: () => void;
 };
 
-/** Open for as long as it is drawn. Lies above everything else. */
+/** Open for as long as it is rendered. */
 export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) => {
   const menu = useRef<HTMLDivElement>(null);
   useFloating(menu, { at, opener, onClose });
@@ -47,7 +47,7 @@ type MenuButtonProps = { label: string; entries: readonly MenuEntry[]; icon?: Ic
 
 type OpenMenu = { at: FloatingAt; opener: Element | null };
 
-/** A menu with the handlers that open it, from a button or under the pointer. Draw its `menu` beside the button. */
+/** A menu, and the handlers that open it from a button or at the pointer. Render `menu` beside the button. */
 export const useMenu = (label: string, entries: readonly MenuEntry[], head?: ReactNode) => {
   const [open, setOpen] = useState<OpenMenu | null>(null);
   const close = () => setOpen(null);
@@ -68,7 +68,7 @@ export const useMenu = (label: string, entries: readonly MenuEntry[], head?: Rea
   };
 };
 
-/** The three dots at the end of a row or a bar. */
+/** A button with three dots that opens a menu. */
 export const MenuButton = ({ label, entries, icon = EllipsisVertical }: MenuButtonProps) => {
   const { buttonProps, menu } = useMenu(label, entries);
   return (

@@ -7,25 +7,25 @@ import { Icon, type IconDrawing } from '../pictures/Icon';
 
 export type MenuEntry =
   | 'line'
-  /** Names the entries that follow. */
+  /** A heading for the next entries. */
   | { group: string }
-  /** Why the entry above it cannot be chosen. */
+  /** Says why the entry above cannot be chosen. */
   | { note: string }
-  /** Opens a menu of its own beside it. */
+  /** Opens a submenu. */
   | { label: string; entries: readonly MenuEntry[]; icon?: IconDrawing }
   | {
       label: string;
       onSelect: () => void;
       icon?: IconDrawing;
-      /** As "Del": stands at the end of the row. */
+      /** At the end of the row, such as "Del". */
       shortcut?: string;
-      /** A word at the end of the row, as "New". */
+      /** A word at the end of the row, such as "New". */
       hint?: string;
-      /** What that word means. */
+      /** Explains that word. */
       hintText?: string;
       /** For an entry that is switched on or off. */
       isChecked?: boolean;
-      /** Checking it unchecks its neighbours. */
+      /** A radio item: checking it unchecks the others. */
       isOneOfSeveral?: boolean;
       isDanger?: boolean;
       isDisabled?: boolean;
@@ -34,7 +34,7 @@ export type MenuEntry =
 type Choice = Extract<MenuEntry, { onSelect: unknown }>;
 type Submenu = Extract<MenuEntry, { entries: unknown }>;
 
-/** Those of one menu, not of the menus that they open. */
+/** The items of one menu, without those of its submenus. */
 const MENU_ITEM = ':scope > .menu__item';
 const GAP = 4;
 
@@ -43,7 +43,7 @@ const roleOf = ({ isChecked, isOneOfSeveral }: Choice) =>
     ? { role: 'menuitem' }
     : { role: isOneOfSeveral ? 'menuitemradio' : 'menuitemcheckbox', 'aria-checked': isChecked };
 
-/** A letter leads to the next entry that begins with it. */
+/** A letter key moves to the next entry that begins with it. */
 const findByLetter = (event: KeyboardEvent<HTMLElement>) => {
   if (event.key.length !== 1 || event.key === ' ' || event.altKey || event.ctrlKey || event.metaKey) return;
   const items = [...event.currentTarget.querySelectorAll<HTMLElement>(`${MENU_ITEM}:not(:disabled)`)];
@@ -55,7 +55,7 @@ const findByLetter = (event: KeyboardEvent<HTMLElement>) => {
   found?.focus();
 };
 
-/** The arrows and letters lead from entry to entry. */
+/** Moves the focus with the arrow and letter keys. */
 export const moveInMenu = (event: KeyboardEvent<HTMLElement>): void => {
   if (!moveFocusByKey(event, MENU_ITEM)) findByLetter(event);
 };
@@ -70,7 +70,7 @@ const ChoiceItem = ({ choice, onClose }: { choice: Choice; onClose: () => void }
     title={choice.hintText}
     aria-description={choice.hintText ?? choice.hint}
     onClick={() => {
-      // Closed first, so that a dialog that opens now gives the focus back to the button of the menu.
+      // Close the menu first, so that a dialog that opens now later returns the focus to the menu's button.
       onClose();
       choice.onSelect();
     }}
@@ -91,7 +91,7 @@ const ChoiceItem = ({ choice, onClose }: { choice: Choice; onClose: () => void }
   </button>
 );
 
-/** Beside the row, on the side that has room. */
+/** Places a submenu beside its row, on the side with enough room. */
 const placeBeside = (menu: HTMLElement, row: Element) => {
   const beside = row.getBoundingClientRect();
   const { width, height } = menu.getBoundingClientRect();
@@ -122,7 +122,7 @@ const OpenSubmenu = ({ submenu: { label, entries }, onBack, onClose }: OpenSubme
       aria-label={label}
       tabIndex={-1}
       onKeyDown={(event) => {
-        // Tab closes them all.
+        // Let the main menu handle Tab, which closes them all.
         if (event.key === 'Tab') return;
         event.stopPropagation();
         if (event.key === 'ArrowLeft') onBack();
@@ -185,7 +185,7 @@ const SubmenuItem = ({ submenu, isOpen, onOpen, onClose }: SubmenuItemProps) => 
 export const MenuItems = ({ entries, onClose }: { entries: readonly MenuEntry[]; onClose: () => void }) => {
   const [openSubmenu, setOpenSubmenu] = useState<number>();
   return entries.map((entry, index) => {
-    // Two entries may read alike, as two copies of a scene.
+    // The index, because two entries can have the same text, such as two copies of a scene.
     const key = index;
     if (entry === 'line') return <hr key={key} className="menu__line" />;
     if ('group' in entry)

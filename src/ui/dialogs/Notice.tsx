@@ -10,7 +10,7 @@ type NoticeProps = Omit<ComponentProps<'div'>, 'title' | 'role' | 'className'> &
   title: ReactNode;
   text?: ReactNode;
   tally?: Tally | undefined;
-  /** Assistive technology interrupts what it is saying. */
+  /** Screen readers read an urgent notice at once. */
   isUrgent?: boolean;
   onDismiss?: () => void;
   /** Buttons, or a field and its button. */
@@ -33,16 +33,16 @@ const PASSES_AFTER_MS = 10_000;
 
 type PassingNoticeProps = NoticeProps & {
   onDismiss: () => void;
-  /** Of the piece of news, where one notice shows the next one, too: each has its full time. */
+  /** Identifies the news, if the same notice shows several in turn. Each new one starts the timer again. */
   newsId?: string;
 };
 
-/** News that closes itself after a while, but never under a hand or the keyboard. */
+/** Closes by itself after a while, but not while the pointer or the focus is on it. */
 export const PassingNotice = ({ onDismiss, newsId, ...notice }: PassingNoticeProps) => {
   const [isPointedAt, setPointedAt] = useState(false);
   const [hasFocus, setFocus] = useState(false);
   const dismiss = useEffectEvent(onDismiss);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the next piece begins anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new news starts the timer again.
   useEffect(() => {
     if (isPointedAt || hasFocus) return;
     const timer = setTimeout(() => dismiss(), PASSES_AFTER_MS);
@@ -60,15 +60,15 @@ export const PassingNotice = ({ onDismiss, newsId, ...notice }: PassingNoticePro
   );
 };
 
-/** A press that was meant for something else must not answer a stranger. */
+/** The buttons are disabled at first, so that a press meant for something else does not answer. */
 const ANSWERS_AFTER_MS = 1000;
 
 type RequestNoticeProps = {
-  /** Who asks. */
+  /** The picture of the person who asks. */
   mark: ReactNode;
   title: ReactNode;
   text: ReactNode;
-  /** Why the last answer has failed. */
+  /** Why the last answer could not be sent. */
   error?: string | undefined;
   declineText: string;
   approveText: string;
@@ -76,14 +76,14 @@ type RequestNoticeProps = {
   onApprove: () => void;
   isSaving?: boolean;
   cannotApprove?: boolean;
-  /** Puts the question aside without an answer. */
+  /** Closes the question without an answer. */
   aside: { label: string; tip: string; onPress: () => void };
   children?: ReactNode;
 };
 
 /**
- * Somebody outside wants an answer. It neither dims the desk nor takes the focus, or whoever may ask could keep the
- * operator from the show. Each question needs a key of its own, so that none is answered in its first moment.
+ * A question from somebody outside. It neither dims the page nor takes the focus, so that nobody can disturb the show by
+ * asking. Give each question its own `key`, so that its buttons are disabled at first.
  */
 export const RequestNotice = ({ mark, title, text, error, aside, children, ...answers }: RequestNoticeProps) => {
   const { declineText, approveText, onDecline, onApprove, isSaving = false, cannotApprove = false } = answers;
@@ -122,8 +122,8 @@ export const RequestNotice = ({ mark, title, text, error, aside, children, ...an
 };
 
 /**
- * Notices stack in the lower right corner: never over a picture or TAKE.
- * It stays in the page while it is empty, or assistive technology would miss the first notice.
+ * Holds the notices in the lower right corner, away from the pictures and TAKE. Keep it in the page while it is empty:
+ * otherwise screen readers miss the first notice.
  */
 export const NoticeStack = ({ children }: { children: ReactNode }) => (
   <section className="notices" aria-label="Notifications" aria-live="polite">

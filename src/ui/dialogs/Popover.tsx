@@ -35,8 +35,8 @@ const OpenPopover = ({ label, opener, onClose, className, children }: PopoverPro
 };
 
 /**
- * A few controls that belong to a button and stand at it. Give the button `buttonProps`, and draw `popover` beside it;
- * `openAt` opens it from elsewhere.
+ * A small panel of controls that opens at a button. Give the button `buttonProps` and render `popover` beside it.
+ * `openAt` opens it at another element.
  */
 export const usePopover = (label: string, content: (close: () => void) => ReactNode, className?: string) => {
   const [opener, openAt] = useState<Element | null>(null);

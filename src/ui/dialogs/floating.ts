@@ -5,9 +5,9 @@ import { useFocusReturn } from '../page/focusReturn';
 export type FloatingAt = { left: number; right: number; top: number; bottom: number };
 
 type Floating = {
-  /** What it belongs to: the box of its button, or the pointer. */
+  /** The box of the button, or the place of the pointer. */
   at: FloatingAt;
-  /** A press on the button that opened it is that button's own matter. */
+  /** A press on this button does not call `onClose`, because the button does that itself. */
   opener?: Element | null | undefined;
   onClose: () => void;
 };
@@ -19,7 +19,7 @@ const place = (element: HTMLElement, at: FloatingAt) => {
   const { width, height } = element.getBoundingClientRect();
   const fitsBelow = at.bottom + GAP + height <= window.innerHeight - EDGE;
   const top = fitsBelow ? at.bottom + GAP : at.top - GAP - height;
-  // Over its button a second press would choose an entry.
+  // If there is no room above either, place it beside the button: over it, a second press would choose an entry.
   const isBeside = top < EDGE;
   const before = at.left - GAP - width;
   const beside = before < EDGE ? at.right + GAP : before;
@@ -28,7 +28,7 @@ const place = (element: HTMLElement, at: FloatingAt) => {
   element.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
 };
 
-/** For an element with `popover="manual"`: it stands at its button, above everything, until anything else is done. */
+/** Shows an element with `popover="manual"` at its button, until the operator does something else. */
 export const useFloating = (floating: RefObject<HTMLElement | null>, { at, opener, onClose }: Floating) => {
   const close = useEffectEvent(onClose);
   useEscapeToClose(true, onClose);
@@ -46,11 +46,11 @@ export const useFloating = (floating: RefObject<HTMLElement | null>, { at, opene
     const pressed = ({ target }: Event) => {
       if (target instanceof Node && !element?.contains(target) && !opener?.contains(target)) close();
     };
-    // Only when its button moves away: a chat that scrolls by itself is no reason.
+    // Close only if the button scrolls away. A chat elsewhere may scroll by itself.
     const scrolled = ({ target }: Event) => {
       if (opener && target instanceof Node && target.contains(opener)) close();
     };
-    // Under the pointer it belongs to what the wheel would move.
+    // A menu at the pointer has no button, so any turn of the wheel outside closes it.
     const wheeled = ({ target }: Event) => {
       if (!opener && target instanceof Node && !element?.contains(target)) close();
     };

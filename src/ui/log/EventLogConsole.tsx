@@ -4,12 +4,12 @@ import { Button } from '../controls/Button';
 import { EmptyState } from '../panels/EmptyState';
 import { type LogLine, logLineLevel } from './logLines';
 
-/** A hand that has nearly reached the end means the end. */
+/** This close to the end counts as the end. */
 const NEAR_PX = 8;
 export const isNearLogTail = (box: Pick<Element, 'scrollHeight' | 'scrollTop' | 'clientHeight'>): boolean =>
   box.scrollHeight - box.scrollTop - box.clientHeight <= NEAR_PX;
 
-/** The first line in sight, and how far it lies below the edge. */
+/** The first visible line, and its distance from the top edge. */
 type Place = { line: Element; offset: number };
 const offsetIn = (box: Element, { line }: Pick<Place, 'line'>) =>
   line.getBoundingClientRect().top - box.getBoundingClientRect().top;
@@ -27,7 +27,7 @@ const LINE_PX = 20;
 
 type Group = { number: number; lines: LogLine[] };
 
-/** By their numbers, so that a group stays what it is while others come and go. */
+/** Groups lines by their numbers, so that a group keeps its lines when others are added or removed. */
 const grouped = (lines: readonly LogLine[]): Group[] => {
   const groups: Group[] = [];
   for (const line of lines) {
@@ -39,7 +39,7 @@ const grouped = (lines: readonly LogLine[]): Group[] => {
   return groups;
 };
 
-/** The browser leaves out what is not in sight, which costs it a look at each group; at each line it would be dear. */
+/** The browser skips groups that are out of sight (`log.css`). Checking every single line would be too slow. */
 const LogGroup = memo(
   ({ lines }: { lines: readonly LogLine[] }) => (
     <div className="log-group" style={{ containIntrinsicHeight: `auto ${lines.length * LINE_PX}px` }}>
@@ -60,10 +60,7 @@ type EventLogConsoleProps = {
   emptyText?: string;
 };
 
-/**
- * Follows the newest line while the operator is at the end. Anywhere else the text stands still, and it stays as it is
- * while some of it is being selected.
- */
+/** Follows the newest line while the operator is at the end. It stops while they scroll back or select text. */
 export const EventLogConsole = ({ lines, emptyText = 'No events yet.' }: EventLogConsoleProps) => {
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
@@ -83,10 +80,10 @@ export const EventLogConsole = ({ lines, emptyText = 'No events yet.' }: EventLo
     else if (!place.current?.line.isConnected) place.current = placeIn(current);
     else current.scrollTop += Math.round(offsetIn(current, place.current) - place.current.offset);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them moves the text.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the text.
   useLayoutEffect(() => settle(), [shown, follows]);
 
-  // Lines get their real height when they come into sight, and the console when its window changes.
+  // Lines get their real height only when they become visible, and the console may be resized.
   useEffect(() => {
     if (isEmpty) return;
     const sizes = new ResizeObserver(() => {
@@ -126,7 +123,7 @@ export const EventLogConsole = ({ lines, emptyText = 'No events yet.' }: EventLo
   const noteScroll = () => {
     if (!box.current) return;
     const { scrollTop } = box.current;
-    // Lines that grow push the end away, which is nobody's wish to leave it.
+    // Only scrolling up ends the following: lines that grow also move the end away.
     if (isNearLogTail(box.current)) setFollowing(true);
     else if (scrollTop < scrolledTo.current) setFollowing(false);
     scrolledTo.current = scrollTop;

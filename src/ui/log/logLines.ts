@@ -1,4 +1,4 @@
-/** `number` is its own for as long as the log lives: equal lines stay apart, and a line keeps its place in every view. */
+/** `number` is unique in the log and never changes, so it identifies lines with the same text. */
 export type LogLine = { number: number; text: string };
 
 export type LogLevel = 'error' | 'warn' | 'info';
@@ -12,7 +12,7 @@ export const logLineLevel = (text: string): LogLevel => {
 
 const MOST_CHARACTERS = 600_000;
 
-/** The newest of them, as many as a view can draw. */
+/** Keeps the newest lines, as many as a view can show. */
 export const capLogLines = (lines: readonly LogLine[], most = 1000): LogLine[] => {
   let first = lines.length;
   let characters = 0;

@@ -7,17 +7,17 @@ import type { Level } from './sheet';
 export type { Level };
 
 type MeterProps = {
-  /** What is measured, as "Master level". */
+  /** The accessible name, such as "Master level". */
   label: string;
   channels?: 1 | 2;
-  /** Read for each picture that is drawn. It never goes through React. */
+  /** Called for each drawn picture, without React. */
   read: (channel: number) => Level;
   isLying?: boolean;
-  /** Selects the row around it whose meters move together, and so can share a canvas. */
+  /** A selector for the element around several meters. They then share one canvas. */
   row?: string | undefined;
 };
 
-/** Assistive technology hears the level at its own pace. */
+/** How often the value for screen readers changes. */
 const SPOKEN_EVERY_MS = 1000;
 
 export const Meter = ({ label, channels = 1, read, isLying = false, row }: MeterProps) => {
@@ -49,7 +49,7 @@ export const Meter = ({ label, channels = 1, read, isLying = false, row }: Meter
       aria-valuenow={0}
     >
       {Array.from({ length: channels }, (_, channel) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a channel is its number.
+        // biome-ignore lint/suspicious/noArrayIndexKey: the number identifies a channel.
         <span key={channel} className={classes('meter', isLying && 'meter--lying')} />
       ))}
     </span>

@@ -11,7 +11,7 @@ const pixelOf = ({ end, mark: [from, to] }: Bar, at: number) => {
   return at >= 0 && at < end ? 'lit' : 'dark';
 };
 
-test('drawing only the changes leaves nothing of the picture before, and stays on the meter', () => {
+test('drawing only the changes gives the same picture as drawing everything, and stays on the meter', () => {
   for (const before of BARS) {
     expect(changedStretches(before, before)).toEqual([]);
     for (const now of BARS) {

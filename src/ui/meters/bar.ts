@@ -1,7 +1,7 @@
-/** Pixels along a meter, from its silent end. */
+/** A range of pixels along a meter, counted from its silent end. */
 type Stretch = readonly [from: number, to: number];
 
-/** Lit up to `end`, with the mark of the peak over it. */
+/** A meter that is lit up to `end`, with a mark at the peak. */
 export type Bar = { end: number; mark: Stretch };
 
 export const barAt = (level: number, peak: number, length: number, markSize: number): Bar => {

@@ -2,9 +2,9 @@ import { barAt, changedStretches } from './bar';
 import type { MeterColours, MeterPlace, SheetLayout } from './messages';
 
 const STEPS = 28;
-/** The place of the fader's scale from which a signal is too loud, as the look draws it. */
+/** From this part of the scale on, a signal is too loud. The same value is in `src/look`. */
 const TOO_LOUD_FROM = 0.785;
-/** Pixels of the page. */
+/** These three are CSS pixels. */
 const SEAM = 1;
 const PEAK = 2;
 const BETWEEN_CHANNELS = 2;
@@ -17,7 +17,7 @@ const contextOf = (canvas: OffscreenCanvas): Context => {
   return context;
 };
 
-/** All steps lit. What a level shows is cut out of it. */
+/** Draws the meter with all steps lit. `createBars` copies the lit part from it. */
 const drawLitSteps = ({ width, height, isLying }: MeterPlace, scale: number, colours: MeterColours): ImageBitmap => {
   const canvas = new OffscreenCanvas(width, height);
   const context = contextOf(canvas);
@@ -38,7 +38,7 @@ const drawLitSteps = ({ width, height, isLying }: MeterPlace, scale: number, col
 
 type DrawBar = (level: number, peak: number) => void;
 
-/** One for each channel. The browser composes anew the rectangle around all strokes, so only changes are drawn. */
+/** Returns a function for each channel. It draws only the changes, because the browser updates the whole area around them. */
 const createBars = (context: Context, place: MeterPlace, scale: number, colours: MeterColours): DrawBar[] => {
   const { x, y, width, height, channels, isLying } = place;
   const lit = drawLitSteps(place, scale, colours);
@@ -59,7 +59,7 @@ const createBars = (context: Context, place: MeterPlace, scale: number, colours:
     return (level, peak) => {
       const bar = barAt(level, peak, length, mark);
       for (const [from, to] of changedStretches(drawn, bar)) {
-        // Not `clearRect`: after that the browser takes the whole canvas for changed.
+        // Not `clearRect`, after which the browser updates the whole canvas.
         context.globalCompositeOperation = 'destination-out';
         context.fillRect(...stretch(from, to));
         context.globalCompositeOperation = 'source-over';
@@ -80,7 +80,7 @@ export const createSheetDrawing = (canvas: OffscreenCanvas, layout: SheetLayout,
   canvas.width = layout.width;
   canvas.height = layout.height;
   const context = contextOf(canvas);
-  // A canvas on which nothing is drawn would go on showing its last picture.
+  // Without any drawing, the canvas would keep showing its last picture.
   context.clearRect(0, 0, layout.width, layout.height);
   context.fillStyle = colours.peak;
   const bars = layout.places.flatMap((place) => createBars(context, place, layout.scale, colours));

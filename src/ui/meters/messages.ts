@@ -1,18 +1,18 @@
-/** Colours of the look, as the page computes them. */
+/** The colors of `src/look`, as the page computes them. */
 export type MeterColours = { signal: string; quiet: string; tooLoud: string; peak: string };
 
-/** Where a meter lies on its sheet, in pixels of the display. */
+/** The place of a meter on its sheet, in device pixels. */
 export type MeterPlace = { x: number; y: number; width: number; height: number; channels: number; isLying: boolean };
 
 export type SheetLayout = {
   width: number;
   height: number;
-  /** Pixels of the display for each pixel of the page. */
+  /** Device pixels per CSS pixel. */
   scale: number;
   places: MeterPlace[];
 };
 
-/** `levels` holds level and peak of each channel of each place, in their order. */
+/** `levels` has the level and the peak of each channel, in the order of the places. */
 export type MeterMessage =
   | { kind: 'add'; id: number; canvas: OffscreenCanvas; colours: MeterColours }
   | { kind: 'layout'; id: number; layout: SheetLayout; levels: number[] }

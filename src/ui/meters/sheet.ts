@@ -1,12 +1,12 @@
 import type { MeterColours, MeterMessage } from './messages';
 import { layOutSheet, metersInView } from './sheetLayout';
 
-/** Where the signal stands between silence (0) and full scale (1), and the highest place it held. */
+/** The signal between silence (0) and full scale (1), and its recent peak. */
 export type Level = { level: number; peak: number };
 
 export type SheetMeter = { element: HTMLElement; channels: number; isLying: boolean; read: (channel: number) => Level };
 
-/** A quarter of one of the 28 steps: finer is not seen, and what does not change is not drawn again. */
+/** Levels are rounded to a quarter of one of the 28 steps, so that invisible changes are not drawn. */
 const FINENESS = 28 * 4;
 const place = (part: number) => Math.round(Math.min(Math.max(part, 0), 1) * FINENESS) / FINENESS;
 
@@ -23,21 +23,25 @@ const levelsOf = (meters: readonly SheetMeter[]): number[] => {
 
 const coloursOf = (element: Element): MeterColours => {
   const style = getComputedStyle(element);
-  const [signal, tooLoud, peak, panel] = ['--on', '--alert', '--ink', '--panel'].map((name) =>
-    style.getPropertyValue(name),
-  ) as [string, string, string, string];
-  return { signal, tooLoud, peak, quiet: `color-mix(in srgb, ${signal} 62%, ${panel})` };
+  const signal = style.getPropertyValue('--on');
+  const panel = style.getPropertyValue('--panel');
+  return {
+    signal,
+    quiet: `color-mix(in srgb, ${signal} 62%, ${panel})`,
+    tooLoud: style.getPropertyValue('--alert'),
+    peak: style.getPropertyValue('--ink'),
+  };
 };
 
 type Given = {
   id: number;
-  /** A positioned element: a meter itself, or a row of them that may scroll sideways. */
+  /** A positioned element: one meter, or a row of meters that may scroll sideways. */
   host: HTMLElement;
   tell: (message: MeterMessage, transfer?: Transferable[]) => void;
   onViewChanged: () => void;
 };
 
-/** One canvas that lies over the steps of the host's meters and follows them. */
+/** A canvas over all the meters of `host`. It follows them when they move. */
 export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
   const canvas = document.createElement('canvas');
   canvas.className = 'meter-sheet';
@@ -64,7 +68,7 @@ export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
     canvas.style.top = `${top - view.top}px`;
     canvas.style.width = `${layout.width / layout.scale}px`;
     canvas.style.height = `${layout.height / layout.scale}px`;
-    // The same places may be those of other meters now.
+    // Send the levels even if the layout is the same: other meters may now be in these places.
     sentLevels = levelsOf(shown);
     if (JSON.stringify(layout) === sentLayout) tell({ kind: 'levels', sheets: [{ id, levels: sentLevels }] });
     else tell({ kind: 'layout', id, layout, levels: sentLevels });
@@ -72,11 +76,11 @@ export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
   };
 
   const sizes = new ResizeObserver(layOut);
-  /** Whatever is newly observed is reported before the next picture, so many changes are laid out once. */
+  /** The observer reports new elements before the next picture, so several changes lead to one layout. */
   const observeSizes = () => {
     sizes.disconnect();
     sizes.observe(host, { box: 'device-pixel-content-box' });
-    // A meter is centred in its parent, and moves with that one's size even where it keeps its own.
+    // Also the parents: a meter is centered in its parent, and moves when the parent is resized.
     for (const { element } of meters) for (const box of [element, element.parentElement]) if (box) sizes.observe(box);
   };
   const order = new MutationObserver(observeSizes);
@@ -101,7 +105,7 @@ export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
     count: () => meters.size,
     isInView: () => isInView,
     isInDialog: host.closest('.dialog') !== null,
-    /** Nothing while the picture stays as it is. */
+    /** Returns undefined if nothing has changed. */
     takeLevels: (): number[] | undefined => {
       if (!isInView) return undefined;
       const levels = levelsOf(shown);

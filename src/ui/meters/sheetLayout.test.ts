@@ -8,7 +8,7 @@ const meterAt = (left: number, top = 20) => ({
   isLying: false,
 });
 
-test('wherever a row is scrolled to, every meter in view is drawn, on a canvas that keeps its size', () => {
+test('at every scroll position, all visible meters are drawn, on a canvas of the same size', () => {
   const widths = new Set<number>();
   for (let scrolled = 0; scrolled <= 32 * 85 - 300; scrolled += 1) {
     const row = Array.from({ length: 32 }, (_, index) => meterAt(VIEW.left + 60 + index * 85 - scrolled));
@@ -24,7 +24,7 @@ test('a meter that is not displayed is not drawn', () => {
   expect(metersInView([{ box: { left: 0, top: 0, right: 0, bottom: 0 } }], VIEW)).toEqual([]);
 });
 
-test('meters lie on the pixels that the browser gives their steps', () => {
+test('meters are aligned with the pixels of the elements below', () => {
   const { places, ...sheet } = layOutSheet([meterAt(10.2, 34), meterAt(95.4)], 2);
   expect(places).toMatchObject([
     { x: 0, y: 28, width: 20, height: 224 },

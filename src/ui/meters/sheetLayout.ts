@@ -4,8 +4,8 @@ type Edges = { left: number; top: number; right: number; bottom: number };
 type Measured = { box: Edges; channels: number; isLying: boolean };
 
 /**
- * The meters of a row that are worth drawing: those in the view, and as many wherever it is scrolled to, so that the
- * canvas is moved but never stretched while the worker has yet to hear of it.
+ * Finds the meters of a row that have to be drawn. Their number is the same at every scroll position, so the canvas keeps
+ * its size. Otherwise it would look stretched until the worker has the new layout.
  */
 export const metersInView = <Meter extends { box: Edges }>(meters: readonly Meter[], view: Edges): Meter[] => {
   const row = meters.filter(({ box }) => box.right > box.left && box.bottom > box.top);
@@ -17,7 +17,7 @@ export const metersInView = <Meter extends { box: Edges }>(meters: readonly Mete
   return row.slice(first, first + count);
 };
 
-/** The least canvas that holds them all. Edges snap to the display's pixels as those of the steps beneath do. */
+/** Finds the smallest canvas around all the meters. Edges are rounded to device pixels, like those of the elements below. */
 export const layOutSheet = (
   meters: readonly Measured[],
   scale: number,

@@ -1,7 +1,7 @@
 import { isVisible, topmostDialog } from './modalDialogs';
 import { once } from './once';
 
-/** What needs the arrow keys itself. */
+/** Controls that use the arrow keys themselves. */
 const USES_ARROWS = [
   'input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"])',
   'textarea',
@@ -10,7 +10,7 @@ const USES_ARROWS = [
   ...['slider', 'listbox', 'tablist', 'menu', 'radiogroup'].map((role) => `[role="${role}"]`),
 ].join();
 
-/** By its accessible name or its class: a button with the word "Close" on it is an answer like others. */
+/** Looks only at the accessible name and the class: a button with the visible word "Close" is a normal answer. */
 const isCloseButton = (button: HTMLElement) =>
   /\bclose\b/.test(`${button.getAttribute('aria-label') ?? ''} ${button.className}`.toLowerCase());
 
@@ -22,7 +22,7 @@ const footerButtons = (dialog: HTMLElement) => {
   return buttons.filter((button) => button.parentElement === foot);
 };
 
-/** Left and right move between the two or three answers of a dialog. */
+/** The left and right arrow keys move between the two or three buttons in the foot of a dialog. */
 export const moveFocusAmongDialogButtons = (event: KeyboardEvent) => {
   const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
   if (!step || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || event.isComposing) return;
@@ -31,7 +31,7 @@ export const moveFocusAmongDialogButtons = (event: KeyboardEvent) => {
 
   const focused = document.activeElement;
   const isInside = focused !== null && focused !== dialog && dialog.contains(focused);
-  // Beside the dialog stand notices and menus, with fields and keys of their own.
+  // The focus may be in a notice or menu beside the dialog, which has its own keys.
   const isElsewhere = !isInside && focused !== null && focused !== dialog && focused !== document.body;
   if (isElsewhere || focused?.closest(USES_ARROWS)) return;
 
@@ -46,7 +46,7 @@ export const moveFocusAmongDialogButtons = (event: KeyboardEvent) => {
   buttons[next]?.focus({ preventScroll: true });
 };
 
-/** Before other handlers, which would take the arrows for what lies below. */
+/** `capture`, so that no handler of the page below gets the arrow keys first. */
 export const installDialogArrowKeys = once(() =>
   window.addEventListener('keydown', moveFocusAmongDialogButtons, { capture: true }),
 );

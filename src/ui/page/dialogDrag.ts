@@ -9,13 +9,16 @@ const NEVER_STARTS = [
   '[contenteditable]:not([contenteditable="false"]), [data-no-dialog-drag]',
 ].join();
 
-/** So much of a dialog stays inside the window. */
+/** At least this much of a dialog stays inside the window. */
 const KEPT_INSIDE = 64;
 
 type Point = { x: number; y: number };
 type Box = Point & { width: number };
 
-/** Where an element goes that stood at `box`, moved by `offset` before, when the pointer travels by `travel`. */
+/**
+ * The new offset of a dragged element. `box` is its place at the start of the drag, `offset` its offset at that time, and
+ * `travel` the way of the pointer since then.
+ */
 export const keptInside = (
   offset: Point,
   travel: Point,
@@ -27,7 +30,7 @@ export const keptInside = (
   const mostY = window.height - KEPT_INSIDE - box.y;
   return {
     x: Math.round(offset.x + Math.min(Math.max(travel.x, leastX), mostX)),
-    // Last the top edge: a title above the window could never be caught again.
+    // The top edge matters most: a title above the window could not be dragged back.
     y: Math.round(offset.y + Math.max(Math.min(travel.y, mostY), -box.y)),
   };
 };
@@ -49,7 +52,7 @@ const movedElement = (target: Element): HTMLElement | undefined => {
   return [...container.children].find((child): child is HTMLElement => child.contains(handle));
 };
 
-/** A dialog follows its header, and never leaves the window. */
+/** Moves a dialog with its header, and keeps it inside the window. */
 export const startDialogDrag = (event: PointerEvent) => {
   if (event.button !== 0 || event.defaultPrevented || !(event.target instanceof Element)) return;
   if (event.target.closest(NEVER_STARTS)) return;

@@ -2,20 +2,20 @@ import { useEffect, useEffectEvent } from 'react';
 
 type EscapeEntry = { close: () => void; isActive?: () => boolean };
 
-/** Everything that Escape can close, the newest last. One for the page, so that one press closes one thing. */
+/** Everything that Escape can close, newest last. One press closes only the newest. */
 const entries: EscapeEntry[] = [];
 let isListening = false;
 
 const topmostActive = () => entries.findLast((entry) => entry.isActive?.() ?? true);
 
-/** On the window and late, so that a control that takes Escape itself keeps its dialog open. */
+/** Listens on the window, so that a control can use Escape first and keep its dialog open. */
 const closeTopmost = (event: KeyboardEvent) => {
   if (event.key !== 'Escape' || event.defaultPrevented) return;
   const entry = topmostActive();
   if (!entry) return;
   event.preventDefault();
   event.stopPropagation();
-  // A key that is held would go on to what lies below.
+  // A held key must not close one thing after another.
   if (!event.repeat) entry.close();
 };
 
@@ -28,12 +28,12 @@ const addEntry = (entry: EscapeEntry) => {
   };
 };
 
-/** Whether a press of Escape would close something now. */
+/** True if Escape would close something now. */
 export const hasActiveEscapeClose = () => topmostActive() !== undefined;
 
 /**
- * While something is open, Escape closes it, when nothing newer is open.
- * `isActive` is for windows that take Escape only at times, as while the focus is inside them.
+ * Lets Escape close something, if nothing newer is open. With `isActive`, it does so only at certain times, such as while
+ * the focus is inside.
  */
 export const useEscapeToClose = (
   isOpen: boolean,

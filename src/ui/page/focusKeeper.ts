@@ -1,15 +1,15 @@
-import { type FocusPlace, focusPlace, placeOf, watchTheHand } from './focusPlace';
+import { type FocusPlace, focusPlace, placeOf, watchInputDevice } from './focusPlace';
 import { once } from './once';
 
-/** These give the focus back themselves when they close. */
+/** These return the focus themselves when they close. */
 const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"]';
 
 /**
- * What goes while it has the focus hands it on to what comes into its place. Otherwise the keyboard would begin anew at
- * the top of the page, as after the only button of an empty list.
+ * If the focused element is removed, moves the focus to the element that takes its place. Otherwise the browser would
+ * start again at the top of the page.
  */
 export const installFocusKeeper = once(() => {
-  watchTheHand();
+  watchInputDevice();
   let place: FocusPlace = [];
 
   document.addEventListener('focusin', ({ target }) => {
@@ -17,7 +17,7 @@ export const installFocusKeeper = once(() => {
   });
   document.addEventListener('focusout', ({ target }) =>
     queueMicrotask(() => {
-      // A press beside everything takes the focus away for good.
+      // The operator clicked on an empty place, so nothing should get the focus back.
       if ((target as Element).isConnected && document.activeElement === document.body) place = [];
     }),
   );

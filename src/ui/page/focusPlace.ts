@@ -16,11 +16,11 @@ const isReached = (element: Element): element is HTMLElement =>
   !element.closest('[aria-hidden="true"]') &&
   element.getClientRects().length > 0;
 
-/** What the Tab key reaches: the element itself, and what is inside. */
+/** The elements that Tab can reach: the element itself and those inside it. */
 export const focusableIn = (element: Element): HTMLElement[] =>
   [element, ...element.querySelectorAll(FOCUSABLE)].filter(isReached);
 
-/** An element and all that is around it, the innermost first, each with its number among its neighbours. */
+/** An element and its ancestors, innermost first, each with its index in its parent. */
 export type FocusPlace = readonly { element: Element; number: number }[];
 
 export const placeOf = (element: Element | null): FocusPlace => {
@@ -30,10 +30,10 @@ export const placeOf = (element: Element | null): FocusPlace => {
   return place;
 };
 
-let isAtKeyboard = false;
-export const watchTheHand = once(() => {
+let isUsingKeyboard = false;
+export const watchInputDevice = once(() => {
   for (const type of ['keydown', 'pointerdown'])
-    window.addEventListener(type, () => (isAtKeyboard = type === 'keydown'), { capture: true });
+    window.addEventListener(type, () => (isUsingKeyboard = type === 'keydown'), { capture: true });
 });
 
 const takesFocus = (element: HTMLElement): boolean => {
@@ -42,19 +42,19 @@ const takesFocus = (element: HTMLElement): boolean => {
 };
 
 /**
- * Gives the focus to the element again. When that has gone, the keyboard goes on at what came into its place, or around
- * it. A hand at the mouse looks for no neighbour there, and would press it with the next Enter.
+ * Focuses an element again. If it is gone, focuses the nearest button in its place, but only for somebody who uses the
+ * keyboard: with the mouse, the next Enter would press that button by accident.
  */
 export const focusPlace = (place: FocusPlace): void => {
   const [own, ...around] = place;
   if (own?.element instanceof HTMLElement && own.element.isConnected && takesFocus(own.element)) return;
-  if (!isAtKeyboard) return;
+  if (!isUsingKeyboard) return;
   for (const [level, { element }] of around.entries()) {
     if (!element.isConnected) continue;
     const { number = 0 } = place[level] ?? {};
     const near = [element.children[number], element.children[number - 1], element];
     const found = near.flatMap((inner) => (inner ? focusableIn(inner) : []));
-    // What is typed next was not meant for a field or a fader.
+    // Only buttons and links, so that the next typed keys do not change a field or a fader.
     if (found.filter((inner) => inner.matches('button, a')).some(takesFocus)) return;
   }
 };

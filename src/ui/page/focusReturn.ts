@@ -1,17 +1,17 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { type FocusPlace, focusPlace, placeOf } from './focusPlace';
 
-/** From where the menu or dialog was opened that closed last. */
+/** The place from which the last closed menu or dialog was opened. */
 let lastOpener: FocusPlace = [];
 
-/** Gives the focus back, when a menu or dialog closes, to what had it before. */
+/** Returns the focus to where it was before, when a menu or dialog closes. */
 export const useFocusReturn = (layer: RefObject<HTMLElement | null>) => {
-  // Read while the layer is drawn for the first time: a field with `autoFocus` takes the focus before any effect runs.
+  // Read during the first render, because a field with `autoFocus` takes the focus before any effect runs.
   const [focusedBefore] = useState(() => placeOf(document.activeElement));
 
   useEffect(() => {
     const element = layer.current;
-    // A layer that replaces another one was opened from something that has gone with it.
+    // If this layer replaced another one, the element that opened it is gone. Use the opener of the other one.
     const opener = focusedBefore[0]?.element.isConnected === false ? lastOpener : focusedBefore;
     return () => {
       lastOpener = opener;

@@ -8,12 +8,12 @@ const tip = () => {
   const element = document.createElement('div');
   element.className = 'tip tip--page';
   element.role = 'tooltip';
-  // In the top layer, above every dialog.
+  // A popover is above every dialog.
   element.popover = 'manual';
   return element;
 };
 
-/** What a tooltip says: the name of a button that shows no words. Read when it shows, since names of switches change. */
+/** The text of a tooltip: `data-tip`, or the accessible name of a button without a visible word. */
 export const tooltipOf = (element: Element): string | undefined => {
   const marked = element.getAttribute('data-tip');
   if (marked) return marked;
@@ -23,7 +23,7 @@ export const tooltipOf = (element: Element): string | undefined => {
   return name && words.length <= 1 ? name : undefined;
 };
 
-/** Whoever reads about one button must still be able to take a scene to air. */
+/** A tooltip must never cover the TAKE button. */
 const coversTake = (left: number, top: number, { width, height }: DOMRect): boolean => {
   const take = document.querySelector('.take')?.getBoundingClientRect();
   return (
@@ -42,7 +42,7 @@ const place = (element: HTMLElement, beside: Element) => {
   element.style.top = `${Math.round(top)}px`;
 };
 
-/** Buttons that show only an icon say their name while the pointer rests on them, or the focus. */
+/** Shows the name of an icon button while the pointer rests on it, or while it has the focus. */
 export const installIconTooltips = once(() => {
   const element = tip();
   let owner: Element | null = null;
@@ -67,7 +67,7 @@ export const installIconTooltips = once(() => {
     hide();
     if (!target || !tooltipOf(target)) return;
     owner = target;
-    // The pointer passes over many buttons, the focus stays where a person has put it.
+    // The pointer passes over many buttons, so its tooltip waits. The focus is there on purpose.
     const isKeyboard = event.type === 'focusin' && target.matches(':focus-visible');
     if (isKeyboard) show();
     else if (event.type === 'pointerover') timer = window.setTimeout(show, SHOWS_AFTER_MS);

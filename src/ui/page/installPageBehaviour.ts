@@ -5,7 +5,7 @@ import { installDoublePressGuard } from './doublePresses';
 import { installFocusKeeper } from './focusKeeper';
 import { installIconTooltips } from './iconTooltips';
 
-/** What holds for every page and window, whatever it shows. */
+/** Call this once in every page and window. */
 export const installPageBehaviour = () => {
   offerEmoji(document.fonts);
   installDialogArrowKeys();

@@ -3,9 +3,9 @@ export const MODAL_DIALOG = '[role="dialog"][aria-modal="true"], [role="alertdia
 export const isVisible = (element: HTMLElement) =>
   !element.hidden && !element.closest('[aria-hidden="true"]') && element.getClientRects().length > 0;
 
-/** Dialogs are added to the end of the page, so the last visible one lies on top. */
+/** Dialogs are added at the end of the page, so the last visible one is on top. */
 export const topmostDialog = () => [...document.querySelectorAll<HTMLElement>(MODAL_DIALOG)].findLast(isVisible);
 
-/** Whether a dialog or a menu lies over it. */
+/** True if a dialog or a menu is open over the element. */
 export const isCovered = (element: HTMLElement): boolean =>
   topmostDialog()?.contains(element) === false || document.querySelector('.menu') !== null;

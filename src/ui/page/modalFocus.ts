@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react';
 import { focusableIn } from './focusPlace';
 import { useFocusReturn } from './focusReturn';
 
-/** Open dialogs, the newest last: only the upper one holds the focus. */
+/** Open dialogs, newest last. Only the newest one keeps the focus inside. */
 const openDialogs: HTMLElement[] = [];
 
 const keepTabInside = (event: KeyboardEvent) => {
@@ -17,8 +17,7 @@ const keepTabInside = (event: KeyboardEvent) => {
 };
 
 /**
- * Holds the focus inside a dialog for as long as it is drawn.
- * The element with `data-first-focus` gets it first, else the dialog itself.
+ * Keeps the focus inside a dialog. At first, the element with `data-first-focus` gets it, or else the dialog itself.
  */
 export const useModalFocus = (dialog: RefObject<HTMLElement | null>) => {
   useFocusReturn(dialog);

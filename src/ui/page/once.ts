@@ -1,4 +1,4 @@
-/** For what listens to the whole page: installed by the first call, later calls do nothing. */
+/** Returns a function that calls `install` only the first time. */
 export const once = (install: () => void) => {
   let isInstalled = false;
   return () => {

@@ -3,7 +3,7 @@ import type { KeyboardEvent } from 'react';
 const NEXT = ['ArrowRight', 'ArrowDown'];
 const PREVIOUS = ['ArrowLeft', 'ArrowUp'];
 
-/** Which of `count` items a key leads to, or none when the key means something else. */
+/** The index of the item that a key moves to, or undefined for other keys. */
 export const itemAfterKey = (key: string, current: number, count: number): number | undefined => {
   if (count === 0) return undefined;
   if (key === 'Home') return 0;
@@ -13,7 +13,7 @@ export const itemAfterKey = (key: string, current: number, count: number): numbe
   return undefined;
 };
 
-/** The one item of a group that Tab reaches: the chosen one, else the first that can be chosen. */
+/** The only item of a group that Tab reaches: the selected one, or else the first enabled one. */
 export const tabStopOf = <Item extends { isDisabled?: boolean }>(
   items: readonly Item[],
   isChosen: (item: Item) => boolean,
@@ -22,10 +22,10 @@ export const tabStopOf = <Item extends { isDisabled?: boolean }>(
   return enabled.find(isChosen) ?? enabled[0];
 };
 
-/** Moves the focus among the items of a group with the arrows, Home and End, and gives back where it went. */
+/** Moves the focus within a group on the arrow keys, Home and End. Returns the newly focused item. */
 export const moveFocusByKey = (event: KeyboardEvent<HTMLElement>, selector: string): HTMLElement | undefined => {
   if (event.altKey || event.ctrlKey || event.metaKey) return undefined;
-  // React also hands over what happens in a menu or dialog that was opened from inside the group.
+  // React also passes on events from a menu or dialog that was opened inside the group.
   if (!event.currentTarget.contains(event.target as Node)) return undefined;
   const items = [...event.currentTarget.querySelectorAll<HTMLElement>(`${selector}:not(:disabled)`)];
   const current = items.indexOf(document.activeElement as HTMLElement);

@@ -5,13 +5,13 @@ type EmptyStateProps = {
   icon?: IconDrawing;
   title?: ReactNode;
   text?: ReactNode;
-  /** Something is wrong, rather than not there yet. */
+  /** Something is wrong, not just empty. */
   isAlert?: boolean;
-  /** The way out: one button, or two in a `ButtonPair`. */
+  /** One button, or two in a `ButtonPair`. */
   children?: ReactNode;
 };
 
-/** Nothing here yet, or not any more: says what would be here, and how it comes. */
+/** Fills an empty place: says what belongs here and how to add it. */
 export const EmptyState = ({ icon, title, text, isAlert = false, children }: EmptyStateProps) => (
   <div className="empty" data-tally={isAlert ? 'alert' : undefined} role={isAlert ? 'alert' : undefined}>
     {icon && <Icon of={icon} size="xl" />}

@@ -3,15 +3,15 @@ import { classes, type Tally } from '../classes';
 import { useTicks } from '../time/ticks';
 
 type RulerProps = {
-  /** How much has passed, in percent. Read four times a second. */
+  /** The elapsed part in percent. Called four times a second. */
   read: () => number;
-  /** Parts of the plan, one for each mark. */
+  /** The number of marks on the ruler. */
   marks: number;
   tally?: Tally | undefined;
   className?: string;
 };
 
-/** Time against a plan. The words beside it say the same, so assistive technology does not hear it. */
+/** Shows elapsed time against a planned time. Hidden from screen readers, because the text beside it says the same. */
 export const Ruler = ({ read, marks, tally, className }: RulerProps) => {
   const element = useRef<HTMLDivElement>(null);
   const drawn = useRef('');
@@ -45,11 +45,11 @@ export const Progress = ({ label, percent, tally, className }: ProgressProps) =>
 );
 
 type CurveProps = {
-  /** The measured values, the oldest first, evenly in time. */
+  /** The values, oldest first, at equal intervals. */
   values: readonly number[];
-  /** The lowest and the highest value of the drawing. */
+  /** The lowest and the highest value that the curve can show. */
   range: readonly [number, number];
-  /** The value that it should have. */
+  /** The target value, shown as a line. */
   aim?: number;
   tally?: Tally | undefined;
   className?: string;
@@ -58,7 +58,7 @@ type CurveProps = {
 const WIDTH = 120;
 const HEIGHT = 28;
 
-/** The last minutes of a measured value. */
+/** The recent history of a measured value. */
 export const Curve = ({ values, range: [lowest, highest], aim, tally, className }: CurveProps) => {
   const heightOf = (value: number) => (HEIGHT * (1 - (value - lowest) / (highest - lowest))).toFixed(1);
   const points = values.map(

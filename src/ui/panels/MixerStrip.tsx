@@ -4,7 +4,7 @@ import { type RangeProps, useRange } from '../controls/range';
 import { UNITY_FADER } from '../controls/unityFader';
 import { type Level, Meter } from '../meters/Meter';
 
-/** Marks of the scale by the place of the fader. */
+/** The marks of the scale, with their fader positions. */
 const MARKS = [
   { at: 100, text: '+6' },
   { at: UNITY_FADER, text: '0' },
@@ -27,15 +27,15 @@ const Scale = () => (
 type MixerStripProps = ComponentProps<'section'> & {
   name: string;
   besideName?: ReactNode;
-  /** Its lamp keys: mute, solo, monitor. */
+  /** The buttons for mute, solo and monitor. */
   keys: ReactNode;
   fader: Omit<RangeProps, 'label'>;
   faderTip?: string;
-  /** Read for each picture that is drawn, for the left and the right channel. */
+  /** Called for each drawn picture, for the left and the right channel. */
   readLevel: (channel: number) => Level;
   isMaster?: boolean;
   isCurrent?: boolean;
-  /** Nobody hears it: the word says why, as "Off air" or "Offline". */
+  /** Why nobody hears this channel, such as "Off air" or "Offline". */
   offBecause?: string | undefined;
 };
 
@@ -73,7 +73,7 @@ export const MixerStrip = ({
       <div className="strip__body">
         <Scale />
         <input {...range} className="fader" title={faderTip} />
-        {/* The Master stays where it is while the others scroll. */}
+        {/* The Master does not scroll with the other strips, so it has a canvas of its own. */}
         <Meter label={`${name} level`} channels={2} read={readLevel} row={isMaster ? undefined : '.mixer'} />
       </div>
       <output ref={gain} className="strip__gain" aria-hidden />

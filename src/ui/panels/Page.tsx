@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Button } from '../controls/Button';
 import { EmptyState } from './EmptyState';
 
-/** What a tool of the operator shows; its title stands in the bar above. */
+/** The content of a tool. Its title is in the bar above. */
 export const SurfacePage = ({ children }: { children: ReactNode }) => (
   <div className="surface-page scroll">{children}</div>
 );
@@ -14,7 +14,7 @@ export const PageSection = ({ title, children }: { title: string; children: Reac
   </section>
 );
 
-/** Names and what is known of them. What is undefined is left out. */
+/** A list of names and values. Undefined values are left out. */
 export const Facts = ({ facts }: { facts: Record<string, ReactNode> }) => (
   <dl className="facts">
     {Object.entries(facts).map(
@@ -31,7 +31,7 @@ export const Facts = ({ facts }: { facts: Record<string, ReactNode> }) => (
 
 export type Figure = { name: string; value: string; unit?: string; note: string };
 
-/** Values that are read at a glance. */
+/** Large values that can be read at a glance. */
 export const Figures = ({ figures }: { figures: readonly Figure[] }) => (
   <dl className="page-figures">
     {figures.map(({ name, value, unit, note }) => (
@@ -65,7 +65,7 @@ export const Bars = ({ label, bars, axis }: { label: string; bars: readonly Bar[
 
 export type MissingFeature = { title: string; text: string; action: string };
 
-/** What this Studio cannot do, with the buttons that would do it. */
+/** Features that this Studio does not have, with disabled buttons. */
 export const MissingFeatures = ({
   features,
   title,

@@ -3,16 +3,16 @@ import { classes } from '../classes';
 
 type PanelProps = ComponentProps<'section'> & {
   label: string;
-  /** Left in the bar: `Tabs`, or a plain title when it is left out. */
+  /** `Tabs` at the left of the bar. Without them, the label is the title. */
   tabs?: ReactNode;
-  /** Right in the bar: icon buttons, a count. */
+  /** Icon buttons or a count at the right of the bar. */
   actions?: ReactNode;
-  /** Stays below the content, which scrolls. */
+  /** Stays visible below the scrolling content. */
   foot?: ReactNode;
   isFloating?: boolean;
 };
 
-/** A docked or floating panel: a bar, a body that scrolls, a foot. Its children are lists or paragraphs. */
+/** A docked or floating panel with a bar, a scrolling body and a foot. */
 export const Panel = ({ label, tabs, actions, foot, isFloating = false, className, children, ...rest }: PanelProps) => (
   <section {...rest} className={classes('panel', isFloating && 'panel--float', className)} aria-label={label}>
     <header className="panel__bar">

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { panelErrorReport } from './PanelErrorBoundary';
 
-test('a report says what failed where, in an order that support can rely on', () => {
+test('a report has a fixed order, which support relies on', () => {
   const failure = Object.assign(new TypeError('No scene'), { stack: 'TypeError: No scene\n  at Scenes' });
   expect(panelErrorReport('Scenes', failure, '\n  at Panel').split('\n')).toEqual([
     '=== VarNelo Panel Error - Scenes ===',

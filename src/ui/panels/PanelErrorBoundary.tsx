@@ -6,7 +6,7 @@ import { BrandWordmark } from '../pictures/Brand';
 import { Chip } from '../pictures/Marks';
 import { ButtonPair } from './EmptyState';
 
-/** Only what the failure itself says: nothing of the operator's work goes into the report. */
+/** Describes the failure only. The report contains nothing of the operator's work. */
 export const panelErrorReport = (label: string, failure: unknown, componentStack: string): string => {
   const { message, name, stack } = (failure ?? {}) as Partial<Error>;
   return [
@@ -22,7 +22,7 @@ export const panelErrorReport = (label: string, failure: unknown, componentStack
 };
 
 type PanelErrorBoundaryProps = {
-  /** The part of the Studio, as the operator knows it. */
+  /** The name of this part of the Studio, for the operator. */
   label: string;
   onError?: (failure: unknown, componentStack: string) => void;
   children: ReactNode;
@@ -30,7 +30,7 @@ type PanelErrorBoundaryProps = {
 
 type PanelErrorBoundaryState = { failure: { error: unknown } | null; componentStack: string; mounts: number };
 
-/** A part of the Studio that cannot be drawn shows a card with a way back. Everything outside of it goes on. */
+/** If a part of the Studio crashes, shows a card with a "Retry" button in its place. All other parts keep running. */
 export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, PanelErrorBoundaryState> {
   override state: PanelErrorBoundaryState = { failure: null, componentStack: '', mounts: 0 };
 
@@ -42,12 +42,12 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, Panel
     try {
       this.props.onError?.(error, componentStack);
     } catch {
-      // Whoever listens must not bring the card down too.
+      // A failing listener must not break the card as well.
     }
     console.error(`[error-boundary:${this.props.label}]`, error);
   }
 
-  /** Under a new key, so that the state which may have caused the failure is gone. */
+  /** Renders the part again with a new `key`, so that it starts with fresh state. */
   retry = () => this.setState(({ mounts }) => ({ failure: null, componentStack: '', mounts: mounts + 1 }));
 
   copyReport = () => {

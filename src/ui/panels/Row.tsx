@@ -4,29 +4,29 @@ import { Icon, type IconDrawing } from '../pictures/Icon';
 
 type RowProps = Omit<ComponentProps<'li'>, 'onSelect'> & {
   name: ReactNode;
-  /** The second line: what it is, or how it is doing. */
+  /** The second line: the kind or the state. */
   more?: ReactNode;
-  /** What a pointer that rests on the words is told. */
+  /** The tooltip of the text. */
   hint?: string;
   icon?: IconDrawing | undefined;
   iconSize?: 'm' | 'l';
-  /** In place of an icon: whose it is. */
+  /** Shown instead of the icon, such as a person's picture. */
   picture?: ReactNode;
-  /** The edge: what it does on air. */
+  /** The color of the edge. */
   tally?: Tally | undefined;
-  /** The fill: the operator's selection. */
+  /** Fills the row. */
   isSelected?: boolean;
-  /** Not in the picture, or not heard. */
+  /** Dims the row, because it is not seen or not heard. */
   isOff?: boolean;
   isDisabled?: boolean;
-  /** Shows the grip of a row that can be dragged. */
+  /** A `RowGrip`, if the row can be dragged. */
   grip?: ReactNode;
   onSelect?: (event: MouseEvent<HTMLButtonElement>) => void;
-  /** Chips and the like; icon buttons stand in `RowKeys`. */
+  /** Chips and similar marks. Icon buttons go into `RowKeys`. */
   children?: ReactNode;
 };
 
-/** A row of a list. With `onSelect` its words are a button, so that the keyboard reaches the row. */
+/** A row of a list. With `onSelect`, its text is a button, so that the keyboard can reach it. */
 export const Row = ({
   name,
   more,
@@ -51,7 +51,7 @@ export const Row = ({
     </>
   );
   return (
-    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: it lights the row; its button says it to assistive technology.
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only for the style; screen readers get the state from the button.
     <li
       {...rest}
       className={classes('row', isOff && 'row--off', className)}
@@ -82,5 +82,5 @@ export const Row = ({
 
 export const RowGrip = (props: ComponentProps<'span'>) => <span {...props} className="row__grip" />;
 
-/** The icon buttons at the end of a row. One with the class `rare` shows only while the row is in use. */
+/** The icon buttons at the end of a row. Those with the class `rare` appear only while the row is in use. */
 export const RowKeys = ({ children }: { children: ReactNode }) => <span className="row__keys">{children}</span>;

@@ -3,11 +3,12 @@ import { Icon, type IconDrawing } from '../pictures/Icon';
 
 type SettingProps = {
   name: ReactNode;
-  note?: ReactNode /** One control, with a label of its own. */;
+  note?: ReactNode;
+  /** One control with its own label. */
   children: ReactNode;
 };
 
-/** A setting with what it means, and its control at the end of the row. */
+/** A row with the name of a setting, a note, and its control at the end. */
 export const Setting = ({ name, note, children }: SettingProps) => (
   <div className="setting">
     <div>
@@ -28,7 +29,7 @@ type SettingsNavProps<Id extends string> = {
   onOpen: (id: Id) => void;
 };
 
-/** The sections of a large dialog. */
+/** The list of sections at the side of a large dialog. */
 export const SettingsNav = <Id extends string>({ title, titleId, sections, current, onOpen }: SettingsNavProps<Id>) => (
   <nav className="settings__nav" aria-labelledby={titleId}>
     <h2 className="dialog__title" id={titleId}>

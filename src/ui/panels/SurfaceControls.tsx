@@ -3,10 +3,10 @@ import { createPortal } from 'react-dom';
 
 const Bar = createContext<Element | null>(null);
 
-/** Names the place in a title bar into which the content below it may put controls. */
+/** Gives the content of a window a place in its title bar. */
 export const SurfaceBarProvider = Bar.Provider;
 
-/** For the content of a float or a window: these controls stand in the title bar above it. */
+/** Puts controls from the content into the title bar above it. */
 export const SurfaceControls = ({ children }: { children: ReactNode }) => {
   const bar = useContext(Bar);
   return bar && createPortal(children, bar);

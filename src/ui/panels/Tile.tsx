@@ -4,12 +4,12 @@ import { Icon, type IconDrawing } from '../pictures/Icon';
 
 type TileProps = ComponentProps<'button'> & {
   icon: IconDrawing;
-  /** Its number among the choices, in the corner. */
+  /** A number in the corner. */
   number?: number;
   isChosen?: boolean;
 };
 
-/** A choice with an icon. */
+/** A large button with an icon, for a choice. */
 export const Tile = ({ icon, number, isChosen, className, children, ...rest }: TileProps) => (
   <button type="button" {...rest} className={classes('tile', className)} aria-pressed={isChosen}>
     <Icon of={icon} size="l" />

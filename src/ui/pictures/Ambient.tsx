@@ -1,4 +1,4 @@
-/** Where the faders of the left half stand, from the edge to the middle, in a drawing of 1160 by 941. */
+/** The heights of the faders in the left half, from the edge to the middle, in a drawing of 1160 by 941. */
 const CAPS = [
   190, 214, 238, 261, 285, 308, 331, 355, 378, 400, 423, 446, 468, 490, 512, 534, 555, 576, 597, 617, 637, 656, 674,
   690,
@@ -22,7 +22,7 @@ const Fader = ({ x, y, depth, colour }: { x: number; y: number; depth: number; c
   </>
 );
 
-/** The background of the screens before the Studio: a desk whose faders stand as the product's mark. */
+/** The background of the sign-in screens: the faders of a mixer form the product's logo. */
 export const Ambient = () => (
   <svg className="ambient" viewBox="0 0 1160 941" preserveAspectRatio="xMidYMid slice" fill="none" aria-hidden>
     {CAPS.map((y, index) => {

@@ -1,7 +1,6 @@
-/** The wordmark as it is drawn. */
 export const BrandVectorWordmark = () => <img src="/varnelo-wordmark.svg" alt="VarNelo" draggable={false} />;
 
-/** The wordmark in a frame of one height, for the head of a screen or a card. */
+/** The wordmark with a fixed height, for the head of a screen or a card. */
 export const BrandWordmark = () => (
   <span className="brand">
     <BrandVectorWordmark />

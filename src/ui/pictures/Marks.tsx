@@ -2,22 +2,21 @@ import { Fragment, type ReactNode } from 'react';
 import { classes, type Tally } from '../classes';
 import { Icon, type IconDrawing } from './Icon';
 
-/** A ring while unlit, a disc when lit: in the colour of its tally, else ivory for switched on. */
+/** A ring when off, a disc when on. Without a tally it is ivory. */
 export const Lamp = ({ tally, isOn = false }: { tally?: Tally | undefined; isOn?: boolean }) => (
   <span className={classes('lamp', isOn && 'lamp--on')} data-tally={tally} />
 );
 
-/** Something is busy. A word beside it says with what. */
+/** Put a word beside it that says what is happening. */
 export const Spinner = () => <span className="spinner" />;
 
 type BadgeProps = {
   tally?: Tally | undefined;
-  /** Says what is counted, where no word beside it does. */
+  /** The accessible name, if no word beside it says what is counted. */
   label?: string;
   children: ReactNode;
 };
 
-/** A count. */
 export const Badge = ({ tally, label, children }: BadgeProps) => (
   <span className="badge" data-tally={tally} {...(label && { role: 'img', 'aria-label': label })}>
     {children}
@@ -27,7 +26,7 @@ export const Badge = ({ tally, label, children }: BadgeProps) => (
 type ChipProps = {
   tally?: Tally | undefined;
   isLit?: boolean;
-  /** Without an outline, beside a lamp or a spinner. */
+  /** Without an outline, for use beside a lamp or a spinner. */
   isBare?: boolean;
   size?: 'm' | 'l';
   icon?: IconDrawing;
@@ -35,7 +34,7 @@ type ChipProps = {
   children: ReactNode;
 };
 
-/** A state in a word. */
+/** A short word for a state. */
 export const Chip = ({ tally, isLit, isBare, size = 'm', icon, className, children }: ChipProps) => (
   <span
     className={classes('chip', size === 'l' && 'chip--l', isLit && 'chip--lit', isBare && 'chip--bare', className)}
@@ -46,7 +45,7 @@ export const Chip = ({ tally, isLit, isBare, size = 'm', icon, className, childr
   </span>
 );
 
-/** "Ctrl+Alt+P" as three keys. */
+/** Shows "Ctrl+Alt+P" as three keys. */
 export const Shortcut = ({ keys }: { keys: string }) => (
   <span className="shortcut">
     {keys.split('+').map((key) => (

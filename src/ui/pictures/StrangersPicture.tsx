@@ -3,15 +3,15 @@ import { isPlatformPicture, loadStrangersPicture } from '../../strangersPictures
 
 type StrangersPictureProps = {
   address: string;
-  /** In its place until it is there, and where it may not be loaded. */
+  /** Shown while the picture is loading, and if it may not be loaded. */
   otherwise: ReactNode;
   className?: string;
   alt?: string;
-  /** Width and height, where no style gives them. */
+  /** The width and height, if there is no style for them. */
   size?: number;
 };
 
-/** A picture whose address a stranger has chosen. */
+/** Safely shows a picture whose address comes from a stranger (`src/strangersPictures.ts`). */
 export const StrangersPicture = ({ address, otherwise, className, alt = '', size }: StrangersPictureProps) => {
   const [source, setSource] = useState('');
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { createLucideIcon } from 'lucide-react';
 
-/** Marks of platforms, drawn like every other icon. */
+/** The logos of platforms, in the style of the other icons. */
 
 export const FacebookMark = createLucideIcon('facebook-mark', [
   ['path', { d: 'M18 2h-3a5 5 0 0 0-5 5v3H7v4h3v8h4v-8h3l1-4h-4V7a1 1 0 0 1 1-1h3z', key: 'f' }],

@@ -9,18 +9,18 @@ export const formatElapsed = (ms: number): string => {
   return parts.map((part) => String(part).padStart(2, '0')).join(':');
 };
 
-/** A planned or a left time: 90000 ms is "01:30", 3725000 ms is "1:02:05". */
+/** For planned or remaining times: 90000 ms is "01:30", 3725000 ms is "1:02:05". */
 export const formatClock = (ms: number): string => {
   const [hours = '', minutes, seconds] = formatElapsed(ms).split(':');
   return hours === '00' ? `${minutes}:${seconds}` : `${Number(hours)}:${minutes}:${seconds}`;
 };
 
 type ElapsedClockProps = {
-  /** When it began, in ms since the epoch. Without a beginning the clock stands at zero. */
+  /** The start, in ms since the epoch. Without it, the clock shows zero. */
   since: number | null | undefined;
 };
 
-/** The time of day says once how long ago that was. What passes from then on nobody can set. */
+/** Uses the time of day only once. After that it counts with a clock that cannot be set. */
 const readTimeSince = (since: number | null | undefined) => {
   if (typeof since !== 'number') return () => formatElapsed(0);
   const beganAt = performance.now() - (Date.now() - since);
@@ -33,16 +33,16 @@ export const ElapsedClock = ({ since }: ElapsedClockProps) => {
 };
 
 type ClockProps = {
-  /** What is measured, as "REC". */
+  /** A word before the time, such as "REC". */
   legend?: string;
   isSmall?: boolean;
-  /** It stands still. */
+  /** The clock is not running. */
   isAtRest?: boolean;
   /** An `ElapsedClock`, or a value. */
   children: ReactNode;
 };
 
-/** A legend and a figure on one baseline. */
+/** A time with a word before it. */
 export const Clock = ({ legend, isSmall = false, isAtRest = false, children }: ClockProps) => (
   <span className={classes('clock', isSmall && 'clock--s', isAtRest && 'clock--rest')}>
     {legend && <span>{legend}</span>}

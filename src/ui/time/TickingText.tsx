@@ -2,16 +2,13 @@ import { useLayoutEffect, useRef } from 'react';
 import { useTicks } from './ticks';
 
 type TickingTextProps = {
-  /** Read again and again; only a changed text is written. */
+  /** Called every `everyMs`. */
   read: () => string;
   everyMs?: number;
   className?: string;
 };
 
-/**
- * A text that changes by itself, as a clock. It is written to its element without rendering, and no screen reader reads
- * each change aloud.
- */
+/** A text that changes by itself, such as a clock. It changes without React, and screen readers ignore the changes. */
 export const TickingText = ({ read, everyMs = 250, className }: TickingTextProps) => {
   const element = useRef<HTMLSpanElement>(null);
   const write = () => {
@@ -20,7 +17,7 @@ export const TickingText = ({ read, everyMs = 250, className }: TickingTextProps
   };
 
   useTicks(everyMs, write);
-  // Also after each render, which may have changed what is read.
+  // Also after each render, because `read` may have changed.
   useLayoutEffect(write);
 
   return <span ref={element} className={className} aria-live="off" />;

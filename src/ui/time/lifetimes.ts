@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** Switched on, it goes off by itself after so long. */
+/** A state that switches itself off after `ms`. */
 export const useForAWhile = (ms: number) => {
   const [isOn, setOn] = useState(false);
   useEffect(() => {
@@ -11,7 +11,7 @@ export const useForAWhile = (ms: number) => {
   return [isOn, setOn] as const;
 };
 
-/** For work that takes its time: whether what has begun it is still on the screen. */
+/** For slow work: tells if the component that started it is still on the screen. */
 export const useIsShown = (): (() => boolean) => {
   const isShown = useRef(true);
   useEffect(() => {

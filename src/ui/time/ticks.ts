@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 
 type Ticker = { timer: ReturnType<typeof setInterval>; listeners: Set<() => void> };
 
-/** One timer for everything that ticks at the same pace. */
+/** All users of the same interval share one timer. */
 const tickers = new Map<number, Ticker>();
 
 const startTicker = (everyMs: number): Ticker => {
@@ -14,9 +14,8 @@ const startTicker = (everyMs: number): Ticker => {
 };
 
 /**
- * Calls back again and again, for what writes to its element without rendering.
- * A timer and not an animation frame: each of those makes the browser go through the whole page, even when nothing
- * on it has changed.
+ * Calls `onTick` at an interval, for components that update themselves without React. It uses a timer, because each
+ * animation frame makes the browser check the whole page, even if nothing has changed.
  */
 export const useTicks = (everyMs: number, onTick: () => void) => {
   const tick = useEffectEvent(onTick);

@@ -7,12 +7,12 @@ type CodeBoxesProps = {
   onChange: (digits: readonly string[]) => void;
 };
 
-/** A short code, one box for each digit. */
+/** The boxes for a verification code, one per digit. */
 export const CodeBoxes = ({ digits, isWrong, onChange }: CodeBoxesProps) => {
   const boxes = useRef<(HTMLInputElement | null)[]>([]);
   const isEmpty = digits.every((digit) => !digit);
 
-  // At the start, and again when a new code has been sent.
+  // Focus the first box at the start, and again after a new code was sent.
   useEffect(() => {
     if (isEmpty && !boxes.current.includes(document.activeElement as HTMLInputElement)) boxes.current[0]?.focus();
   }, [isEmpty]);
@@ -34,7 +34,7 @@ export const CodeBoxes = ({ digits, isWrong, onChange }: CodeBoxesProps) => {
     >
       {digits.map((digit, place) => (
         <input
-          // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: the boxes never move
           key={place}
           ref={(box) => {
             boxes.current[place] = box;

@@ -7,7 +7,7 @@ type CountryPickerPopupProps = {
   selectedIso: string;
   onSelect: (iso: string) => void;
   onClose: () => void;
-  /** The button that opened it; the picker stands beside it. */
+  /** The button that opened the picker, which appears beside it. */
   anchorRef: RefObject<HTMLElement | null>;
 };
 
@@ -18,7 +18,7 @@ const ROW_AFTER_KEY: Record<string, (current: number, last: number) => number> =
   ArrowUp: (current, last) => (current <= 0 ? last : current - 1),
 };
 
-/** The keys of a list work from the search field too: a person types, then goes down. */
+/** The arrow keys also work in the search field, so that a person can type and then move down to the list. */
 const moveAmongRows = (event: KeyboardEvent<HTMLElement>) => {
   const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="option"]')];
   const current = rows.indexOf(document.activeElement as HTMLElement);
@@ -44,7 +44,7 @@ export const CountryPickerPopup = ({ selectedIso, onSelect, onClose, anchorRef }
       <h2 className="hidden-text" id={titleId}>
         Choose phone prefix
       </h2>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to what lies inside. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: handles the keys of the controls inside. */}
       <div className="picker__content" onKeyDown={moveAmongRows}>
         <input
           className="input"

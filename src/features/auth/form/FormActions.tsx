@@ -15,10 +15,7 @@ export const FormError = ({ children }: { children?: string | undefined }) => (
 
 type FormActionsProps = { error?: string; information?: string; children: ReactNode };
 
-/**
- * The buttons of a form, and above them what it has to say as a whole. One line fits between two rows: nothing moves
- * when it comes or goes.
- */
+/** The buttons of a form, with a message above them. There is always room for one line, so that nothing moves. */
 export const FormActions = ({ error, information, children }: FormActionsProps) => (
   <div className="actions">
     <div className="actions__message">

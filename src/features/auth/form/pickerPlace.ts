@@ -6,7 +6,7 @@ const GAP = 6;
 type Rectangle = { left: number; top: number; bottom: number };
 type Size = { width: number; height: number };
 
-/** Beside its button, on the side with more room, and never outside the window. */
+/** Places the list above or below its button, where there is more room, and always inside the window. */
 export const pickerPlace = (anchor: Rectangle, view: Size) => {
   const above = anchor.top - WINDOW_MARGIN;
   const below = view.height - anchor.bottom - WINDOW_MARGIN;

@@ -2,13 +2,13 @@ export const MINIMUM_AGE = 13;
 
 const isoDate = (date: Date) => date.toISOString().slice(0, 10);
 
-/** yyyy-mm-dd as a date field gives it, dd/mm/yyyy as the service keeps it. */
+/** A date field uses yyyy-mm-dd, the service dd/mm/yyyy. */
 export const birthdayIsoToBackend = (value: string): string =>
   value.trim().replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$3/$2/$1');
 export const birthdayBackendToIso = (value: string): string =>
   value.trim().replace(/^(\d{2})\/(\d{2})\/(\d{4})$/, '$3-$2-$1');
 
-/** The latest birthday of a person who may have an account. */
+/** The latest birthday that is old enough for an account. */
 export const maximumBirthdayIso = (today = new Date()): string =>
   isoDate(new Date(Date.UTC(today.getUTCFullYear() - MINIMUM_AGE, today.getUTCMonth(), today.getUTCDate())));
 

@@ -2,10 +2,7 @@ import { searchable, withPlainDigits } from '../../../typedText';
 
 export type DialCountry = { iso: string; name: string; dial: string };
 
-/**
- * Countries and territories by their English names, as operators look for them. The service stores the name, so these
- * words are data: they do not follow the language of the computer.
- */
+/** The service stores these English names, so they are data and do not follow the language of the computer. */
 const TABLE = `
 AF 93 Afghanistan
 AX 358 Åland Islands
@@ -286,7 +283,7 @@ export const filterDialCountries = (query: string): readonly DialCountry[] => {
   );
 };
 
-/** Flags are pairs of letters from a block of their own. */
+/** A flag is written as two "regional indicator" letters, which start here in Unicode. */
 const REGIONAL_LETTERS = 127397;
 export const isoToFlag = (iso: string): string => {
   const letters = iso.trim().toUpperCase();

@@ -1,7 +1,7 @@
 import { isCalendarDate, MINIMUM_AGE, maximumBirthdayIso } from './birthday';
 import { isValidPhoneNumber, normalizePhone } from './phoneNumber';
 
-/** `message` is empty when the field is as it should be. */
+/** `message` is empty if the field is valid. */
 export type FieldCheck = { invalid: boolean; message: string };
 
 export const PASSWORD_MIN_LENGTH = 8;
@@ -36,7 +36,7 @@ export const REGISTRATION_CATEGORIES = [
 
 type Rule = [isBroken: boolean | (() => boolean), message: string];
 
-/** The first broken rule speaks; a rule may rely on those before it. */
+/** Reports the first broken rule. A rule may rely on the ones before it. */
 const firstBroken = (...rules: Rule[]): FieldCheck => {
   const broken = rules.find(([isBroken]) => (typeof isBroken === 'function' ? isBroken() : isBroken));
   return { invalid: broken !== undefined, message: broken?.[1] ?? '' };
@@ -51,7 +51,7 @@ const lengthRules = (label: string, text: string, shortest: number, longest: num
 export const validateFullNameField = (value: string): FieldCheck => {
   const name = value.trim();
   return firstBroken(...lengthRules('Full Name', name, FULL_NAME_MIN_LENGTH, NAME_MAX_LENGTH), [
-    // Beside letters, what other scripts write inside a name: joiners, middle dots, and marks of Hebrew.
+    // Besides letters, names in some scripts contain joiners, middle dots and Hebrew punctuation.
     /[^\u200c-\u200d\p{L}\p{M}'’ ·・׳״־.-]/u.test(name),
     'Full Name is invalid',
   ]);
@@ -60,12 +60,12 @@ export const validateFullNameField = (value: string): FieldCheck => {
 export const validateNicknameField = (value: string): FieldCheck => {
   const nickname = value.trim();
   return firstBroken(
-    ...lengthRules('Nickname', nickname, NICKNAME_MIN_LENGTH, NAME_MAX_LENGTH),
-    [/\s/.test(nickname), 'Nickname cannot contain spaces'],
-    [/^[._]/.test(nickname), 'Nickname cannot start with . or _'],
-    [/[A-Z]/.test(nickname), 'Nickname cannot contain uppercase letters'],
-    [!/[a-z]/.test(nickname), 'Nickname must contain a lowercase letter'],
-    [/[^a-z0-9_.]/.test(nickname), 'Nickname is invalid'],
+    ...lengthRules('Username', nickname, NICKNAME_MIN_LENGTH, NAME_MAX_LENGTH),
+    [/\s/.test(nickname), 'Username cannot contain spaces'],
+    [/^[._]/.test(nickname), 'Username cannot start with . or _'],
+    [/[A-Z]/.test(nickname), 'Username cannot contain uppercase letters'],
+    [!/[a-z]/.test(nickname), 'Username must contain a lowercase letter'],
+    [/[^a-z0-9_.]/.test(nickname), 'Username is invalid'],
   );
 };
 
@@ -92,7 +92,7 @@ export const validateCategoryField = (category: string): FieldCheck =>
     [!(REGISTRATION_CATEGORIES as readonly string[]).includes(category), 'Invalid role selection'],
   );
 
-/** Judges the number with its country, never what stands in the input alone. */
+/** Checks the international number, not just the text in the field. */
 export const validatePhoneField = (international: string): FieldCheck => {
   const number = normalizePhone(international);
   return firstBroken(

@@ -1,11 +1,11 @@
 import { getAsYouType, parsePhoneNumber } from 'awesome-phonenumber';
 import { COUNTRY_DIAL_CODES, countryByIso, type DialCountry } from './dialCountries';
 
-/** "+" and digits, or digits alone. */
+/** Keeps only the digits, and a "+" at the start. */
 export const normalizePhone = (text: string): string =>
   `${text.trim().startsWith('+') ? '+' : ''}${text.replace(/\D/g, '')}`;
 
-/** The number as the service keeps it. An own prefix in the text wins over the chosen country. */
+/** The number as the service stores it. A prefix in the text wins over the selected country. */
 export const composeInternationalPhone = (countryIso: string, input: string): string => {
   const text = input.trim();
   if (!text) return '';
@@ -16,19 +16,19 @@ export const composeInternationalPhone = (countryIso: string, input: string): st
 const NOT_GEOGRAPHIC = '001';
 const longestDialFirst = COUNTRY_DIAL_CODES.toSorted((one, other) => other.dial.length - one.dial.length);
 
-/** Several countries share a dial code: the numbering plans decide, then the country that was chosen. */
+/** Several countries share a dial code. The numbering plans decide first, then the selected country. */
 export const countryForPhoneNumber = (number: string, preferredIso: string): DialCountry => {
   const normal = normalizePhone(number);
   const preferred = countryByIso(preferredIso);
   if (!normal.startsWith('+')) return preferred;
   const { valid, regionCode } = parsePhoneNumber(normal);
-  // For a number that no plan knows, the library names the largest country of the dial code.
+  // For an invalid number, the library just returns the largest country with this dial code.
   if (regionCode && (valid || regionCode === NOT_GEOGRAPHIC)) return countryByIso(regionCode);
   if (normal.startsWith(preferred.dial)) return preferred;
   return longestDialFirst.find(({ dial }) => normal.startsWith(dial)) ?? preferred;
 };
 
-/** A stored number as its owner would type it. */
+/** A stored number in the national form that its owner would type. */
 export const phoneInputFromStoredNumber = (stored: string, countryIso: string): string => {
   const normal = normalizePhone(stored);
   const national = normal.startsWith('+') ? parsePhoneNumber(normal).number?.national : undefined;
@@ -45,7 +45,7 @@ export const formatPhoneAsTyped = (countryIso: string, input: string): string =>
 
 export const isValidPhoneNumber = (international: string): boolean => parsePhoneNumber(international).valid;
 
-/** The country that a stored location means, else the one that the browser's language names. */
+/** Finds the country of a stored location, or else of the browser's language. */
 export const countryFromLocation = (location: string, language: string): string => {
   const wanted = location.trim().toLowerCase();
   const named = COUNTRY_DIAL_CODES.find(({ iso }) => iso.toLowerCase() === wanted);

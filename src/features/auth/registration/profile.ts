@@ -1,11 +1,11 @@
 import { decodeRawJwtUser } from '../session/accessToken';
-import type { StudioSession } from '../session/studioSession';
+import { firstFilled, type StudioSession } from '../session/studioSession';
 import { birthdayBackendToIso } from './birthday';
 import { validateBirthdayField, validateEmailField, validateFullNameField } from './fieldRules';
 import { commonDetails, type RegistrationField, type RegistrationForm } from './registrationForm';
 import type { StoredAccount } from './useRegistrationForm';
 
-/** What the service keeps of a profile. */
+/** The profile in the service's own fields. */
 export type ProfileFormData = {
   nickname: string;
   displayName: string;
@@ -22,37 +22,35 @@ export type ProfileFormData = {
   pictureURL?: string;
 };
 
-const firstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
-
-/** What a session tells about its account. The token speaks first: the service has signed it. */
+/** Reads the account from a session. The token comes first, because the service has signed it. */
 export const readAccount = ({ token, user }: StudioSession) => {
   const tokenUser = decodeRawJwtUser(token) ?? {};
-  const authMethod = firstText(tokenUser.authMethod, 'varnelo');
+  const authMethod = firstFilled(tokenUser.authMethod, 'varnelo');
   const isSocial = authMethod !== 'varnelo';
   const stored: StoredAccount = {
-    fullName: firstText(tokenUser.fullName, user.fullName, user.name),
-    nickname: firstText(tokenUser.nickname),
-    email: firstText(tokenUser.email, user.email).trim().toLowerCase(),
-    birthday: birthdayBackendToIso(firstText(tokenUser.birthday)),
-    category: firstText(tokenUser.category),
-    location: firstText(tokenUser.location),
-    phoneNumber: firstText(tokenUser.phoneNumber),
+    fullName: firstFilled(tokenUser.fullName, user.fullName, user.name),
+    nickname: firstFilled(tokenUser.nickname),
+    email: firstFilled(tokenUser.email, user.email).trim().toLowerCase(),
+    birthday: birthdayBackendToIso(firstFilled(tokenUser.birthday)),
+    category: firstFilled(tokenUser.category),
+    location: firstFilled(tokenUser.location),
+    phoneNumber: firstFilled(tokenUser.phoneNumber),
   };
   const checks = {
     email: validateEmailField(stored.email),
     fullName: validateFullNameField(stored.fullName),
     birthday: validateBirthdayField(stored.birthday),
   };
-  /** What the provider of a social account has vouched for. What breaks our own rules can be corrected. */
+  /** Valid fields of a social account come from its provider and are read-only. Invalid ones can be corrected. */
   const locked: RegistrationField[] = (['email', 'fullName', 'birthday'] as const).filter(
     (field) => isSocial && !checks[field].invalid,
   );
 
   return {
-    userId: firstText(tokenUser._id, tokenUser.id, user.id, user._id),
+    userId: firstFilled(tokenUser._id, tokenUser.id, user.id, user._id),
     authMethod,
-    legalName: firstText(tokenUser.legalName, tokenUser.fullName).trim(),
-    pictureURL: firstText(tokenUser.pictureURL, user.pictureURL),
+    legalName: firstFilled(tokenUser.legalName, tokenUser.fullName).trim(),
+    pictureURL: firstFilled(tokenUser.pictureURL, user.pictureURL),
     stored,
     locked,
   };

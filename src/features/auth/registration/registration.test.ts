@@ -10,7 +10,7 @@ import * as phone from './phoneNumber';
 import { buildProfileFormData, readAccount } from './profile';
 import { firstStepError } from './registrationForm';
 
-describe('what a field says', () => {
+describe('the message of a field', () => {
   const today = new Date('2024-02-29T23:30:00Z');
   const birthday = (value: string) => rules.validateBirthdayField(value, today);
 
@@ -18,12 +18,12 @@ describe('what a field says', () => {
     [rules.validateFullNameField, '  A  ', 'Full Name must be at least 2 characters'],
     [rules.validateFullNameField, 'Anne-Marie O’Neil', ''],
     [rules.validateFullNameField, 'Studio 54', 'Full Name is invalid'],
-    [rules.validateNicknameField, '', 'Nickname is required'],
-    [rules.validateNicknameField, 'a b c', 'Nickname cannot contain spaces'],
-    [rules.validateNicknameField, '_abc', 'Nickname cannot start with . or _'],
-    [rules.validateNicknameField, 'abC', 'Nickname cannot contain uppercase letters'],
-    [rules.validateNicknameField, '12345', 'Nickname must contain a lowercase letter'],
-    [rules.validateNicknameField, 'inés', 'Nickname is invalid'],
+    [rules.validateNicknameField, '', 'Username is required'],
+    [rules.validateNicknameField, 'a b c', 'Username cannot contain spaces'],
+    [rules.validateNicknameField, '_abc', 'Username cannot start with . or _'],
+    [rules.validateNicknameField, 'abC', 'Username cannot contain uppercase letters'],
+    [rules.validateNicknameField, '12345', 'Username must contain a lowercase letter'],
+    [rules.validateNicknameField, 'inés', 'Username is invalid'],
     [rules.validateNicknameField, 'ines_9.live', ''],
     [rules.validatePasswordField, 'Abcdefghijklm-789', 'Password must be at maximum 16 characters'],
     [rules.validatePasswordField, 'Harbour9?', 'Password requires at least one special character'],
@@ -51,7 +51,7 @@ describe('what a field says', () => {
     },
   );
 
-  test('the age follows the date in UTC, where there is no 29 February either', () => {
+  test('the age is counted by the date in UTC, also from 29 February', () => {
     expect(maximumBirthdayIso(new Date('2024-06-30T23:59:00-05:00'))).toBe('2011-07-01');
     expect(maximumBirthdayIso(today)).toBe('2011-03-01');
   });
@@ -62,7 +62,7 @@ describe('a phone number', () => {
     { typed: '(0)7400 123-456', iso: 'GB', number: '+447400123456', country: 'GB' },
     { typed: '+1 202 555 0143', iso: 'ES', number: '+12025550143', country: 'US' },
     { typed: '+1 242 365 1234', iso: 'ES', number: '+12423651234', country: 'BS' },
-    // No numbering plan knows these: the chosen country, then the first of the dial code.
+    // These numbers are in no numbering plan. The selected country counts, then the first one with the dial code.
     { typed: '+1 999 999 9999', iso: 'CA', number: '+19999999999', country: 'CA' },
     { typed: '+1 999 999 9999', iso: 'ES', number: '+19999999999', country: 'AS' },
     { typed: 'call me', iso: 'ES', number: '', country: 'ES' },
@@ -72,7 +72,7 @@ describe('a phone number', () => {
     expect(phone.countryForPhoneNumber(composed, iso).iso).toBe(country);
   });
 
-  test('is shown as its owner would type it, and comes back the same', () => {
+  test('is shown in its national form, and can be read back', () => {
     const shown = phone.phoneInputFromStoredNumber('+44 7400-123456', 'GB');
     expect(shown).toBe('07400 123456');
     expect(phone.composeInternationalPhone('GB', shown)).toBe('+447400123456');
@@ -99,7 +99,7 @@ test('countries are found by name, letters and dial code', () => {
   expect([isoToFlag('es'), isoToFlag('ESP')]).toEqual(['🇪🇸', '🏳️']);
 });
 
-test('the list of countries never leaves the window', () => {
+test('the list of countries always fits into the window', () => {
   const view = { width: 1024, height: 728 };
   expect(pickerPlace({ left: 900, top: 100, bottom: 140 }, view)).toMatchObject({
     left: 668,
@@ -119,27 +119,27 @@ test('a code may be pasted, filled in or typed', () => {
   expect(placeAfterKey(['1', '2', '', ''], 1, 'Backspace')).toBe(1);
 });
 
-test('the first step names one thing at a time', () => {
+test('the first step reports one problem at a time', () => {
   const fine = { invalid: false, message: '' };
   const step = { fullNameCheck: fine, nicknameCheck: fine, emailCheck: fine };
   const taken = { checking: false, available: false };
   const asked = { checking: true, available: null };
   const error = firstStepError({ ...step, nicknameAvailability: taken, emailAvailability: taken });
-  expect(error).toEqual({ field: 'nickname', message: 'Nickname is already in use' });
+  expect(error).toEqual({ field: 'nickname', message: 'Username is already in use' });
   const waiting = firstStepError({ ...step, nicknameAvailability: asked, emailAvailability: asked });
-  expect(waiting?.message).toBe('Checking that your email and nickname are available…');
+  expect(waiting?.message).toBe('Checking that your email and username are available…');
 });
 
 test.each([
   [{}, ['email', 'fullName']],
   [{ email: '' }, ['fullName']],
   [{ fullName: 'Studio 54', birthday: '01/02/1990' }, ['email', 'birthday']],
-])('of a social account with %j only what passes the rules is read-only', (given, locked) => {
+])('in a social account with %j, only valid fields are read-only', (given, locked) => {
   const user = { _id: '7', authMethod: 'facebook', fullName: 'Inés', email: 'ines@pier9.example', ...given };
   expect(readAccount({ token: tokenOf(user), user: normalizeVarNeloUser(user) }).locked).toEqual(locked);
 });
 
-test('a social account keeps what its provider says, and sends the rest', () => {
+test('a social account keeps the details of its provider, and sends the others', () => {
   const user = {
     _id: '7',
     authMethod: 'google',

@@ -19,11 +19,11 @@ export type RegistrationForm = {
 };
 export type RegistrationField = keyof RegistrationForm;
 
-/** What keeps a step from being submitted, beside the field that it concerns. */
+/** Why a step cannot be submitted, and the field to correct. */
 export type Problem = { field?: RegistrationField; message: string };
 
 export const TAKEN = {
-  nickname: 'Nickname is already in use',
+  nickname: 'Username is already in use',
   email: 'Email is already in use',
   phone: 'Phone Number is already in use',
 };
@@ -38,7 +38,7 @@ type FirstStep = {
   fullNameCheck: FieldCheck;
   nicknameCheck: FieldCheck;
   emailCheck: FieldCheck;
-  /** Left out where an account has no password of ours. */
+  /** Undefined if the form asks for no password. */
   passwordCheck?: FieldCheck | undefined;
   nicknameAvailability: FieldAvailability;
   emailAvailability: FieldAvailability;
@@ -53,13 +53,13 @@ export const firstStepError = (step: FirstStep): Problem | undefined =>
     taken('email', step.emailAvailability),
     step.passwordCheck !== undefined && broken('password', step.passwordCheck),
     (step.nicknameAvailability.checking || step.emailAvailability.checking) && {
-      message: 'Checking that your email and nickname are available…',
+      message: 'Checking that your email and username are available…',
     },
   );
 
 type SecondStep = {
   birthdayCheck: FieldCheck;
-  /** Left out where the account has a number already. */
+  /** Undefined if the account already has a number. */
   phone?: { check: FieldCheck; availability: FieldAvailability } | undefined;
   categoryCheck: FieldCheck;
   legalConsentAccepted: boolean;
@@ -75,7 +75,7 @@ export const secondStepError = ({ phone, ...step }: SecondStep): Problem | undef
     !step.legalConsentAccepted && { message: 'Please agree to the Terms and Privacy Policy.' },
   );
 
-/** What sign-up and profile say in the same words. The location is that of the number, whatever country was chosen. */
+/** The fields that sign-up and profile share. The location is the country of the number, not the selected one. */
 export const commonDetails = (form: RegistrationForm) => {
   const phoneNumber = composeInternationalPhone(form.countryIso, form.phone);
   return {

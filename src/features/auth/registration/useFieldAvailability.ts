@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 type AvailabilityField = 'email' | 'nickname' | 'phoneNumber';
 
-/** `available` is null while nobody knows; only false counts as taken, and the service has the last word. */
+/** `available` is null while it is unknown. Only false counts as taken; the service checks again on submit. */
 export type FieldAvailability = { checking: boolean; available: boolean | null };
 
 const ASK_AFTER_MS = 600;
@@ -17,7 +17,7 @@ const askService = async (field: AvailabilityField, value: string): Promise<bool
   }
 };
 
-/** Asks once typing has paused, and believes only the answer for what stands in the field now. */
+/** Asks the service after a pause in typing, and uses only the answer for the current text. */
 export const useFieldAvailability = (
   field: AvailabilityField,
   value: string,

@@ -7,7 +7,7 @@ export type PhoneRegistrationState = {
   setCountryIso: (iso: string) => void;
   phone: string;
   setPhone: (text: string) => void;
-  /** The service is asked where this computer is. */
+  /** The service is finding out in which country this computer is. */
   detecting: boolean;
 };
 
@@ -17,7 +17,7 @@ const startFrom = (location: string, number: string) => {
   return { countryIso, phone: phoneInputFromStoredNumber(number, countryIso) };
 };
 
-/** A phone number as a country and what a person types. Where nothing is stored, the service guesses the country. */
+/** A phone number as a country and a typed text. If nothing is stored, the service guesses the country. */
 export const usePhoneRegistrationState = (storedLocation: string, storedNumber: string): PhoneRegistrationState => {
   const [entry, setEntry] = useState(() => startFrom(storedLocation, storedNumber));
   const [detecting, setDetecting] = useState(() => !storedLocation && !storedNumber);

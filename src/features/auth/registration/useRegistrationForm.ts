@@ -22,7 +22,7 @@ import { usePhoneRegistrationState } from './usePhoneRegistration';
 
 export type RegistrationTexts = Pick<RegistrationForm, 'fullName' | 'nickname' | 'email' | 'birthday' | 'category'>;
 
-/** What the account has already. Its own nickname, address and number are never asked about. */
+/** The account's present details. Their availability is never checked, because they are its own. */
 export type StoredAccount = RegistrationTexts & { location: string; phoneNumber: string };
 export const NOTHING_STORED: StoredAccount = {
   fullName: '',
@@ -36,7 +36,7 @@ export const NOTHING_STORED: StoredAccount = {
 
 type Options = { stored: StoredAccount; hasPassword: boolean };
 
-/** The two steps in which an account says who it is, with every rule and every question to the service. */
+/** The two steps of the registration, with their rules and the availability checks. */
 export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
   const [texts, setTexts] = useState(() => ({
     fullName: stored.fullName,
@@ -87,13 +87,13 @@ export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
     phone: availability.phone.available === false ? TAKEN.phone : '',
   };
 
-  /** A field that was never touched is not told off, unless it keeps the step from being submitted. */
+  /** An empty field shows an error only after the operator has tried to submit the step. */
   const errorOf = (field: keyof typeof checks): string => {
     const complaint = form[field] === '' ? '' : checks[field].message || taken[field];
     return complaint || (problem?.field === field ? problem.message : '');
   };
 
-  /** What is said about a field as it was does not hold for what it becomes. */
+  /** An edited field has to be judged again. */
   const forgetProblemOf = (field: RegistrationField) =>
     setProblem((current) => (current?.field === field ? undefined : current));
 
@@ -108,7 +108,7 @@ export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
       },
     },
     asksPhone,
-    /** What the form as a whole has to say. */
+    /** A message about the whole form, not about one field. */
     message: problem && !problem.field ? problem.message : '',
     problem,
     errorOf,
@@ -127,7 +127,7 @@ export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
       setStep(1);
     },
     report: (message: string) => setProblem(message ? { message } : undefined),
-    /** True when both steps are done and the account can be sent. */
+    /** Goes to the next step. Returns true once both are valid and the account can be sent. */
     submit: (): boolean => {
       const found =
         step === 1

@@ -14,7 +14,7 @@ type CompleteProfileScreenProps = {
   onLogout: () => void;
 };
 
-/** Asks an account for what the service needs and does not know yet. */
+/** Asks for the details that the service still needs from an account. */
 export const CompleteProfileScreen = ({ session, onCompleted, onLogout }: CompleteProfileScreenProps) => {
   const account = readAccount(session);
   const state = useRegistrationForm({ stored: account.stored, hasPassword: false });
@@ -54,7 +54,7 @@ export const CompleteProfileScreen = ({ session, onCompleted, onLogout }: Comple
       onSubmit={submit}
     >
       <button type="button" className="link" onClick={onLogout}>
-        Log out
+        Sign out
       </button>
     </RegistrationSteps>
   );

@@ -9,7 +9,7 @@ import { EntryForm, EntryTitle } from './SignInFrame';
 import { SocialLogin } from './SocialLogin';
 
 type LoginScreenProps = {
-  /** Shown until there is something else to say. */
+  /** Shown until there is an error. */
   information?: string;
   onLogin: (session: GivenSession) => void;
   onSignUp: () => void;
@@ -29,7 +29,7 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
     setError('');
     if (!email.trim() || !password.trim()) return setError('Enter your email and password.');
     rememberLoginEmail(email);
-    const answer = await ask(window.varnelo?.auth?.login, { email, password }, 'Login failed');
+    const answer = await ask(window.varnelo?.auth?.login, { email, password }, 'Sign-in failed');
     if (answer.ok) onLogin(answer);
     else setError(answer.message);
   };
@@ -37,7 +37,7 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
 
   return (
     <EntryForm onSubmit={logIn}>
-      <EntryTitle title="Log in to Studio">Use the same VarNelo account as the website and mobile app.</EntryTitle>
+      <EntryTitle title="Sign in to Studio">Use the same VarNelo account as the website and mobile app.</EntryTitle>
       <TextField
         label="Email"
         type="email"
@@ -68,7 +68,7 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
         <span className="password__note" role="status">
           {isCapsLockOn && <Chip tally="alert">Caps Lock is ON</Chip>}
         </span>
-        {/* Stands above the field, and comes after it for the keyboard. */}
+        {/* Above the field on the screen, but after it in the tab order. */}
         <button
           type="button"
           className="link password__forgot"
@@ -82,7 +82,7 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
       </div>
       <FormActions error={error} information={information}>
         <Button type="submit" kind="main" size="l" isWide isBusy={isSubmitting}>
-          {isSubmitting ? 'Opening Studio…' : 'Log in'}
+          {isSubmitting ? 'Opening Studio…' : 'Sign in'}
         </Button>
       </FormActions>
       {readStudioCapabilities().socialSignIn && <SocialLogin onLogin={onLogin} onError={setError} />}

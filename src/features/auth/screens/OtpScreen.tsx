@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { VerificationChannel } from '../../../../bridge/account/auth';
-import { Button } from '../../../ui';
+import { Button, formatClock } from '../../../ui';
 import { CodeBoxes } from '../form/CodeBoxes';
 import { FormActions } from '../form/FormActions';
 import { decodeRawJwtUser } from '../session/accessToken';
@@ -11,12 +11,7 @@ import type { StudioSession } from '../session/studioSession';
 import { useAuthCall } from '../session/useAuthCall';
 import { useCountdown } from '../session/useCountdown';
 import { usePassedElsewhere } from '../session/usePassedElsewhere';
-import {
-  formatOtpTime,
-  OTP_EXPIRY_SECONDS,
-  resolveVerificationChannel,
-  verificationDestination,
-} from '../session/verification';
+import { OTP_EXPIRY_SECONDS, resolveVerificationChannel, verificationDestination } from '../session/verification';
 import { EMPTY_CODE } from '../session/verificationCode';
 import { EntryForm, EntryTitle } from './SignInFrame';
 import { WrongAddress } from './WrongAddress';
@@ -26,7 +21,7 @@ const NOT_SENT = 'Could not resend the code.';
 
 type OtpScreenProps = {
   session: StudioSession;
-  /** Verified, or with another address. */
+  /** The account was verified, or has a new address. */
   onUpdate: (session: GivenSession) => void;
   onLogout: () => void;
 };
@@ -141,7 +136,7 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
         </Button>
       </FormActions>
       <div className="note code__more">
-        {isSent && <p>Code expires in {formatOtpTime(remaining)}</p>}
+        {isSent && <p>Code expires in {formatClock(remaining * 1000)}</p>}
         <p>
           Didn’t receive it?{' '}
           <button type="button" className="link" aria-disabled={isResending || undefined} onClick={resend}>
@@ -157,7 +152,7 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
       <p className="note">Tip · You can paste the full code into the first field.</p>
       <p className="new">
         <button type="button" className="link" onClick={onLogout}>
-          Log out
+          Sign out
         </button>
       </p>
     </EntryForm>

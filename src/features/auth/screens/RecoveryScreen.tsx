@@ -66,7 +66,7 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
       </div>
       <p className="new">
         <button type="button" className="link" onClick={onBackToLogin}>
-          Back to login
+          Back to sign-in
         </button>
       </p>
     </EntryForm>

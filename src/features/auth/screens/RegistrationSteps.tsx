@@ -20,7 +20,7 @@ type RegistrationStepsProps = {
   /** One for each step. */
   introductions: [string, string];
   hasPassword?: boolean;
-  /** What somebody else has vouched for. */
+  /** Read-only fields. */
   locked?: readonly RegistrationField[];
   isSaving: boolean;
   submitLabel: string;
@@ -29,7 +29,7 @@ type RegistrationStepsProps = {
   children: ReactNode;
 };
 
-/** Puts the keyboard where the person goes on: to what is wrong, or to the first field of the step. */
+/** Focuses the first field of a step, or the field with the problem. */
 const useFocusInStep = ({ step, problem }: RegistrationFormState) => {
   const steps = useRef<(HTMLFieldSetElement | null)[]>([]);
   useEffect(() => {
@@ -85,12 +85,12 @@ export const RegistrationSteps = ({
         }}
       >
         <TextField label="Full name" placeholder="Your first and last name" autoComplete="name" {...text('fullName')} />
-        <TextField label="Nickname" placeholder="Your unique nickname" autoComplete="nickname" {...text('nickname')} />
+        <TextField label="Username" placeholder="Your unique username" autoComplete="nickname" {...text('nickname')} />
         <TextField
           label="Email"
           type="email"
           placeholder="you@example.com"
-          // A password manager keeps the field before the password as the name to log in with.
+          // A password manager saves the field before the password as the sign-in name.
           autoComplete="email"
           {...text('email')}
         />

@@ -2,7 +2,7 @@ import './signIn.css';
 import type { ReactNode } from 'react';
 import { AuthPoster } from './AuthPoster';
 
-/** Every screen before the Studio: the poster, and beside it what the operator has to do. */
+/** The frame of every screen before the Studio: a poster, and the screen's content beside it. */
 export const SignInFrame = ({ children }: { children: ReactNode }) => (
   <div className="door">
     <AuthPoster />
@@ -12,7 +12,7 @@ export const SignInFrame = ({ children }: { children: ReactNode }) => (
 
 type EntryFormProps = { onSubmit: () => void; children: ReactNode };
 
-/** The rules of the product judge the fields, not those of the browser. */
+/** `noValidate`, because `registration/fieldRules.ts` checks the fields, not the browser. */
 export const EntryForm = ({ onSubmit, children }: EntryFormProps) => (
   <SignInFrame>
     <form

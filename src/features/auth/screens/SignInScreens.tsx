@@ -5,12 +5,12 @@ import { RecoveryScreen } from './RecoveryScreen';
 import { SignUpScreen } from './SignUpScreen';
 
 type SignInScreensProps = {
-  /** The service has ended the session in which the operator was. */
+  /** The service has ended the operator's last session. */
   wasEnded: boolean;
   onSignedIn: (session: GivenSession) => void;
 };
 
-/** What somebody sees who is not signed in, beginning with the login. */
+/** The screens for somebody who is not signed in. */
 export const SignInScreens = ({ wasEnded, onSignedIn }: SignInScreensProps) => {
   const [screen, setScreen] = useState<'login' | 'signup' | 'recovery'>('login');
   const [recoveryEmail, setRecoveryEmail] = useState('');
@@ -20,7 +20,7 @@ export const SignInScreens = ({ wasEnded, onSignedIn }: SignInScreensProps) => {
   if (screen === 'recovery') return <RecoveryScreen initialEmail={recoveryEmail} onBackToLogin={backToLogin} />;
   return (
     <LoginScreen
-      information={wasEnded ? 'Your session has ended. Please log in again.' : ''}
+      information={wasEnded ? 'Your session has ended. Please sign in again.' : ''}
       onLogin={onSignedIn}
       onSignUp={() => setScreen('signup')}
       onRecovery={(email) => {

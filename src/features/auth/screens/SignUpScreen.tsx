@@ -35,7 +35,7 @@ export const SignUpScreen = ({ onRegistered, onBackToLogin }: SignUpScreenProps)
     >
       Already registered?{' '}
       <button type="button" className="link" onClick={onBackToLogin}>
-        Log in
+        Sign in
       </button>
     </RegistrationSteps>
   );

@@ -24,7 +24,7 @@ export const SocialLogin = (props: SocialLoginProps) => {
       <p className="or legend">Or continue with</p>
       <fieldset className="others" aria-label="Social login options">
         {PROVIDERS.map(({ provider, name, Mark }) => (
-          // Not a busy button: a second press starts again.
+          // Not `Button` with `isBusy`, because a second press has to start the sign-in again.
           <button
             key={provider}
             type="button"

@@ -1,12 +1,12 @@
 import { Check } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
-import { Icon, Lamp, Spinner } from '../../../ui';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Icon, Lamp, Progress, Spinner } from '../../../ui';
 import { FormError } from '../form/FormActions';
 import { firstFill, nextFill, STAGES, type StageId } from '../session/startupStages';
 import { EntryTitle, SignInFrame } from './SignInFrame';
 
 const STEP_MS = 250;
-/** One value for the page: a screen that follows another goes on where its bar stood. */
+/** Kept for the whole page, so that the bar of the next screen continues where the last one stopped. */
 let lastShownFill = 0;
 
 const useStageFill = (stage: StageId): number => {
@@ -38,31 +38,25 @@ const Stage = ({ state, label, status }: StageProps) => (
 type PreparingProps = {
   title?: string;
   description?: string;
-  /** Takes the place of the progress. */
+  /** Shown instead of the progress. */
   children?: ReactNode;
   spinnerLabel?: string;
   stepLabel?: string;
   stepStatus?: string;
   note?: string;
-  /** What keeps the Studio from opening for now. */
+  /** Why Studio cannot open yet. */
   problem?: string;
   stage?: StageId;
 };
 
-type ProgressProps = { stage: StageId; spinnerLabel: string; stepLabel?: string | undefined; stepStatus: string };
+type StartProgressProps = { stage: StageId; spinnerLabel: string; stepLabel?: string | undefined; stepStatus: string };
 
-const Progress = ({ stage, spinnerLabel, stepLabel, stepStatus }: ProgressProps) => {
-  const percent = (useStageFill(stage) * 100).toFixed(1);
+const StartProgress = ({ stage, spinnerLabel, stepLabel, stepStatus }: StartProgressProps) => {
+  const percent = Math.round(useStageFill(stage) * 1000) / 10;
   const current = STAGES.findIndex(({ id }) => id === stage);
   return (
     <div>
-      <div
-        className="progress"
-        role="progressbar"
-        aria-label={spinnerLabel}
-        aria-valuenow={Math.round(Number(percent))}
-        style={{ '--v': `${percent}%` } as CSSProperties}
-      />
+      <Progress label={spinnerLabel} percent={percent} />
       <p className="legend preparing__doing" role="status">
         {STAGES[current]?.doing}
       </p>
@@ -83,7 +77,7 @@ export const StudioPreparingScreen = ({
   children,
   spinnerLabel = 'Preparing Studio',
   stepLabel,
-  stepStatus = 'Preparing...',
+  stepStatus = 'Preparing…',
   note = 'Studio will open automatically when preparation is complete.',
   problem,
   stage = 'workspace',
@@ -91,7 +85,9 @@ export const StudioPreparingScreen = ({
   <SignInFrame>
     <div className="entry__form">
       <EntryTitle title={title}>{description}</EntryTitle>
-      {children ?? <Progress stage={stage} spinnerLabel={spinnerLabel} stepLabel={stepLabel} stepStatus={stepStatus} />}
+      {children ?? (
+        <StartProgress stage={stage} spinnerLabel={spinnerLabel} stepLabel={stepLabel} stepStatus={stepStatus} />
+      )}
       {problem && <FormError>{problem}</FormError>}
       <p className="note">{note}</p>
     </div>
@@ -103,7 +99,7 @@ export const SessionRestoringScreen = ({ problem = '' }: { problem?: string }) =
     stage="session"
     description="Securely validating your saved account session."
     stepLabel="Account session"
-    stepStatus="Checking..."
+    stepStatus="Checking…"
     problem={problem}
     note="Studio will open after the saved sign-in is securely validated."
   />

@@ -16,14 +16,14 @@ type WrongAddressProps = {
   token: string;
   userId: string;
   channel: VerificationChannel;
-  /** Where the last code went. */
+  /** The phone number or email address that got the last code. */
   sentTo: string;
-  /** A new code is on its way there. The account may have a new token. */
+  /** Called after a new code was sent. The account may have a new token. */
   onSent: (destination: string, session?: GivenSession) => void;
   onBack: () => void;
 };
 
-/** One mistyped digit must not keep anybody out of their account. */
+/** Corrects a mistyped phone number or email address, and sends a new code there. */
 export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onBack }: WrongAddressProps) => {
   const isPhone = channel === 'sms';
   const phone = usePhoneRegistrationState('', isPhone ? sentTo : '');

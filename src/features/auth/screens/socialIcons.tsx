@@ -1,4 +1,4 @@
-/** The marks as their owners publish them. Only the buttons that lead to them keep brand colours. */
+/** The providers' official marks. Only these buttons use brand colors. */
 
 export const GoogleLoginIcon = () => (
   <svg viewBox="0 0 48 48" aria-hidden="true">

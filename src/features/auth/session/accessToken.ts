@@ -6,7 +6,7 @@ export type TokenClass = 'invalid' | 'no-exp' | 'expired' | 'near-expiry' | 'val
 export type ExpiryThresholds = { nearExpiryMs: number; clockSkewMs: number };
 const THRESHOLDS: ExpiryThresholds = { nearExpiryMs: 120_000, clockSkewMs: 30_000 };
 
-/** What the service wrote into an access token. The page only reads it: whether it is genuine, the service checks. */
+/** Reads an access token without checking its signature; the service does that. */
 export const readJwtPayload = (token: string | null | undefined): TokenPayload | null => {
   const encoded = token?.split('.')[1];
   if (!encoded) return null;

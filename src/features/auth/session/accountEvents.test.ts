@@ -15,7 +15,7 @@ const createService = () => {
   return { hub, roomEvents, tell: (notice: unknown) => tell(notice) };
 };
 
-test('all who listen share one subscription, which follows the newest token', () => {
+test('all listeners share one subscription, which uses the newest token', () => {
   const { hub, roomEvents, tell } = createService();
   const heard = vi.fn();
   const stopFirst = hub.listen('t1', heard);
@@ -36,7 +36,7 @@ test('all who listen share one subscription, which follows the newest token', ()
   expect(roomEvents.onAccount).toHaveBeenCalledOnce();
 });
 
-test('one listener that fails takes nothing from the others', () => {
+test('the other listeners still get an event if one of them fails', () => {
   const { hub, tell } = createService();
   const heard = vi.fn();
   vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -7,10 +7,7 @@ type KindListener = (kind: string) => void;
 const ACCOUNT_DELETED = 'account';
 export const isAccountDeletedKind = (kind: string): boolean => kind === ACCOUNT_DELETED;
 
-/**
- * The service tells when something about the signed-in account has changed. All who want to know share one
- * subscription, which follows the newest token.
- */
+/** Reports the service's events about the signed-in account. All listeners share one subscription with the newest token. */
 export const createAccountEventHub = (roomEvents: () => RoomEvents | undefined) => {
   const listeners = new Set<KindListener>();
   const watchers = new Set<() => void>();
@@ -31,7 +28,7 @@ export const createAccountEventHub = (roomEvents: () => RoomEvents | undefined) 
       try {
         listener(kind);
       } catch (error) {
-        // The others must still hear it.
+        // The other listeners must still get the event.
         console.error('[account-events]', error);
       }
     }
@@ -55,7 +52,7 @@ export const createAccountEventHub = (roomEvents: () => RoomEvents | undefined) 
       const bridge = roomEvents();
       if (!bridge?.subscribeAccount || !bridge.onAccount || !token) return () => {};
       bind(bridge);
-      // The same function may listen twice.
+      // A wrapper, because the same function may listen twice.
       const listener: KindListener = (kind) => given(kind);
       listeners.add(listener);
       if (listeners.size === 1 || token !== subscribedToken) {
@@ -78,7 +75,7 @@ export const accountEventHub = createAccountEventHub(() =>
   typeof window === 'undefined' ? undefined : window.varnelo?.roomEvents,
 );
 
-/** Hears the kinds of changes while somebody is signed in. Answers whether the service tells them at once. */
+/** Calls `listener` with the kind of each event. Returns whether the live connection to the service is up. */
 export const useAccountRoomEvents = (token: string, listener: KindListener): boolean => {
   const latest = useRef(listener);
   useEffect(() => {

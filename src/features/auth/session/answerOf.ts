@@ -1,4 +1,4 @@
-/** A call that breaks off is a failure like any other, with the screen's own words when it has none. */
+/** Turns a rejected call into a failure with a message; `otherwise` is the fallback text. */
 export const answerOf = <Answer>(
   call: Promise<Answer>,
   otherwise: string,

@@ -1,6 +1,6 @@
 import { type StudioSession, stableAccountId } from './studioSession';
 
-/** The account whose Studio this window shows. It outlives a reload of the page, but not the window. */
+/** The account whose Studio is open in this window. Survives a reload of the page, but not the window. */
 const KEY = 'varnelo:open-studio';
 
 export const isStudioOpenFor = (session: StudioSession | undefined): boolean => {

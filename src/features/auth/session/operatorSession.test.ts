@@ -44,7 +44,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a saved sign-in is tried again until the service answers, and no longer', async () => {
+test('a saved sign-in is tried again until the service answers', async () => {
   const { operator, auth, page } = windowOf('ines');
   auth.restoreSession.mockResolvedValue(failure);
   const stop = operator.start();
@@ -79,7 +79,7 @@ test.each([
   expect(auth.logout).toHaveBeenCalledTimes(wasEnded ? 1 : 0);
 });
 
-test('a Studio that is shown stays when the network comes back and the service does not', async () => {
+test('an open Studio stays open if the network comes back but the service does not', async () => {
   const { operator, auth, page } = windowOf('ines');
   auth.restoreSession.mockResolvedValue(signedIn(hers));
   operator.start();
@@ -108,23 +108,26 @@ test.each<[string, (window: ReturnType<typeof windowOf>) => unknown]>([
     ({ operator }) => nowIn(operator).update({ token: tokenOf({ ...ines, isDeleted: true }) }),
   ],
   ['lists nothing for this session', ({ operator }) => nowIn(operator).expire()],
-])('nobody is taken off air because the service %s; they sign in again afterwards', async (_name, refuse) => {
-  const window = windowOf('ines');
-  const { operator, auth } = window;
-  auth.restoreSession.mockResolvedValue(signedIn(hers));
-  operator.start();
-  await settle();
-  const visit = nowIn(operator);
-  visit.setAtWork(true);
-  refuse(window);
-  await settle();
-  expect(operator.store.getState()).toMatchObject({ session: { token: hers }, hasExpired: true });
-  expect(auth.logout).not.toHaveBeenCalled();
-  visit.setAtWork(false);
-  expect(operator.store.getState()).toMatchObject({ session: undefined, hasExpired: false });
-});
+])(
+  'on air, the operator stays in the Studio although the service %s, and signs in again afterwards',
+  async (_name, refuse) => {
+    const window = windowOf('ines');
+    const { operator, auth } = window;
+    auth.restoreSession.mockResolvedValue(signedIn(hers));
+    operator.start();
+    await settle();
+    const visit = nowIn(operator);
+    visit.setAtWork(true);
+    refuse(window);
+    await settle();
+    expect(operator.store.getState()).toMatchObject({ session: { token: hers }, hasExpired: true });
+    expect(auth.logout).not.toHaveBeenCalled();
+    visit.setAtWork(false);
+    expect(operator.store.getState()).toMatchObject({ session: undefined, hasExpired: false });
+  },
+);
 
-test('an answer for somebody who has left changes nothing', async () => {
+test('a late answer for an account that has signed out changes nothing', async () => {
   const { operator, auth, page, tokens } = windowOf('ines');
   auth.restoreSession.mockResolvedValue(signedIn(hers));
   operator.start();
@@ -144,7 +147,7 @@ test('an answer for somebody who has left changes nothing', async () => {
   expect(tokens.getToken()).toBe(his);
 });
 
-test('preferences change hands only when the Studio has ended', () => {
+test('the preferences change to the new account only after the Studio has closed', () => {
   const { operator, setAccount } = windowOf('ines');
   signIn(operator, hers);
   expect(operator.store.getState().isChangingAccount).toBe(false);
@@ -155,11 +158,11 @@ test('preferences change hands only when the Studio has ended', () => {
   expect(setAccount.mock.calls).toEqual([[null]]);
   signIn(operator, his);
   operator.changeAccount();
-  // The page starts again: no Studio may read or write the preferences of a page that is going.
+  // The page is reloading, so no Studio may open in it.
   expect(operator.store.getState().isChangingAccount).toBe(true);
 });
 
-test('a sign-in of an early release is handed over once', async () => {
+test('the sign-in of an early release is given to the host once', async () => {
   const { operator, auth, stored } = windowOf(null, { 'varnelo-session': '{"refreshToken":"r1"}' });
   auth.migrateLegacySession.mockRejectedValue(new Error('no'));
   auth.restoreSession.mockResolvedValue({ ok: false, noSession: true });

@@ -13,7 +13,7 @@ import {
 } from './studioSession';
 
 export const RESTORE_RETRY_MS = 15_000;
-/** Where an early release kept a sign-in. */
+/** An early release stored the sign-in here. */
 const LEGACY_KEY = 'varnelo-session';
 
 export type GivenSession = { token: string; user?: AccountUser | null };
@@ -22,17 +22,17 @@ export type OperatorState = {
   session: StudioSession | undefined;
   /** A saved sign-in is being validated. */
   isRestoring: boolean;
-  /** Why that has not succeeded yet. */
+  /** Why it could not be validated yet. */
   restoreProblem: string;
-  /** The page still has the preferences of another account, or of none. */
+  /** The page still uses the preferences of another account, or of none. */
   isChangingAccount: boolean;
-  /** The last session was ended by the service, and nobody has signed in since. */
+  /** The service ended the last session, and nobody has signed in since. */
   wasEnded: boolean;
-  /** Something goes out or is recorded. Until it has ended nobody is taken out of the Studio, whatever the service says. */
+  /** A broadcast or a recording is running. Until it ends, the operator stays in the Studio, whatever the service says. */
   isAtWork: boolean;
-  /** The service has ended the session; the operator signs in again after the work. */
+  /** The service has ended the session. The operator signs in again after the broadcast or recording. */
   hasExpired: boolean;
-  /** Raised whenever somebody signs in or out. */
+  /** Grows by one whenever somebody signs in or out. */
   visit: number;
 };
 
@@ -42,14 +42,14 @@ type Given = {
   storage: Pick<Storage, 'getItem' | 'removeItem'>;
   preferences: {
     account: () => string | null;
-    /** True when the page starts again for the account. */
+    /** Returns true if the page reloads for the account. */
     setAccount: (accountId: string | null) => boolean;
   };
-  /** Tells when the network is back. */
+  /** Sends the `online` event when the network is back. */
   page: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
 };
 
-/** Who works with this window: restores a saved sign-in, takes new ones, and signs out. */
+/** The operator's session in this window: restores a saved sign-in, signs in and signs out. */
 export const createOperatorSession = ({ bridge, tokens, storage, preferences, page }: Given) => {
   const store = createStore<OperatorState>({
     session: undefined,
@@ -88,10 +88,10 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     patch(store, { wasEnded: true });
   };
 
-  /** By the service's word, not by the operator's hand. */
+  /** Ends the session because the service demands it, but never during a broadcast or a recording. */
   const expire = () => {
     const { isAtWork, session } = store.getState();
-    // A page that takes over a broadcast is at work before anybody is signed in.
+    // A page that takes over a broadcast has `isAtWork` set before anybody is signed in.
     if (isAtWork && session) patch(store, { hasExpired: true });
     else endByService();
   };
@@ -100,7 +100,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     try {
       storage.removeItem(LEGACY_KEY);
     } catch {
-      // Nothing can have been kept there either.
+      // Without storage, there is no record either.
     }
   };
 
@@ -111,7 +111,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     enter({ token, user });
   };
 
-  /** A renewed token, an edited profile. The Studio sees a change only where there is one. */
+  /** Takes a renewed token or an edited profile. The state changes only if the session really differs. */
   const update = ({ token, user: given }: GivenSession) => {
     if (resolveRegistrationGate(token) === 'logout') return expire();
     const user = given ? normalizeVarNeloUser(given) : (decodeJwtUser(token) ?? normalizeVarNeloUser({}));
@@ -147,8 +147,8 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     store,
 
     /**
-     * What a screen or the Studio may do with the session while this visit lasts. An answer that comes after somebody
-     * has signed out, or somebody else in, must neither bring the old account back nor end the new one's work.
+     * The operations on the session for a screen or the Studio. They do nothing once this visit is over, so that a late
+     * answer neither brings an old account back nor signs the new one out.
      */
     during: (visit: number) => {
       const whileItLasts =
@@ -168,14 +168,14 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
       };
     },
 
-    /** To be called once nothing of the last account is shown: the Studio saves while it ends. */
+    /** Call this only after the last account's Studio has closed, because it saves while it closes. */
     changeAccount: () => {
       const { session, isChangingAccount } = store.getState();
       if (!isChangingAccount || preferences.setAccount(accountIdOf(session?.user))) return;
       store.update((state) => ({ ...state, isChangingAccount: false }));
     },
 
-    /** Restores the saved sign-in, and tries again for as long as the service cannot be reached. */
+    /** Restores the saved sign-in. Tries again until the service can be reached. */
     start: (): (() => void) => {
       let retry: ReturnType<typeof setTimeout> | undefined;
       let isStopped = false;
@@ -191,7 +191,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
           update(answer);
         } else if (refusal?.authInvalid) expire();
         else if (refusal?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
-        // A Studio that is shown stays as it is: it may be on air.
+        // An open Studio stays as it is, because it may be on air.
         else if (store.getState().isRestoring) {
           retry = setTimeout(restore, RESTORE_RETRY_MS);
           patch(store, { restoreProblem: refusal?.message ?? '' });

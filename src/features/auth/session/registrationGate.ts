@@ -1,10 +1,10 @@
 import { trimmed } from '../../../../bridge/reading';
 import { decodeRawJwtUser, readJwtPayload } from './accessToken';
 
-/** Where an account goes after signing in. */
+/** The screen that an account gets after signing in. */
 export type RegistrationGate = 'logout' | 'complete' | 'otp' | 'studio';
 
-/** What an account with the product's own sign-in must have said about itself. */
+/** Required for an account with a VarNelo password. */
 export const REQUIRED_PROFILE_FIELDS = [
   'nickname',
   'fullName',
@@ -28,7 +28,7 @@ export const isProfileIncomplete = (user: User | null): boolean => {
   return fields.some((field) => trimmed(user[field]) === '');
 };
 
-/** The token alone decides, never what a page remembers. */
+/** Decides by the token alone, never by what the page has stored. */
 export const resolveRegistrationGate = (token: string): RegistrationGate => {
   const user = decodeRawJwtUser(token);
   if (!user || user.isDeleted) return 'logout';

@@ -3,7 +3,7 @@ import { decodeRawJwtUser } from './accessToken';
 const EMAIL_KEY = 'varnelo:lastLoginEmail';
 const RELEASE_NOTES_KEY = 'varnelo-whats-new-v1';
 
-/** What cannot be remembered costs a little typing, and is never worth an error. */
+/** Ignores a failing storage: the operator only has to type a little more. */
 const quietly = <Value>(use: (storage: Storage) => Value): Value | undefined => {
   try {
     return use(window.localStorage);
@@ -16,7 +16,7 @@ export const rememberedLoginEmail = (): string => quietly((storage) => storage.g
 
 export const rememberLoginEmail = (given: string): void => {
   const email = given.trim();
-  // Somebody may have typed their password there.
+  // Without an @ this may be a password in the wrong field.
   if (email.includes('@')) quietly((storage) => storage.setItem(EMAIL_KEY, email));
 };
 
@@ -28,7 +28,7 @@ export const markProfileCompletion = (token: string, mark: 'complete' | 'pending
   if (identity) quietly((storage) => storage.setItem(`varnelo:profile-completion:${identity}`, mark));
 };
 
-/** A new account opens the Studio with the release notes, whatever others have read on this computer. */
+/** Shows the release notes to a new account, even if another account has hidden them on this computer. */
 export const welcomeNewStudioAccount = (): void => {
   quietly((storage) => storage.removeItem(RELEASE_NOTES_KEY));
 };

@@ -22,14 +22,14 @@ describe('an access token', () => {
     expect(classifyAccessToken(token, now)).toBe(isClass);
   });
 
-  test('gives names in every script, and its user at the top or below', () => {
+  test('can have names in every script, and its user at either of two places', () => {
     expect(decodeJwtUser(tokenOf({ ...ines, fullName: 'Юлія 李' }))?.name).toBe('Юлія 李');
     expect(decodeJwtUser(tokenOf(undefined, { sub: '7', email: 'a@b.example' }))).toMatchObject({ id: '7', _id: '7' });
     expect(decodeRawJwtUser(tokenOf(undefined, { sub: '7' }))).toBeNull();
   });
 });
 
-test('a user keeps what the service says, and reading one again changes nothing', () => {
+test('a user keeps all fields of the service, and can be normalized again without a change', () => {
   const user = normalizeVarNeloUser({
     id: '1',
     plan: 'pro',
@@ -57,7 +57,7 @@ test.each([
   expect(resolveRegistrationGate(tokenOf(user, temporary ? { tokenType: 'temporary-registration' } : {}))).toBe(gate);
 });
 
-test('a phone number that waits for its code is asked for by text message, whatever the account prefers', () => {
+test('the code for a new phone number is always sent by text message', () => {
   const byEmail = { verificationChannel: ' Email ', email: 'a@b.example', phoneNumber: '+1' };
   expect(verificationDestination(byEmail, '')).toBe('a@b.example');
   const changed = { ...byEmail, phoneNumberToChange: '+2' };
@@ -83,7 +83,7 @@ describe('renewing the token', () => {
     expect(manager.getToken()).toBe(answer.status === 'renewed' ? 'new' : 'old');
   });
 
-  test('is one call for all who ask, and possible again after a failure', async () => {
+  test('makes one call for simultaneous requests, and can be repeated after a failure', async () => {
     const { manager, refresh } = managerWith(() => Promise.reject(new Error('down')));
     const [first, second] = await Promise.all([manager.forceRefresh(), manager.forceRefresh()]);
     expect(first).toBe(second);
@@ -92,7 +92,7 @@ describe('renewing the token', () => {
     expect(refresh).toHaveBeenCalledTimes(2);
   });
 
-  test('never brings back an account that has signed out meanwhile', async () => {
+  test('never brings back an account that has signed out in the meantime', async () => {
     const { manager } = managerWith(async () => ({ ok: true, token: 'old renewed' }));
     const late = manager.forceRefresh();
     manager.setSession('', null);

@@ -1,7 +1,7 @@
 import { classifyAccessToken, type ExpiryThresholds, type TokenClass } from './accessToken';
 import type { AccountUser } from './studioSession';
 
-/** What a renewal may come back with; only some of it is there. */
+/** The answer of the host to a renewal. */
 export type RefreshResult = {
   ok: boolean;
   token?: string;
@@ -12,7 +12,7 @@ export type RefreshResult = {
 };
 export type RefreshOutcome = 'renewed' | 'auth-invalid' | 'transient';
 
-/** `valid`: somebody else has signed in or out meanwhile, and the token is theirs. */
+/** `valid`: somebody has signed in or out during the renewal, and `token` belongs to the new session. */
 export type RefreshAnswer =
   | { status: 'renewed'; token: string; user: AccountUser | null }
   | { status: 'logout'; token: ''; reason: string }
@@ -32,10 +32,7 @@ export const classifyRefreshResult = ({ ok, token, authInvalid }: RefreshResult)
   return authInvalid ? 'auth-invalid' : 'transient';
 };
 
-/**
- * The page's one place for the access token. It reports what a renewal came to and never signs anybody out itself: on
- * air, that is for the Studio to decide.
- */
+/** Holds the page's access token and renews it. It never signs anybody out itself, because the Studio may be on air. */
 export const createSessionTokenManager = ({ refresh, config = {}, now = Date.now }: Given) => {
   let token = '';
   let user: AccountUser | null = null;
@@ -45,7 +42,7 @@ export const createSessionTokenManager = ({ refresh, config = {}, now = Date.now
   const renew = async (): Promise<RefreshAnswer> => {
     const startedIn = generation;
     const result = await refresh(token).catch(() => TRANSIENT);
-    // The answer belongs to a session that is over. Taking it would bring the old account back.
+    // This answer belongs to a session that is over. Using it would bring the old account back.
     if (generation !== startedIn) return { status: 'valid', token };
     const outcome = classifyRefreshResult(result);
     if (outcome === 'auth-invalid') return { status: 'logout', token: '', reason: result.message || 'session invalid' };
@@ -58,7 +55,7 @@ export const createSessionTokenManager = ({ refresh, config = {}, now = Date.now
   };
 
   return {
-    /** A user that is left out stays as it was; null forgets it. */
+    /** Undefined keeps the present user, null removes it. */
     setSession: (nextToken: string | null | undefined, nextUser?: AccountUser | null) => {
       token = nextToken || '';
       if (nextUser !== undefined) user = nextUser;
@@ -66,7 +63,7 @@ export const createSessionTokenManager = ({ refresh, config = {}, now = Date.now
     },
     getToken: () => token,
     classify: (at = now()): TokenClass => classifyAccessToken(token, at, config),
-    /** Everybody who asks during a renewal gets its one answer. */
+    /** Calls during a renewal share its answer. */
     forceRefresh: (): Promise<RefreshAnswer> => {
       renewal ??= renew().finally(() => {
         renewal = undefined;

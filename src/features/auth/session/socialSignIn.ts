@@ -1,8 +1,8 @@
 export type SocialProvider = 'google' | 'facebook' | 'apple';
 
 /**
- * A sign-in through the system's browser. A person may close that browser and start again, so attempts overlap, and
- * only the newest one counts.
+ * A sign-in through the system's browser. The operator may close that browser and start again, so attempts can overlap.
+ * Only the newest one counts.
  */
 export type SocialSignIn = {
   attemptId: number;

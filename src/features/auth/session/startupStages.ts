@@ -14,5 +14,5 @@ export const STAGE_SLICE: Record<StageId, { from: number; to: number }> = {
 
 export const firstFill = (stage: StageId, lastShown: number): number => Math.max(lastShown, STAGE_SLICE[stage].from);
 
-/** Nobody knows how long a stage takes: the bar moves ever slower, and never says that it is done. */
+/** The length of a stage is unknown, so the bar slows down and never reaches the end of the stage. */
 export const nextFill = (stage: StageId, fill: number): number => fill + (STAGE_SLICE[stage].to - fill) * 0.05;

@@ -1,4 +1,5 @@
 import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser } from '../../../../bridge/account/auth';
+import { fieldsOf } from '../../../../bridge/reading';
 import { decodeRawJwtUser, readJwtPayload } from './accessToken';
 
 type AnyRecord = Record<string, unknown>;
@@ -6,50 +7,49 @@ type AnyRecord = Record<string, unknown>;
 /** An account as the service describes it. */
 export type AccountUser = AnyRecord;
 
-/** The signed-in account with everything that the service says about it, and these fields always there. */
+/** The signed-in account with all the fields that the service sent. The ones declared here are always present. */
 export type StudioUser = DesktopUser & {
   subscription: AnyRecord & { streamingSettings: AnyRecord & { displayLogo: unknown } };
 };
 
-/** The page holds the access token only; what renews it stays with the host. */
+/** The page has only the access token. The host keeps the refresh token. */
 export type StudioSession = { token: string; user: StudioUser };
 
-const asRecord = (value: unknown): AnyRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as AnyRecord) : {};
-const firstText = (...values: unknown[]): string => String(values.find((value) => value) ?? '');
+/** The first value that is not empty, as a text. Ids can be numbers. */
+export const firstFilled = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
 
 export const normalizeVarNeloUser = (given: unknown): StudioUser => {
-  const raw = asRecord(given);
-  const id = firstText(raw._id, raw.id, raw.sub);
-  const subscription = asRecord(raw.subscription);
+  const raw = fieldsOf(given);
+  const id = firstFilled(raw._id, raw.id, raw.sub);
+  const subscription = fieldsOf(raw.subscription);
   return {
     ...raw,
     id,
     _id: id,
-    name: firstText(raw.fullName, raw.name, raw.nickname, raw.email),
-    email: firstText(raw.email),
-    pictureURL: firstText(raw.pictureURL, raw.pictureUrl, raw.avatar),
-    watermarkURL: firstText(raw.watermarkURL, raw.watermarkUrl, DEFAULT_VARNELO_WATERMARK_URL),
+    name: firstFilled(raw.fullName, raw.name, raw.nickname, raw.email),
+    email: firstFilled(raw.email),
+    pictureURL: firstFilled(raw.pictureURL, raw.pictureUrl, raw.avatar),
+    watermarkURL: firstFilled(raw.watermarkURL, raw.watermarkUrl, DEFAULT_VARNELO_WATERMARK_URL),
     subscription: {
       ...subscription,
-      streamingSettings: { displayLogo: true, ...asRecord(subscription.streamingSettings) },
+      streamingSettings: { displayLogo: true, ...fieldsOf(subscription.streamingSettings) },
     },
   };
 };
 
-/** The user that an access token carries; some tokens are the user themselves. */
+/** The user in an access token. In some tokens the payload itself is the user. */
 export const decodeJwtUser = (token: string): StudioUser | null => {
   const payload = readJwtPayload(token);
   return payload && normalizeVarNeloUser(decodeRawJwtUser(token) ?? payload);
 };
 
-/** Whose preferences the page uses. */
+/** The id under which the page stores preferences, or null without an account. */
 export const accountIdOf = (user: AnyRecord | null | undefined): string | null =>
-  firstText(user?.id, user?._id) || null;
+  firstFilled(user?.id, user?._id) || null;
 
-/** Tells one mount of the Studio from the next. */
+/** The `key` of the Studio: another account gets a new one. */
 export const stableAccountId = (user: AnyRecord | null | undefined): string =>
-  firstText(user?._id, user?.id, user?.userId).trim();
+  firstFilled(user?._id, user?.id, user?.userId).trim();
 
 const asText = (user: unknown): string | undefined => {
   try {

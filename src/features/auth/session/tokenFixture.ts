@@ -6,7 +6,7 @@ const encode = (value: unknown): string => {
     .replaceAll('=', '');
 };
 
-/** An account that may enter the Studio. */
+/** A complete account, which may enter the Studio. */
 export const ines = {
   _id: 'ines',
   nickname: 'ines',
@@ -19,6 +19,6 @@ export const ines = {
   isConfirmed: true,
 };
 
-/** An access token as the service makes it, for tests. */
+/** An access token like the service's, with a fake signature. */
 export const tokenOf = (user: object | undefined, more: object = {}): string =>
   ['head', encode({ ...more, user }), 'signature'].join('.');

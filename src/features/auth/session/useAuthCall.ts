@@ -6,7 +6,7 @@ const UNAVAILABLE = 'Something went wrong. Close Studio, open it again and retry
 type Refused = { ok: false; message?: string };
 type Call<Request, Success> = ((request: Request) => Promise<({ ok: true } & Success) | Refused>) | undefined;
 
-/** What a sign-in screen asks of the host. A failure always has a sentence for the operator. */
+/** Calls the host from a sign-in screen. A failure always has a message for the operator. */
 export const useAuthCall = () => {
   const [isBusy, setBusy] = useState(false);
   const ask = async <Request, Success>(

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** Counts down to zero, and starts again when it is told to. */
+/** Counts down to zero. `restart` starts it again. */
 export const useCountdown = (fromSeconds: number) => {
   const [remaining, setRemaining] = useState(fromSeconds);
   const isRunning = remaining > 0;

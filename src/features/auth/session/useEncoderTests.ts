@@ -1,18 +1,15 @@
 import { useEffect, useState } from 'react';
 
-/** A host that does not answer keeps nobody from working. */
+/** After this time the Studio opens, even if the host has not answered. */
 const LONGEST_MS = 11_000;
-/**
- * The host answers at once when everything was tested before, and says after a second that its tests take longer. What
- * comes later than this finds an open Studio, which stays.
- */
+/** If the host has not reported a running test by then, there is none, and the Studio opens. */
 const NEWS_WITHIN_MS = 1500;
 
 type EncoderTests = 'asked' | 'testing' | 'over';
 
 /**
- * Has the host make sure of the computer's encoders once somebody may enter the Studio. It really tests them on the
- * first launch and after a change of the computer.
+ * Asks the host to check the computer's video encoders before the Studio opens. The host tests them only on the first
+ * launch and after a change of the computer; otherwise it answers at once.
  */
 export const useEncoderTests = (isWanted: boolean): EncoderTests => {
   const [state, setState] = useState<EncoderTests>(() => (window.varnelo?.hardware?.prepare ? 'asked' : 'over'));

@@ -3,7 +3,7 @@ import type { GivenSession } from './operatorSession';
 import { type RegistrationGate, resolveRegistrationGate } from './registrationGate';
 import type { StudioSession } from './studioSession';
 
-/** Asks once whether what this screen is for has been done on another device, and then goes on without a click. */
+/** Checks once if this step was already done on another device, and then continues without a click. */
 export const usePassedElsewhere = (
   gate: RegistrationGate,
   session: StudioSession,

@@ -13,10 +13,10 @@ import {
 
 type Given = { onLogin: (session: GivenSession) => void; onError: (message: string) => void };
 
-/** Signs in through the system's browser. Leaving the screen abandons what still waits there. */
+/** Signs in through the system's browser. Leaving the screen cancels the attempt. */
 export const useSocialSignIn = ({ onLogin, onError }: Given) => {
   const [state, setState] = useState(IDLE_SOCIAL_SIGN_IN);
-  // Answers are compared with the newest attempt, also with one that is not drawn yet.
+  // The newest attempt, also before React has rendered it.
   const latest = useRef(state);
   const move = (next: SocialSignIn) => {
     latest.current = next;

@@ -5,7 +5,7 @@ export const OTP_EXPIRY_SECONDS = 300;
 
 type User = Record<string, unknown>;
 
-/** The host finds the channel in the same way, and does not trust the page's. */
+/** The host applies the same rule itself, and does not trust the page. */
 export const resolveVerificationChannel = (user: User): VerificationChannel => {
   if (trimmed(user.phoneNumberToChange)) return 'sms';
   return trimmed(user.verificationChannel).toLowerCase() === 'email' ? 'email' : 'sms';
@@ -15,7 +15,3 @@ export const verificationDestination = (user: User, fallbackEmail: string): stri
   resolveVerificationChannel(user) === 'sms'
     ? trimmed(user.phoneNumberToChange) || trimmed(user.phoneNumber)
     : trimmed(user.email) || fallbackEmail.trim();
-
-const twoDigits = (value: number) => String(Math.max(0, value)).padStart(2, '0');
-export const formatOtpTime = (seconds: number): string =>
-  `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;

@@ -3,12 +3,12 @@ import { withPlainDigits } from '../../../typedText';
 export const CODE_LENGTH = 4;
 const digitsOf = (text: string) => withPlainDigits(text).replace(/\D/g, '');
 
-/** The boxes of a code, and the one that gets the focus. */
+/** The digits of a code, and the index of the box that gets the focus. */
 export type CodeEntry = { digits: readonly string[]; focus: number };
 
 export const EMPTY_CODE: readonly string[] = Array(CODE_LENGTH).fill('');
 
-/** Everything at once, from the clipboard or filled in by the browser. */
+/** Fills all boxes from pasted text, or from the browser's autofill. */
 export const fillCode = (text: string): CodeEntry => {
   const found = digitsOf(text).slice(0, CODE_LENGTH);
   return {

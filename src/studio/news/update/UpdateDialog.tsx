@@ -12,7 +12,7 @@ import {
   isUpdateRequired,
   PRODUCT,
   progressText,
-  type UpdateKey,
+  type UpdateButton,
 } from './describeUpdate';
 
 const QuitQuestion = ({ onClose }: { onClose: () => void }) => {
@@ -50,7 +50,7 @@ export const UpdateDialog = () => {
   const mustStay = isRequired || verdict.status === 'server-too-old';
   const isDownloading = update?.phase === 'downloading';
   const dismiss = () => actions.dismissUpdate(hidesVersion);
-  const acts: Record<UpdateKey['does'], () => void> = {
+  const acts: Record<UpdateButton['does'], () => void> = {
     close: actions.closeNews,
     dismiss,
     defer: actions.deferUpdate,
@@ -65,25 +65,21 @@ export const UpdateDialog = () => {
     <Dialog
       title={words.title}
       headStart={<BrandLogoMark />}
-      note={
-        update?.info
-          ? undefined
-          : `${runtime === 'desktop' ? PRODUCT : 'VarNelo Studio'} ${displayReleaseForRuntime(runtime)}.`
-      }
+      note={update?.info ? undefined : `${PRODUCT} ${displayReleaseForRuntime(runtime)}.`}
       className="news"
       onClose={mustStay ? undefined : isOffer ? dismiss : actions.closeNews}
       foot={
-        words.keys.length > 0 && (
+        words.buttons.length > 0 && (
           <>
             {words.mayHide && (
               <span className="grow">
                 <Checkbox label="Don’t show again" isChecked={hidesVersion} onChange={setHidesVersion} />
               </span>
             )}
-            {words.keys.map(({ does, label, isDisabled }, index) => (
+            {words.buttons.map(({ does, label, isDisabled }, index) => (
               <Button
                 key={label}
-                kind={index === words.keys.length - 1 ? 'main' : 'default'}
+                kind={index === words.buttons.length - 1 ? 'main' : 'default'}
                 data-first-focus={index === 0 || undefined}
                 disabled={isDisabled}
                 onClick={acts[does]}

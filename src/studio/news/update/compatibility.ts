@@ -11,7 +11,7 @@ const parseVersionParts = (given: unknown): Version | undefined => {
 };
 export const normalizeVersion = (given: unknown): string | undefined => parseVersionParts(given)?.join('.');
 
-/** False when one of them is no version. */
+/** False if either of them is not a version. */
 export const isVersionOlder = (one: unknown, other: unknown): boolean => {
   const left = parseVersionParts(one);
   const right = parseVersionParts(other);
@@ -28,7 +28,7 @@ export type Verdict =
 
 type Given = { frontEnd: string; version: string; policy: Compatibility | null };
 
-/** Whether this version and the servers still fit together. What the servers do not say is no reason to stop anybody. */
+/** Judges whether this version and the servers still fit together. A missing or unreadable answer never stops anybody. */
 export const evaluateVersionCompatibility = ({ frontEnd, version, policy }: Given): Verdict => {
   const row = fieldsOf(fieldsOf(policy?.frontEnds)[frontEnd]);
   const servers = [
@@ -37,7 +37,8 @@ export const evaluateVersionCompatibility = ({ frontEnd, version, policy }: Give
   ] as const;
   const old = servers.find(({ required, actual }) => isVersionOlder(actual, required));
   if (old) {
-    const [required = '', actual = ''] = [normalizeVersion(old.required), normalizeVersion(old.actual)];
+    const required = normalizeVersion(old.required) ?? '';
+    const actual = normalizeVersion(old.actual) ?? '';
     return { status: 'server-too-old', server: old.server, required, actual };
   }
   const { minSupported, latest } = row;
@@ -47,7 +48,7 @@ export const evaluateVersionCompatibility = ({ frontEnd, version, policy }: Give
 
 const SERVICES = { user: 'account', media: 'media' };
 
-/** Of a verdict that stops the operator. */
+/** The title and text for a verdict that stops the operator, otherwise undefined. */
 export const compatibilityNotice = (verdict: Verdict): { title: string; text: string } | undefined => {
   if (verdict.status === 'update-required')
     return {

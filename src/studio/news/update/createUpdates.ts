@@ -5,17 +5,17 @@ import { createStore, patch } from '../../../store';
 import { compatibilityNotice, evaluateVersionCompatibility, type Verdict } from './compatibility';
 import { isUpdateRequired } from './describeUpdate';
 
-/** Whoever has just loaded the page has the newest one, and another reload brings the same. A tab stays open for days. */
+/** A page that was just loaded is the newest one, but a tab can stay open for days. */
 const LOOKS_AGAIN_AFTER_MS = 60 * 60_000;
-/** The one version that this account does not want to be told of again. */
+/** The version that the operator has hidden with "Don’t show again". */
 const HIDDEN_KEY = 'varnelo.update.hiddenVersion';
 
 export type UpdatesState = {
-  /** As the host has last told. */
+  /** The last state that the host reported. */
   update: UpdateState | undefined;
-  /** Something about the update wants to be shown. */
+  /** The update dialog should open. */
   isRequested: boolean;
-  /** Why the host has not done what was asked for. */
+  /** Why the host refused the last request. */
   refusal: string;
 };
 
@@ -25,14 +25,14 @@ export const verdictOf = ({ update }: Pick<UpdatesState, 'update'>): Verdict =>
     version: update?.currentVersion ?? '',
     policy: update?.compatibility ?? null,
   });
-/** The operator can only update or leave. */
+/** The operator can only update or quit. */
 export const isForced = (state: Pick<UpdatesState, 'update'>): boolean =>
   compatibilityNotice(verdictOf(state)) !== undefined;
 
 export const isUpdateWaiting = ({ update }: Pick<UpdatesState, 'update'>): boolean =>
   update !== undefined && ['available', 'downloading', 'downloaded'].includes(update.phase);
 
-/** A browser has no updater: there the servers alone tell of a new version. */
+/** A browser has no updater. There, the servers' policy is the only sign of a new version. */
 const withOffer = (update: UpdateState): UpdateState => {
   const verdict = verdictOf({ update });
   if (detectStudioRuntime() === 'desktop' || verdict.status !== 'update-available') return update;
@@ -41,7 +41,7 @@ const withOffer = (update: UpdateState): UpdateState => {
 
 type Given = { host: VarNeloBridge['updates']; storage: Storage };
 
-/** New versions of the Studio: what the host knows of them, and what the operator wants. */
+/** Follows the host's updater, and passes on the operator's decisions. */
 export const createUpdates = ({ host, storage }: Given) => {
   const store = createStore<UpdatesState>({ update: undefined, isRequested: false, refusal: '' });
   let isInstalling = false;
@@ -55,7 +55,7 @@ export const createUpdates = ({ host, storage }: Given) => {
   };
   const request = () => patch(store, { isRequested: true });
   const ask = async (asked: Promise<UpdateAnswer> | undefined): Promise<boolean> => {
-    const answer = await asked?.catch((): UpdateAnswer => ({ ok: false, reason: 'the Studio did not answer' }));
+    const answer = await asked?.catch((): UpdateAnswer => ({ ok: false, reason: 'Studio did not answer' }));
     patch(store, { refusal: answer && !answer.ok ? answer.reason : '' });
     return answer?.ok === true;
   };
@@ -63,7 +63,7 @@ export const createUpdates = ({ host, storage }: Given) => {
   const install = () => ask(host?.install?.());
   const adopt = (update: UpdateState) => {
     patch(store, { update });
-    // Whoever has agreed to a required update has agreed to all of it.
+    // A required update installs as soon as it is downloaded, without another question.
     if (update.phase !== 'downloaded' || isInstalling || !isUpdateRequired(update, verdictOf({ update }))) return;
     isInstalling = true;
     void install().then((isDone) => {
@@ -100,14 +100,14 @@ export const createUpdates = ({ host, storage }: Given) => {
     store,
     refresh,
     close,
-    /** Nothing more is to be expected of the one check. */
+    /** The check for updates at the start is over. */
     isSettled: (): boolean => {
       const { update } = store.getState();
       if (!host?.state) return true;
       return update !== undefined && (update.disabledReason !== '' || !['idle', 'checking'].includes(update.phase));
     },
     actions: {
-      /** With the Studio closed, where this build can do that. */
+      /** Updates with the Studio closed if this build can do that, otherwise downloads the update here. */
       downloadUpdate: async () => {
         const handedOver = await host?.handOff?.().catch(() => undefined);
         if (!handedOver?.ok) await ask(host?.download?.());
@@ -118,7 +118,7 @@ export const createUpdates = ({ host, storage }: Given) => {
         try {
           if (hidesVersion && version) storage.setItem(HIDDEN_KEY, version);
         } catch {
-          // It is offered once more then.
+          // Without storage, the next start offers this version again.
         }
         close();
         void host?.dismiss?.().catch(() => {});

@@ -1,11 +1,11 @@
 import type { UpdateProgress, UpdateState } from '../../../../bridge/app/updates';
+import { sizeText } from '../../../ui';
 import { compatibilityNotice, type Verdict } from './compatibility';
 
-export const PRODUCT = 'VarNelo Desktop';
-const MB = 1024 * 1024;
+export const PRODUCT = 'VarNelo Studio';
 
-/** What a press does. `quit` asks first. */
-export type UpdateKey = {
+/** `does` names the action of a press. `quit` asks first. */
+export type UpdateButton = {
   does: 'close' | 'dismiss' | 'defer' | 'download' | 'install' | 'quit' | 'reload';
   label: string;
   isDisabled?: boolean;
@@ -13,40 +13,37 @@ export type UpdateKey = {
 export type UpdateWords = {
   title: string;
   text: string;
-  /** What is wrong, or why there is no way around it. */
+  /** The problem, or why the update is required. */
   note?: string;
   isFailure?: boolean;
-  /** Of the download, while the operator has nothing to decide. */
+  /** The progress of the download, while the operator has nothing to decide. */
   status?: string;
-  keys: readonly UpdateKey[];
-  /** The offer can be hidden for good. */
+  buttons: readonly UpdateButton[];
+  /** The operator can hide the offer of this version for good. */
   mayHide?: boolean;
 };
 
-const GOT_IT: UpdateKey = { does: 'close', label: 'Got it' };
-const LATER: UpdateKey = { does: 'dismiss', label: 'Later' };
-const QUIT: UpdateKey = { does: 'quit', label: 'Later' };
-const RETRY: UpdateKey = { does: 'download', label: 'Try again' };
-const INSTALL: UpdateKey = { does: 'install', label: 'Restart & update' };
-const RELOAD: UpdateKey = { does: 'reload', label: 'Reload' };
+const GOT_IT: UpdateButton = { does: 'close', label: 'Got it' };
+const LATER: UpdateButton = { does: 'dismiss', label: 'Later' };
+const QUIT: UpdateButton = { does: 'quit', label: 'Quit' };
+const RETRY: UpdateButton = { does: 'download', label: 'Try again' };
+const INSTALL: UpdateButton = { does: 'install', label: 'Restart & update' };
+const RELOAD: UpdateButton = { does: 'reload', label: 'Reload' };
 
-/** Reasons of the host are parts of a sentence. */
+/** The host gives its reasons without a capital letter and a full stop. */
 const asSentence = (reason: string): string =>
   reason && `${reason.charAt(0).toUpperCase()}${reason.slice(1).replace(/\.$/, '')}.`;
 
-export const formatSize = (bytes: number): string =>
-  bytes >= MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / 1024)} KB`;
-
 export const progressText = ({ percent, transferred, total, bytesPerSecond }: UpdateProgress): string => {
-  const sizes = total > 0 && `${formatSize(transferred)} of ${formatSize(total)}`;
-  const speed = bytesPerSecond > 0 && `${formatSize(bytesPerSecond)}/s`;
+  const sizes = total > 0 && `${sizeText(transferred)} of ${sizeText(total)}`;
+  const speed = bytesPerSecond > 0 && `${sizeText(bytesPerSecond)}/s`;
   return [`Downloading… ${Math.round(percent)}%`, sizes, speed].filter(Boolean).join(' · ');
 };
 
 type Given = {
   update: UpdateState | undefined;
   verdict: Verdict;
-  /** Why the host has not done what was asked for. */
+  /** Why the host refused the last request. */
   refusal: string;
 };
 
@@ -65,12 +62,12 @@ const describeRequired = (update: UpdateState, verdict: Verdict, refusal: string
             text: `${PRODUCT} restarts to finish installing.`,
             note: asSentence(refusal),
             isFailure: true,
-            keys: [INSTALL],
+            buttons: [INSTALL],
           }
         : {
             text: `${PRODUCT} is restarting to finish installing. Nothing else is needed from you.`,
             status: `Download complete. ${PRODUCT} is restarting to install the update…`,
-            keys: [],
+            buttons: [],
           }),
     };
   if (phase === 'downloading')
@@ -79,15 +76,15 @@ const describeRequired = (update: UpdateState, verdict: Verdict, refusal: string
       text: `Leave ${PRODUCT} open. It restarts on its own as soon as the download finishes, and comes back on the new version.`,
       ...(notice && { note: policyMessage ?? notice.text }),
       ...(progress && { status: progressText(progress) }),
-      keys: [],
+      buttons: [],
     };
-  // Nothing that could be installed has been found: there is only the way out.
+  // Without an update to install, the operator can only quit.
   if (!info)
     return {
       title: notice?.title ?? 'Update required',
       text: policyMessage ?? notice?.text ?? why,
-      note: phase === 'checking' ? 'Looking for the update…' : 'No update was found from here. Please contact support.',
-      keys: [{ ...QUIT, label: 'Quit' }],
+      note: phase === 'checking' ? 'Looking for the update…' : 'No update was found. Please contact support.',
+      buttons: [QUIT],
     };
   if (phase === 'error')
     return {
@@ -95,14 +92,14 @@ const describeRequired = (update: UpdateState, verdict: Verdict, refusal: string
       text: error || failedDownload,
       note: refusal ? asSentence(refusal) : why,
       isFailure: true,
-      keys: [QUIT, RETRY],
+      buttons: [QUIT, RETRY],
     };
   return {
     title: 'An update is required',
     text: offered,
     note: refusal ? asSentence(refusal) : why,
     isFailure: refusal !== '',
-    keys: [QUIT, { does: 'download', label: 'Update now' }],
+    buttons: [QUIT, { does: 'download', label: 'Update now' }],
   };
 };
 
@@ -114,24 +111,25 @@ const describeOptional = (update: UpdateState): UpdateWords => {
   const { phase, info, error, channel, disabledReason, checked } = update;
   switch (phase) {
     case 'error':
-      if (info) return { title: 'Update failed', text: error || failedDownload, isFailure: true, keys: [LATER, RETRY] };
+      if (info)
+        return { title: 'Update failed', text: error || failedDownload, isFailure: true, buttons: [LATER, RETRY] };
       return {
-        title: 'Could not look for updates',
-        text: `${asSentence(error ?? '')} ${PRODUCT} looks again when it starts next.`.trim(),
+        title: 'Could not check for updates',
+        text: `${asSentence(error ?? '')} ${PRODUCT} checks again the next time you open it.`.trim(),
         isFailure: true,
-        keys: [GOT_IT],
+        buttons: [GOT_IT],
       };
     case 'downloaded':
       return {
         title: 'Ready to install',
-        text: `${PRODUCT} restarts when you say so. “Later” installs the update when you exit.`,
-        keys: [{ does: 'defer', label: 'Later' }, INSTALL],
+        text: 'Restart now to finish the update. “Later” installs it when you quit.',
+        buttons: [{ does: 'defer', label: 'Later' }, INSTALL],
       };
     case 'downloading':
       return {
         title: 'Downloading the update',
-        text: `You can close this and go on working. ${PRODUCT} asks before it restarts.`,
-        keys: [
+        text: `You can close this and keep working. ${PRODUCT} asks before it restarts.`,
+        buttons: [
           { ...LATER, isDisabled: true },
           { does: 'download', label: 'Downloading…', isDisabled: true },
         ],
@@ -140,44 +138,44 @@ const describeOptional = (update: UpdateState): UpdateWords => {
       return {
         title: 'A new version is available',
         text: offered,
-        keys: [LATER, { does: 'download', label: 'Download update' }],
+        buttons: [LATER, { does: 'download', label: 'Download update' }],
         mayHide: true,
       };
     case 'checking':
       return {
         title: 'Checking for updates',
         text: `Looking for a newer version on the ${channel || 'stable'} channel.`,
-        keys: [GOT_IT],
+        buttons: [GOT_IT],
       };
   }
-  if (disabledReason) return { title: 'Updates are off', text: asSentence(disabledReason), keys: [GOT_IT] };
+  if (disabledReason) return { title: 'Updates are off', text: asSentence(disabledReason), buttons: [GOT_IT] };
   if (!checked)
-    return { title: 'Not looked yet', text: `${PRODUCT} looks for an update once it has started.`, keys: [GOT_IT] };
+    return { title: 'Not checked yet', text: `${PRODUCT} checks for updates after it has started.`, buttons: [GOT_IT] };
   return {
     title: `${PRODUCT} is up to date`,
     text: `${PRODUCT} looks for an update once each time it starts, and never while you are live or recording.`,
-    keys: [GOT_IT],
+    buttons: [GOT_IT],
   };
 };
 
-/** Of a page in a browser, which is never out of date for longer than until it is loaded again. */
+/** For a page in a browser, where a reload is the whole update. */
 export const describeReload = ({ update, verdict }: Omit<Given, 'refusal'>): UpdateWords => {
   const notice = compatibilityNotice(verdict);
-  if (notice && verdict.status === 'server-too-old') return { ...notice, keys: [] };
+  if (notice && verdict.status === 'server-too-old') return { ...notice, buttons: [] };
   const text = update?.policyMessage ?? 'Reload to get the newest version.';
-  if (notice) return { title: notice.title, text: notice.text, note: text, keys: [RELOAD] };
-  return { title: 'A new version is available', text, keys: [LATER, RELOAD], mayHide: true };
+  if (notice) return { title: notice.title, text: notice.text, note: text, buttons: [RELOAD] };
+  return { title: 'A new version is available', text, buttons: [LATER, RELOAD], mayHide: true };
 };
 
-/** What the dialog says, and only buttons that do something. */
+/** The texts of the dialog and its buttons. Each button can do something. */
 export const describeUpdate = ({ update, verdict, refusal }: Given): UpdateWords => {
   const notice = compatibilityNotice(verdict);
-  if (verdict.status === 'server-too-old' && notice) return { ...notice, keys: [] };
+  if (verdict.status === 'server-too-old' && notice) return { ...notice, buttons: [] };
   if (!update)
     return {
       title: 'No update status',
-      text: 'Update status is only available in Desktop Studio.',
-      keys: [GOT_IT],
+      text: 'Update status is only available in VarNelo Studio for desktop.',
+      buttons: [GOT_IT],
     };
   if (isUpdateRequired(update, verdict)) return describeRequired(update, verdict, refusal);
   const words = describeOptional(update);

@@ -5,7 +5,7 @@ import { Button, Checkbox, Dialog, Icon } from '../../../ui';
 import { useNews } from '../createNews';
 import { filterReleaseForCapabilities, latestRelease, releaseNotes } from './releaseNotes';
 
-/** `isAsked`: the operator wanted to read them, and needs no way to keep them away. */
+/** `isAsked`: the operator opened the notes, so the dialog does not offer to hide them. */
 export const WhatsNewDialog = ({ isAsked }: { isAsked: boolean }) => {
   const { closeWhatsNew } = useNews().actions;
   const [version, setVersion] = useState(latestRelease?.version);

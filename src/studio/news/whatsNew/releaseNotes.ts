@@ -1,28 +1,28 @@
 import type { StudioFeature } from '../../../config/studioCapabilities';
 
 export type ReleaseFeature = {
-  /** Unlike the others of its section. */
+  /** Unique in its section. */
   title: string;
   description: string;
-  /** What a copy of the Studio must be able to do for this to be true. */
+  /** Left out of the notes where the Studio does not have this feature. */
   requires?: StudioFeature;
 };
 export type ReleaseSection = {
   heading: string;
-  /** It is about the webinar mode. */
+  /** This section is about webinars. */
   varBinar?: boolean;
   features: readonly ReleaseFeature[];
 };
 export type ReleaseNote = {
   version: string;
   label: string;
-  /** As 2026-12-09. */
+  /** yyyy-mm-dd */
   date: string;
   summary: string;
   sections: readonly ReleaseSection[];
 };
 
-/** The newest first. Whoever makes a release writes its notes here. */
+/** Newest first. Each release adds its notes here. */
 export const releaseNotes: readonly ReleaseNote[] = [
   {
     version: '1.0.0',
@@ -37,10 +37,10 @@ export const releaseNotes: readonly ReleaseNote[] = [
             title: 'Many destinations at once',
             description: 'One broadcast goes to every platform that you switch on.',
           },
-          { title: 'Connected accounts', description: 'Sign in to a platform once, and go live there with a press.' },
-          { title: 'Your own RTMP servers', description: 'Add an address and its key, and the show goes there, too.' },
-          { title: 'Recovery', description: 'After a lost connection the broadcast goes on by itself.' },
-          { title: 'Stream health', description: 'See how well the picture gets through while you are on air.' },
+          { title: 'Connected accounts', description: 'Sign in to a platform once, then go live there in one click.' },
+          { title: 'Your own RTMP servers', description: 'Add an address and its key to send the show there as well.' },
+          { title: 'Recovery', description: 'If the connection drops, your broadcast resumes by itself.' },
+          { title: 'Stream health', description: 'See how well your picture reaches the server while you are on air.' },
           { title: 'Vero chat', description: 'Read what your audience writes, and answer it.' },
         ],
       },
@@ -49,7 +49,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
         features: [
           { title: 'Cameras', description: 'Crop, turn and mirror each one, as often as you need it.' },
           { title: 'Screens and windows', description: 'Share a display or a single window, with its sound.' },
-          { title: 'Text', description: 'Titles and names in your fonts and colours.' },
+          { title: 'Text', description: 'Titles and names in your fonts and colors.' },
           {
             title: 'Video files',
             description: 'Clips that play on cue, once or in a loop.',
@@ -73,7 +73,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
           },
           {
             title: 'Other programs',
-            description: 'Take the picture of another encoder over RTMP.',
+            description: 'Bring in video from another encoder over RTMP.',
             requires: 'thirdPartyRtmpIngest',
           },
         ],
@@ -82,15 +82,15 @@ export const releaseNotes: readonly ReleaseNote[] = [
         heading: 'Running the show',
         features: [
           { title: 'Preview and Vero', description: 'Prepare on the left; TAKE brings it to your audience.' },
-          { title: 'Transitions', description: 'Cut, or fade as long as you like.' },
-          { title: 'Scenes', description: 'Change between whole pictures, by hand or on a clock.' },
-          { title: 'Undo', description: 'Every change of a scene can be taken back.' },
-          { title: 'Shortcuts', description: 'Choose a key for what you do most.' },
-          { title: 'Teleprompter', description: 'A script that moves at the speed of your voice.' },
-          { title: 'Your workspace', description: 'Put the panels where you want them, and keep that as a layout.' },
+          { title: 'Transitions', description: 'Cut, or fade for as long as you like.' },
+          { title: 'Scenes', description: 'Switch between complete layouts, by hand or on a timer.' },
+          { title: 'Undo', description: 'Take back any change to a scene.' },
+          { title: 'Shortcuts', description: 'Choose your own keys for the things you do most.' },
+          { title: 'Teleprompter', description: 'A script that scrolls at the speed you set.' },
+          { title: 'Your workspace', description: 'Put the panels where you want them, and save them as a layout.' },
           {
             title: 'Monitors',
-            description: 'Show the program or a panel in a window of its own.',
+            description: 'Show Vero or a panel in its own window.',
             requires: 'programMonitorWindow',
           },
         ],
@@ -100,7 +100,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
         varBinar: true,
         features: [
           { title: 'A room for attendees', description: 'Invite with one link, and see who has come.' },
-          { title: 'Automatic stage', description: 'Everybody who speaks finds a place in the picture.' },
+          { title: 'Automatic stage', description: 'Everybody who speaks gets a place in the picture.' },
           { title: 'Questions and reactions', description: 'Attendees take part without taking over.' },
           { title: 'Schedule', description: 'Plan a webinar, and let people know when it begins.' },
           {
@@ -114,11 +114,10 @@ export const releaseNotes: readonly ReleaseNote[] = [
         heading: 'Audio',
         features: [
           { title: 'Mixer', description: 'A channel with a fader and a meter for everything that sounds.' },
-          { title: 'Channel effects', description: 'Clean up a voice before it reaches the mix.' },
           { title: 'Headphones', description: 'Listen to one channel while your audience hears the mix.' },
           { title: 'Computer sound', description: 'Let your audience hear what a program plays.' },
           { title: 'Routing', description: 'Decide who hears whom.' },
-          { title: 'A word in time', description: 'The Studio tells you when no sound reaches your audience.' },
+          { title: 'Silence warning', description: 'Studio tells you when no sound reaches your audience.' },
         ],
       },
       {
@@ -126,17 +125,17 @@ export const releaseNotes: readonly ReleaseNote[] = [
         features: [
           { title: 'Chroma key', description: 'Put yourself in front of any picture.' },
           { title: 'Background blur', description: 'Stay sharp while your room does not.' },
-          { title: 'Colour correction', description: 'Make two cameras look like one.' },
-          { title: 'Colour tables', description: 'Apply the look of your other films.' },
+          { title: 'Color correction', description: 'Make two cameras look like one.' },
+          { title: 'Color tables', description: 'Match the look of your other videos with a LUT.' },
           { title: 'Image masks', description: 'Give a source any shape.' },
         ],
       },
       {
         heading: 'On the picture',
         features: [
-          { title: 'Drawing', description: 'Point something out while you talk about it.' },
-          { title: 'Your logo', description: 'It stands on every broadcast.' },
-          { title: 'Layers', description: 'Move, resize and crop with the mouse, to the pixel with the keys.' },
+          { title: 'Drawing', description: 'Draw on the picture while you talk about it.' },
+          { title: 'Your logo', description: 'It appears on every broadcast.' },
+          { title: 'Layers', description: 'Move, resize and crop with the mouse, or pixel by pixel with the keys.' },
           { title: 'Portrait and landscape', description: 'Each scene has a layout for both.' },
         ],
       },
@@ -145,14 +144,14 @@ export const releaseNotes: readonly ReleaseNote[] = [
         features: [
           {
             title: 'Recording',
-            description: 'The program in full quality on your computer.',
+            description: 'Save your show in full quality on your computer.',
             requires: 'localRecording',
           },
-          { title: 'Replay clips', description: 'Save what has just happened.', requires: 'replayClipExport' },
-          { title: 'Snapshots', description: 'A still of the program with one key.' },
+          { title: 'Replay clips', description: 'Save the last seconds of your show.', requires: 'replayClipExport' },
+          { title: 'Snapshots', description: 'Save a still of Vero with one key.' },
           {
             title: 'Projects',
-            description: 'A production in a folder that opens anywhere.',
+            description: 'Keep a production in a folder that opens on any computer.',
             requires: 'localProjects',
           },
           {
@@ -170,7 +169,7 @@ export const latestRelease: ReleaseNote | undefined = releaseNotes[0];
 
 type FilterGiven = { capabilities: Partial<Record<StudioFeature, boolean>>; varBinar?: boolean };
 
-/** The notes of what this copy of the Studio can do. */
+/** Leaves out the features that this Studio does not have. */
 export const filterReleaseForCapabilities = (
   release: ReleaseNote,
   { capabilities, varBinar = true }: FilterGiven,

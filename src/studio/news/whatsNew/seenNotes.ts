@@ -1,10 +1,10 @@
 import { fieldsOf, textOf } from '../../../../bridge/reading';
 import { latestRelease } from './releaseNotes';
 
-/** A new account has it taken away, see `welcomeNewStudioAccount`. */
+/** `welcomeNewStudioAccount` removes it, so that a new account sees the notes. */
 const KEY = 'varnelo-whats-new-v1';
 
-/** The release whose notes this account does not want to see again. */
+/** The release whose notes this account has hidden. */
 const readWhatsNewVersion = (storage: Storage): string => {
   try {
     return textOf(fieldsOf(JSON.parse(storage.getItem(KEY) ?? 'null')).version);
@@ -20,6 +20,6 @@ export const writeWhatsNewVersion = (storage: Storage): void => {
   try {
     storage.setItem(KEY, JSON.stringify({ version: latestRelease?.version }));
   } catch {
-    // They come once more then.
+    // Without storage, the next start shows the notes again.
   }
 };

@@ -21,15 +21,15 @@ const Identity = () => {
   );
 };
 
-/** Choosing a scene brings it to the canvas, which on one screen is what goes out. */
-const DefaultWorkspace = () => {
+/** Choosing a scene also opens it on the canvas, which may be on air. */
+const DefaultScene = () => {
   const scenes = useStudio((state) => state.scenes);
   const activeScene = useStudio((state) => state.activeScene);
   const isLocked = useStudio(isAtWork);
   const { setActiveScene } = useCanvas().actions;
   return (
     <Setting
-      name="Default workspace"
+      name="Default scene"
       note={
         isLocked
           ? 'Locked until the current broadcast, webinar or recording ends: choosing a scene would show it at once.'
@@ -37,7 +37,7 @@ const DefaultWorkspace = () => {
       }
     >
       <Select
-        label="Default workspace"
+        label="Default scene"
         hideLabel
         disabled={isLocked}
         options={scenes.map(({ id, name }) => ({ value: id, label: name || id }))}
@@ -55,7 +55,7 @@ export const AccountSettings = () => {
     <>
       <Identity />
       <PersonalInfoForm host={window.varnelo?.account} />
-      <DefaultWorkspace />
+      <DefaultScene />
     </>
   );
 };

@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { useCountdown } from '../../../features/auth/session/useCountdown';
-import { formatOtpTime, OTP_EXPIRY_SECONDS } from '../../../features/auth/session/verification';
+import { OTP_EXPIRY_SECONDS } from '../../../features/auth/session/verification';
 import { withPlainDigits } from '../../../typedText';
-import { Button, TextField } from '../../../ui';
+import { Button, formatClock, TextField } from '../../../ui';
 import { FormStatus, failedWith, NOTHING } from './FormStatus';
 
 const EXPIRED = 'This code has expired. Send a new one.';
@@ -14,18 +14,18 @@ const ALREADY_TAKEN = 409;
 type Props = {
   host: VarNeloBridge['account'];
   email: string;
-  /** Missing when the address waits, but no code could be sent to it. */
+  /** Undefined if the code could not be sent. */
   sentAt?: number;
   onSent: () => void;
   onConfirmed: (email: string) => void;
-  /** Without a reason the operator has given it up. */
+  /** Gets a reason if the service refused the address, and none if the operator cancelled. */
   onClose: (reason?: string) => void;
 };
 
 const secondsLeft = (sentAt: number): number =>
   Math.max(0, OTP_EXPIRY_SECONDS - Math.floor((performance.now() - sentAt) / 1000));
 
-/** The account keeps its present address until the code is entered that was sent to the new one. */
+/** Asks for the code that was sent to the new address. Until it is entered, the account keeps its old one. */
 export const EmailChange = ({ host, email, sentAt, onSent, onConfirmed, onClose }: Props) => {
   const isSent = sentAt !== undefined;
   const [code, setCode] = useState('');
@@ -81,7 +81,7 @@ export const EmailChange = ({ host, email, sentAt, onSent, onConfirmed, onClose 
         autoComplete="one-time-code"
         autoFocus
         disabled={Boolean(busy) || !isSent}
-        hint={isSent && (isOver ? EXPIRED : `Code expires in ${formatOtpTime(remaining)}`)}
+        hint={isSent && (isOver ? EXPIRED : `Code expires in ${formatClock(remaining * 1000)}`)}
         value={code}
         onChange={(text) => {
           setCode(withPlainDigits(text).replace(/\D/g, '').slice(0, CODE_DIGITS));

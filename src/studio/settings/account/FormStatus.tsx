@@ -5,7 +5,7 @@ export type Outcome = { text: string; isError?: boolean };
 export const NOTHING: Outcome = { text: '' };
 export const failedWith = (text: string): Outcome => ({ text, isError: true });
 
-/** What has become of the last press, beside the button that was pressed. */
+/** Shows the outcome of the last press, beside its button. */
 export const FormStatus = ({ outcome: { text, isError } }: { outcome: Outcome }) => (
   <p className="settings__outcome grow" role="status" data-tally={isError ? 'alert' : undefined}>
     {isError && <Icon of={TriangleAlert} />}

@@ -35,7 +35,7 @@ export const PasswordForm = ({ host, hasPassword }: { host: VarNeloBridge['accou
     if (!answer?.ok) return setOutcome(failedWith(answer?.message || 'The password could not be changed. Try again.'));
     setForm(EMPTY);
     setOutcome({ text: 'Password changed' });
-    // From now on the present one is asked for.
+    // The form has to ask for the current password from now on.
     if (!hasPassword) void refreshUserProfile();
   };
 

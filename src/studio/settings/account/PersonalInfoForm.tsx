@@ -15,17 +15,14 @@ import { changedInfo, hasOwnPassword, type PersonalInfo, personalInfoFromUser, u
 const NOT_SAVED = 'Your details could not be saved. Try again.';
 const CODE_LATER = 'Saved. Studio sends a code to your new number the next time you open it.';
 
-/**
- * The account's own details. Fields that were edited keep their text, whatever the account says meanwhile; the others
- * follow it.
- */
+/** The account's details. A field that the operator has edited keeps its text; the others follow the account. */
 export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) => {
   const user = useStudio((state) => state.user);
   const { actions, pendingEmail } = useAccount();
   const { refreshUserProfile, updateSessionUser } = actions;
   const pending = useStore(pendingEmail, (email) => email);
   const [edits, setEdits] = useState<Partial<PersonalInfo>>({});
-  /** What the service has taken, until the account's own record says so. */
+  /** Fields that the service has saved, but that are not in `user` yet. */
   const [taken, setTaken] = useState({ over: user, fields: {} as Partial<PersonalInfo> });
   const [isSaving, setSaving] = useState(false);
   const [outcome, setOutcome] = useState(NOTHING);
@@ -67,7 +64,7 @@ export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) =
     if (isSaving || Object.keys(changed).length === 0) return;
     const birthday = changed.birthday ? validateBirthdayField(changed.birthday) : undefined;
     if (birthday?.invalid) return setOutcome(failedWith(birthday.message));
-    // Whoever cannot get the code there is kept out of the Studio the next time.
+    // The next start asks for a code that is sent to this number.
     const phone = changed.phoneNumber ? validatePhoneField(changed.phoneNumber) : undefined;
     if (phone?.invalid) return setOutcome(failedWith(phone.message));
     setSaving(true);

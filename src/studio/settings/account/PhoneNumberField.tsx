@@ -10,12 +10,12 @@ import {
 } from '../../../features/auth/registration/phoneNumber';
 
 type Props = {
-  /** The number that the account has; drawn anew when it changes. */
+  /** The account's number. Its change needs a new `key`. */
   saved: string;
-  /** A country, or its code. */
+  /** The name or the code of a country. */
   location: string;
   isDisabled: boolean;
-  /** The whole international number. */
+  /** Gets the number in international form. */
   onChange: (number: string) => void;
 };
 

@@ -12,13 +12,13 @@ const user = {
 } as unknown as StudioUser;
 const saved = personalInfoFromUser(user);
 
-test('only what was changed is sent, in the form in which the service keeps it', () => {
+test('only changed fields are sent, in the format of the service', () => {
   const changed = changedInfo(saved, { ...saved, birthday: '1990-12-01', nickname: 'ines.live' });
   expect(updatesFor(changed)).toEqual([{ nickname: 'ines.live', birthday: '01/12/1990' }]);
   expect(changedInfo(saved, saved)).toEqual({});
 });
 
-test('a new phone number goes first, then the new e-mail address, each with a code of its own', () => {
+test('a new phone number and a new email address are sent separately, each with its own code', () => {
   const draft = { ...saved, fullName: 'Inés', email: 'new@example.com', phoneNumber: '+34611111111' };
   expect(updatesFor(changedInfo(saved, draft))).toEqual([
     { fullName: 'Inés', phoneNumber: '+34611111111' },
@@ -27,7 +27,7 @@ test('a new phone number goes first, then the new e-mail address, each with a co
   expect(updatesFor({ fullName: 'Inés', email: 'new@example.com' })).toHaveLength(1);
 });
 
-test('a phone number that waits for its code is the one that the form shows', () => {
+test('the form shows a new phone number that is not confirmed yet', () => {
   const waiting = { ...user, phoneNumberToChange: '+34611111111' } as StudioUser;
   expect(personalInfoFromUser(waiting).phoneNumber).toBe('+34611111111');
 });

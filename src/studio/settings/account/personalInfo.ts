@@ -5,10 +5,10 @@ import type { StudioUser } from '../../runtime';
 
 export const PERSONAL_INFO_FIELDS = ['fullName', 'nickname', 'email', 'phoneNumber', 'birthday'] as const;
 export type PersonalInfoField = (typeof PERSONAL_INFO_FIELDS)[number];
-/** As the form shows it: the birthday is yyyy-mm-dd. */
+/** The texts of the form. The birthday is yyyy-mm-dd. */
 export type PersonalInfo = Record<PersonalInfoField, string>;
 
-/** A new phone number that waits for its code is shown: the operator has entered it. */
+/** Prefers a new phone number that is not confirmed yet: it is the one that the operator entered. */
 export const personalInfoFromUser = (user: StudioUser | null): PersonalInfo => ({
   fullName: textOf(user?.fullName),
   nickname: textOf(user?.nickname),
@@ -23,8 +23,8 @@ export const changedInfo = (saved: PersonalInfo, draft: PersonalInfo): Partial<P
   );
 
 /**
- * What is sent, one call after the other. A new e-mail address has a call of its own when there is a new phone number
- * too: each gets a code, and one call sends only one.
+ * The requests to send, one after the other. A new email address and a new phone number need a request each, because
+ * the service sends only one code per request.
  */
 export const updatesFor = (changed: Partial<PersonalInfo>): AccountFields[] => {
   const { email, birthday, ...others } = changed;
@@ -36,10 +36,7 @@ export const updatesFor = (changed: Partial<PersonalInfo>): AccountFields[] => {
   return fields.phoneNumber === undefined ? [{ ...fields, email }] : [fields, { email }];
 };
 
-/**
- * An account that was made with a provider's sign-in has no password until one is added. How it was made decides only
- * where the service does not say.
- */
+/** An account that was made through another provider has no password at first. `authMethod` is the fallback. */
 export const hasOwnPassword = (user: StudioUser | null): boolean =>
   typeof user?.hasPassword === 'boolean'
     ? user.hasPassword

@@ -41,7 +41,7 @@ export const ContactSupport = () => {
   return view && <SupportDialog view={view} />;
 };
 
-/** Tells of the team's answer where the desktop shows no notification. */
+/** Reports a reply of the team if the desktop shows no notifications. */
 export const SupportNotice = () => {
   const { store, actions } = useSupport();
   const news = useStore(store, (state) => state.news);

@@ -1,5 +1,4 @@
 import { type FormEvent, useId } from 'react';
-import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { useStore } from '../../../store';
 import { Button, Checkbox, Segments, Select, TextArea, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
@@ -134,8 +133,7 @@ const Form = ({ onPreview }: { onPreview: OnPreview }) => {
             onChange={(includesDetails) => actions.changeTicketForm({ includesDetails })}
           />
           <span className="note">
-            The {readStudioCapabilities().runtime === 'desktop' ? 'Desktop' : 'Studio'}’s version, screen and state, to
-            help us find the problem faster. No passwords or keys.
+            Studio’s version, screen and state, to help us find the problem faster. No passwords or keys.
           </span>
         </div>
       </form>

@@ -9,7 +9,7 @@ import { MOST_SCREENSHOTS } from '../ticketRules';
 export type Preview = { addresses: readonly string[]; index: number };
 export type OnPreview = (addresses: readonly string[], index: number) => void;
 
-/** Chooses what goes with the draft of this key. */
+/** Chooses the screenshots of one draft. */
 export const ScreenshotPicker = ({ draftKey, onPreview }: { draftKey: string; onPreview: OnPreview }) => {
   const { drafts, actions } = useSupport();
   const { shots, isBusy } = useStore(drafts, draftOf(draftKey));
@@ -73,7 +73,7 @@ export const TicketAttachmentThumbs = ({
     </div>
   );
 
-/** One screenshot as large as the window lets it be; the arrows lead to the others. */
+/** Shows one screenshot as large as the window allows. The arrow keys show the others. */
 export const ScreenshotLightbox = ({ preview, onClose }: { preview: Preview; onClose: () => void }) => {
   const { addresses } = preview;
   const [index, setIndex] = useState(preview.index);

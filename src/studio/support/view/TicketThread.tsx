@@ -82,9 +82,9 @@ const Conversation = ({ ticket, onPreview }: { ticket: SupportTicketDetail; onPr
   const [isClosing, setClosing] = useState(false);
   const end = useRef<HTMLDivElement>(null);
   const { id, reference, canReply, replies } = ticket;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is new stands at the end.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new reply is at the end.
   useEffect(() => {
-    // Newer browsers answer with a promise, which is no way to undo an effect.
+    // `void`, because newer browsers return a promise, and an effect may only return its clean-up.
     void end.current?.scrollIntoView({ block: 'end' });
   }, [replies.length]);
 
