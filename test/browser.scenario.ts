@@ -91,7 +91,7 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   await service.hang({ path: 'auth', times: 100 });
   await menu.click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await page.getByLabel('Password').waitFor();
   await eventually(() => monitor.isClosed());
   await page.reload();

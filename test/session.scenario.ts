@@ -90,7 +90,7 @@ test('who has forgotten the password signs in with the one that comes by mail, a
   await service.hang({ path: 'auth/logout', times: 1 });
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   // Before the call to the service is given up, after 20 seconds.
   await page.getByLabel('Password').waitFor({ timeout: 10_000 });
   await end(studio);

@@ -107,7 +107,7 @@ test('what was typed is not lost unasked, and a file that is no script is refuse
   await page.keyboard.type('three');
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await signIn(page, account);
   await page.locator('.cover').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Open the teleprompter' }).click();

@@ -22,7 +22,7 @@ const nothing = () => {};
 export const EndVero = () => (
   <AskDialog
     title="End Studio broadcast?"
-    text="This ends the Studio-owned broadcast on every active destination. The local recording goes on until you stop it."
+    text="This ends your broadcast on every destination. The local recording continues until you stop it."
     onClose={nothing}
     foot={
       <>
@@ -36,7 +36,7 @@ export const EndVero = () => (
 export const DeleteScene = () => (
   <AskDialog
     title="Delete scene?"
-    text="The scene “Harbour film” will be removed from this production. This cannot be undone."
+    text="The scene “Harbour film” will be deleted from this production. This cannot be undone."
     onClose={nothing}
     foot={
       <>
@@ -107,7 +107,7 @@ export const AccountMenu = () => (
     }
     entries={[
       { icon: FolderOpen, label: 'Projects', onSelect: nothing },
-      { icon: LayoutDashboard, label: 'Workspace & panels', onSelect: nothing },
+      { icon: LayoutDashboard, label: 'Layout & panels', onSelect: nothing },
       { icon: Monitor, label: 'Monitors & windows', onSelect: nothing },
       { icon: RefreshCw, label: 'Refresh profile', onSelect: nothing },
       'line',

@@ -58,7 +58,7 @@ test(`projects: ${PICTURES} pictures are saved on air at 1080p${FPS}`, async ({ 
   await press('New project');
   await page.getByLabel('Project name').fill('Bench');
   await press('Create project');
-  await press('Save workspace');
+  await press('Save preset');
   await page.getByLabel('Preset name').fill('Evening');
   await sleep(SETTLED_AFTER_MS);
 

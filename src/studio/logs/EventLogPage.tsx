@@ -27,7 +27,7 @@ type EventLogPageProps = {
 
 const emptyText = ({ selected, loading, status }: SavedLogsState): string => {
   if (!selected) return 'No Studio events have been logged yet.';
-  return loading ? 'Reading the log…' : status || 'This log holds no such lines.';
+  return loading ? 'Reading the log…' : status || 'No lines match.';
 };
 
 /** What the Studio has done, now and in earlier launches. */
@@ -74,7 +74,7 @@ export const EventLogPage = ({ lines, saved, folder, isFolderClosed, hasHistory,
       </div>
       <footer className="dialog__foot event-log__foot">
         <p className="note grow" role="status">
-          {status || (truncated && 'From a saved session - its end, where a failure is')}
+          {status || (truncated && 'This log is long, so only its end is shown.')}
         </p>
         <Button kind="quiet" disabled={isNothingToHandOn} onClick={props.onClear}>
           Clear log

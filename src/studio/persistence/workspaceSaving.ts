@@ -47,11 +47,11 @@ type Given = {
 
 const PICTURES_DROPPED: StudioNotice = {
   title: 'Some pictures are too large to be kept',
-  text: 'Everything else is saved. These pictures stay on the canvas until the Studio closes; then they have to be added again.',
+  text: 'They stay on the canvas until you close Studio. Everything else is saved.',
 };
 const notSaved = (reason: string): StudioNotice => ({
   title: 'The production cannot be saved',
-  text: `${reason} What you change is lost when the Studio closes, unless this is mended by then.`,
+  text: `${reason} Fix this before you close Studio, or your latest changes are lost.`,
 });
 
 const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioNotice | undefined => {

@@ -24,7 +24,7 @@ const SOURCE_KINDS = [
   { key: 'text', label: 'Text', icon: Type },
   { key: 'web', label: 'Web overlay', icon: Globe },
   { key: 'guest', label: 'Guest invite', icon: UserRoundPlus },
-  { key: 'rtmp', label: 'OBS / RTMP input', icon: Cable },
+  { key: 'rtmp', label: 'RTMP input', icon: Cable },
 ] as const;
 
 export type SourceChoiceKey = (typeof SOURCE_KINDS)[number]['key'];

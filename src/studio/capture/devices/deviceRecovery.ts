@@ -61,7 +61,7 @@ export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Giv
   const reportBusy = async (kind: DeviceKind, deviceId: string, reopen: () => Promise<unknown>): Promise<void> => {
     const [users, device] = await Promise.all([usersOf(kind), findDevice(kind, deviceId).catch(() => undefined)]);
     if (isDisposed) return;
-    const holders = users.join(', ') || 'another program (Windows does not name it)';
+    const holders = users.join(', ') || 'another program (the system does not name it)';
     addLog(`[devices] the ${kind} is busy - in use by ${holders}; trying again by itself`);
     notices.showNoticeModal(deviceBusyNotice(kind, users, device?.label ?? ''));
     polls.get(kind)?.();

@@ -96,5 +96,5 @@ test.each([
 ] as const)('a busy %s held by %j, called %s', (kind, names, label, holders, isAdvised) => {
   const { text } = deviceBusyNotice(kind, names, label);
   expect(text).toContain(`being used by ${holders}. Close it`);
-  expect(text.includes('On an audio interface')).toBe(isAdvised);
+  expect(text.includes('an audio interface')).toBe(isAdvised);
 });

@@ -34,7 +34,7 @@ const SourceLook = ({ source: { type, thumbnail, appIcon } }: { source: PickerSo
 };
 
 const detailOf = ({ type, isHidden }: PickerSource): string => {
-  if (isHidden) return 'Minimised. Open it first.';
+  if (isHidden) return 'Minimized. Open it first.';
   return type === 'screen' ? 'Full display' : 'Application window';
 };
 
@@ -100,14 +100,14 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   return (
     <SourceDialogShell
       title="Share your screen"
-      description="Select a source, layout and whether to include system audio."
+      description="Choose a source and a layout, and whether viewers hear this computer."
       isWide
       bodyClassName="screen-picker"
       onClose={onClose}
       foot={
         <>
           <Checkbox
-            label="Share system audio when available"
+            label="Share computer sound when available"
             isChecked={hasSound}
             isDisabled={isStarting}
             onChange={(sound) => onOptions({ sound })}

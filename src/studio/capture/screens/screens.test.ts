@@ -316,7 +316,7 @@ test('a relink that captures nothing reports nothing, and the next share is a ne
 });
 
 test.each([
-  [true, false, 'Computer audio is unavailable'],
+  [true, false, 'Computer sound is unavailable'],
   [true, true, undefined],
   [false, false, undefined],
 ])('sound wanted: %s, there: %s', async (sound, hasAudio, notice) => {

@@ -14,7 +14,7 @@ type FilterParamControlProps = {
   onPickFile: PickFilterFile;
 };
 
-const NOTHING_YET = 'Nothing imported yet - this filter is skipped until there is.';
+const NOTHING_YET = 'No file yet. The filter does nothing until you import one.';
 
 const useFileStatus = (address: string, kind: 'lut' | 'image') => {
   const [checked, setChecked] = useState<{ address: string; failure?: string | undefined }>();
@@ -25,7 +25,7 @@ const useFileStatus = (address: string, kind: 'lut' | 'image') => {
     return () => checking.abort();
   }, [address, kind]);
   if (!address) return { text: NOTHING_YET };
-  if (checked?.address !== address) return { text: 'Reading the file...' };
+  if (checked?.address !== address) return { text: 'Reading the file…' };
   return { text: checked.failure ?? filterFileName(address), isFailed: checked.failure !== undefined };
 };
 

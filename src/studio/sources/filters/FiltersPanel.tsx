@@ -55,7 +55,7 @@ const AddFilter = ({ filters, onChange }: Pick<ChainEditing, 'filters' | 'onChan
         kind="main"
         icon={Plus}
         disabled={isFull}
-        title={isFull ? `A source carries at most ${MOST_FILTERS} filters.` : undefined}
+        title={isFull ? `A source can have up to ${MOST_FILTERS} filters.` : undefined}
         {...buttonProps}
       >
         Add filter

@@ -4,18 +4,18 @@ import { AppModal } from '../../../ui';
 import { useCapture } from '../../capture';
 import { useSourceDialogs } from '../createSourceDialogs';
 
-const WHAT_IS_MISSING =
-  'The share brings what Windows plays. Music from a DAW on ASIO (Cubase, Ableton, FL Studio) goes straight to the ' +
-  'audio interface and is not in it';
+const HEARD_BY_VIEWERS =
+  'Viewers hear what this computer plays, but not a DAW that plays straight to your audio interface. ' +
+  "To add it, turn on the interface's Loopback and choose its input.";
 const HINTS = {
   question: {
-    title: 'Which sound does the room hear?',
-    text: `${WHAT_IS_MISSING} - turn on your interface's Loopback and choose its input, and the room hears exactly what you hear.`,
-    declineText: "Keep the computer's sound",
+    title: 'Which sound do viewers hear?',
+    text: HEARD_BY_VIEWERS,
+    declineText: 'Keep computer sound',
   },
   silence: {
     title: 'No sound from the shared screen',
-    text: `${WHAT_IS_MISSING}. Turn on your interface's Loopback and add its input, and the room hears exactly what you hear.`,
+    text: HEARD_BY_VIEWERS,
     declineText: 'Not now',
   },
 };

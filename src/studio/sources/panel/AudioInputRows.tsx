@@ -62,8 +62,8 @@ const InputRow = ({ row, hasVolume, onDelete, children }: RowProps & { children?
         />
         <IconButton
           icon={X}
-          label={`Remove ${title}`}
-          data-tip="Remove from the mix"
+          label={`Delete ${title}`}
+          data-tip="Delete this input"
           onClick={() => onDelete({ name: title, remove: () => deleteAudioChannel(key) })}
         />
       </RowKeys>

@@ -266,10 +266,10 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
 const describeEncoder = (encoder: GuestRelay) =>
   encoder.activated && !encoder.inputReady
     ? {
-        detail: `OBS / RTMP input · ${rtmpInputStatusText(encoder)}`,
-        problem: 'Nothing arrives from the encoder, so its last picture stays. Start its stream again.',
+        detail: `RTMP input · ${rtmpInputStatusText(encoder)}`,
+        problem: 'The encoder has stopped sending, so its last picture stays. Start its stream again.',
       }
-    : { detail: 'OBS / RTMP input' };
+    : { detail: 'RTMP input' };
 
 const guestRow = (
   guest: RemoteSource,

@@ -14,7 +14,7 @@ import { type GuestRelay, rtmpInputStatusText } from '../../remote';
 
 const SHOWS_COPIED_MS = 1200;
 const RENEWAL =
-  'The encoder is cut off until you give it the new key, and the input leaves every scene until you add it again.';
+  'Your encoder disconnects until you enter the new key. The input also leaves your scenes; add it again.';
 
 /** Says nothing of how long the key is. */
 const hidden = (key: string): string => (key ? '•'.repeat(Math.min(28, Math.max(12, key.length))) : '');
@@ -62,15 +62,15 @@ export const RtmpInputDialog = ({ input, picture, onRenewKey, onAdd, onClose }: 
   const words = subscribeError || (inputReady ? 'Input is ready to add to Preview' : status);
   return (
     <SourceDialogShell
-      title="OBS RTMP Input"
-      description="Paste the Server and Stream Key into OBS Settings - Stream - Custom. When input is detected, add it to Preview as a regular source."
+      title="RTMP input"
+      description="Enter this server and stream key in OBS (Settings, Stream, Custom) or another encoder. When its picture arrives, add it to Preview."
       bodyClassName="rtmp-input"
       onClose={onClose}
       foot={
         <>
           <Button onClick={onClose}>Close</Button>
           <Button kind="main" disabled={!inputReady || activated} onClick={onAdd}>
-            {activated ? 'ADDED' : 'ADD'}
+            {activated ? 'Added' : 'Add'}
           </Button>
         </>
       }
@@ -96,13 +96,10 @@ export const RtmpInputDialog = ({ input, picture, onRenewKey, onAdd, onClose }: 
           onClick={() => (inputReady || activated ? setAsking(true) : onRenewKey())}
         />
       </Credential>
-      <p className="note">
-        Refresh creates a new Stream Key and invalidates the previous one. Preview appears once VarNelo receives the
-        picture for this third-party input.
-      </p>
+      <p className="note">A new stream key replaces the old one.</p>
       <AppModal
         open={isAsking}
-        title="Create a new Stream Key?"
+        title="Create a new stream key?"
         text={RENEWAL}
         acceptText="Create a new key"
         declineText="Cancel"

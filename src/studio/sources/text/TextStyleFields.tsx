@@ -60,10 +60,10 @@ const StyleSlider = ({ field, style, onStyle, onSlide }: StyleEditing & { field:
 };
 
 const COLOURS = {
-  color: { label: 'Colour', fallback: '#ffffff' },
-  backgroundColor: { label: 'Colour', fallback: '#000000' },
-  outlineColor: { label: 'Outline colour', fallback: '#000000' },
-  shadowColor: { label: 'Shadow colour', fallback: '#000000' },
+  color: { label: 'Color', fallback: '#ffffff' },
+  backgroundColor: { label: 'Color', fallback: '#000000' },
+  outlineColor: { label: 'Outline color', fallback: '#000000' },
+  shadowColor: { label: 'Shadow color', fallback: '#000000' },
 };
 
 const StyleColour = ({ field, style, onStyle }: StyleEditing & { field: keyof typeof COLOURS }) => {
@@ -115,7 +115,7 @@ const Weight = ({ style, onStyle }: StyleEditing) => {
 
 const ALIGNMENTS = [
   { value: 'left', label: 'Left' },
-  { value: 'center', label: 'Centre' },
+  { value: 'center', label: 'Center' },
   { value: 'right', label: 'Right' },
 ] as const;
 

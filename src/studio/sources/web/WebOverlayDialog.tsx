@@ -65,7 +65,7 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
   return (
     <SourceDialogShell
       title={editing ? `Edit ${editing.name || 'web overlay'}` : 'Add a web overlay'}
-      description="A web page composited over your production - a scoreboard, a timer, a lower third, an alert. Transparent areas of the page stay transparent."
+      description="Show a web page over your picture, such as a scoreboard, a timer or an alert. Its transparent areas stay transparent."
       bodyClassName="web-overlay"
       onClose={onClose}
       foot={
@@ -104,9 +104,8 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
         />
       </div>
       <p className="note">
-        Width and height are the size the page is rendered at, then scaled into its box on the canvas. Most broadcast
-        overlays are authored for 1920×1080. An https address is required. Refresh reloads the page on a timer; 0 leaves
-        it running.
+        The page is drawn in this width and height, then scaled to its box on the canvas. Most overlays are made for
+        1920×1080. The address must begin with https. Refresh reloads the page after so many seconds; 0 never does.
       </p>
       <Checkbox
         label="Reload when the scene becomes active"

@@ -72,7 +72,7 @@ export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
       open
       title={friendlyConnectionError(title)}
       text={shownText(notice)}
-      acceptText={acceptText ?? 'Got it!'}
+      acceptText={acceptText ?? 'Got it'}
       declineText="Close"
       {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero' })}
       singleAction={!action}

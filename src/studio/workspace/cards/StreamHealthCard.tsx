@@ -18,7 +18,7 @@ type StreamHealthCardProps = {
   history?: StreamHistory | undefined;
 };
 
-const UPLOAD_MEANS = 'What leaves this computer now. It follows what your connection can carry.';
+const UPLOAD_MEANS = 'Your upload right now. Studio lowers it when your connection is slow.';
 
 /** Room above the highest value, and below zero for the marks of the minutes. */
 const rangeOf = (values: readonly number[]): [number, number] => {

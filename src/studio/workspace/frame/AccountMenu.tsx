@@ -69,7 +69,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
     refreshAll().finally(() => setRefreshing(false));
   };
   const entries: MenuEntry[] = [
-    ...(hasDock ? [{ label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
+    ...(hasDock ? [{ label: 'Layout & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
     { label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') },
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
@@ -117,11 +117,11 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       {menu}
       <AppModal
         open={isLeaving}
-        title="Log Out"
-        text={`${ended} Are you sure you want to log out from this user?`.trim()}
+        title="Sign out?"
+        text={`${ended} You can sign in again at any time.`.trim()}
         acceptKind={ended ? 'air' : 'main'}
-        acceptText="Yes"
-        declineText="No"
+        acceptText="Sign out"
+        declineText="Cancel"
         onConfirm={() => {
           setLeaving(false);
           onLogout();

@@ -32,8 +32,8 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
     try {
       await deletableSourceOf(state, selectionKey)?.remove({ canvas, guests });
     } catch (failure) {
-      const text = (failure instanceof Error && failure.message) || 'The source could not be removed.';
-      showNoticeModal({ title: 'Unable to remove source', text, acceptText: 'Close' });
+      const text = (failure instanceof Error && failure.message) || 'The source could not be deleted.';
+      showNoticeModal({ title: 'Unable to delete source', text, acceptText: 'Close' });
     }
   };
   const accept = () => {

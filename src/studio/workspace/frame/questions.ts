@@ -30,22 +30,22 @@ const endVeroConfirmation = (state: StudioState): Question => {
   const { veroSource } = state;
   if (veroSource === 'remote')
     return {
-      title: 'Detach Control Room?',
-      text: `This broadcast is owned by your phone. Detaching only disconnects ${readStudioCapabilities().label}; the phone broadcast keeps running.`,
-      acceptText: 'Detach',
-      declineText: 'Keep Connected',
+      title: "Disconnect from your phone's broadcast?",
+      text: `Only ${readStudioCapabilities().label} disconnects. Your phone goes on broadcasting.`,
+      acceptText: 'Disconnect',
+      declineText: 'Stay connected',
     };
   if (veroSource === 'external')
     return {
       title: 'End OBS broadcast?',
-      text: 'This ends the OBS broadcast on every active destination and closes this OBS input.',
+      text: 'This ends the OBS broadcast on every destination and closes its RTMP input.',
       acceptText: 'End OBS Broadcast',
       declineText: 'Keep Vero',
     };
-  const recording = state.isRecordingLocal ? ' The local recording goes on until you stop it.' : '';
+  const recording = state.isRecordingLocal ? ' The local recording continues until you stop it.' : '';
   return {
     title: 'End Studio broadcast?',
-    text: `This ends the Studio-owned broadcast on every active destination.${guestsLost(state)}${recording}`,
+    text: `This ends your broadcast on every destination.${guestsLost(state)}${recording}`,
     acceptText: 'End Vero',
     declineText: 'Keep Vero',
   };
@@ -100,8 +100,8 @@ const deletableGuestOf = (
     alsoEnds:
       isLast &&
       (isEncoder
-        ? 'will be removed, and its server and stream key stop working.'
-        : 'will leave the production, and cannot return by that link.'),
+        ? 'will be deleted. Its server and stream key will stop working.'
+        : 'will be removed from the show. Their link will not let them back in.'),
     remove: ({ guests }) => (isLast ? guests.revokeRemoteCameraSlot(relayId) : guests.removeRemoteSource(id)),
   };
 };
@@ -139,11 +139,11 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
       const undo = source.undoable ? 'Undo brings it back.' : 'Undo cannot bring it back.';
       const paste = isCut ? ' Paste adds it again.' : '';
       return {
-        title: isCut ? 'Cut source?' : 'Remove source?',
+        title: isCut ? 'Cut source?' : 'Delete source?',
         text: source.alsoEnds
           ? `“${source.name}” ${source.alsoEnds}`
-          : `“${source.name}” will be removed from the canvas. ${undo}${paste}`,
-        acceptText: isCut ? 'Cut' : 'Remove',
+          : `“${source.name}” will be deleted from the canvas. ${undo}${paste}`,
+        acceptText: isCut ? 'Cut' : 'Delete',
         declineText: 'Keep',
       };
     }
@@ -154,7 +154,7 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
       const instead = next === undefined ? '' : ` Vero then shows “${next || 'Untitled'}”.`;
       return {
         title: 'Delete scene?',
-        text: `The scene “${name}” will be removed from this production.${instead} This cannot be undone.`,
+        text: `The scene “${name}” will be deleted from this production.${instead} This cannot be undone.`,
         acceptText: 'Delete scene',
         declineText: 'Keep scene',
       };
@@ -163,7 +163,7 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
       const scenes = state.scenes.length === 1 ? 'The scene' : `All ${state.scenes.length} scenes`;
       return {
         title: 'Delete all scenes?',
-        text: `${scenes} in this production will be removed. What is on the canvas now stays as it is. This cannot be undone.`,
+        text: `${scenes} in this production will be deleted. Your canvas stays as it is. This cannot be undone.`,
         acceptText: 'Delete all',
         declineText: 'Keep scenes',
       };

@@ -180,7 +180,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
       minimumSize: { width: 400, height: 340 },
       menu: {
         title: 'Vero controls',
-        detail: 'Open preflight or request a confirmed end to the broadcast.',
+        detail: 'Go live, or end your broadcast.',
         kind: 'panel',
         icon: RadioTower,
       },

@@ -32,7 +32,7 @@ export const hotkeyActions = [
     id: 'edit-cut',
     category: 'Canvas',
     label: 'Cut',
-    description: 'Copy the selected source and remove it, after a confirmation.',
+    description: 'Copy the selected source and delete it, after a confirmation.',
     defaultBinding: 'Ctrl+X',
   },
   {
@@ -53,7 +53,7 @@ export const hotkeyActions = [
     id: 'edit-delete',
     category: 'Canvas',
     label: 'Delete',
-    description: 'Remove the selected source, after a confirmation.',
+    description: 'Delete the selected source, after a confirmation.',
     defaultBinding: 'Delete',
   },
   {
@@ -139,7 +139,7 @@ export const hotkeyActions = [
     id: 'toggle-vero',
     category: 'Production',
     label: 'Start / end live',
-    description: 'Starts live, or opens the end-live confirmation. No default - assign one if you want it.',
+    description: 'Go live, or end the broadcast after a confirmation. It has no keys until you choose some.',
     defaultBinding: '',
     external: true,
   },

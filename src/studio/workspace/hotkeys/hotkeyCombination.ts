@@ -98,7 +98,7 @@ export const isBindableHotkey = (combination: string): boolean => {
 };
 
 const RESERVED: [combinations: string[], reason: string][] = [
-  [['Ctrl+Alt+Delete'], 'Ctrl+Alt+Delete belongs to Windows.'],
+  [['Ctrl+Alt+Delete'], 'Ctrl+Alt+Delete belongs to the system.'],
   [['Alt+F4'], 'Alt+F4 closes the window.'],
   [['Ctrl+W', 'Ctrl+Q'], '{combo} closes Studio.'],
   [['Ctrl+A'], 'Ctrl+A selects text in fields.'],

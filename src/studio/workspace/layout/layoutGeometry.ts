@@ -50,7 +50,7 @@ export const describeLayoutRegion = ({ x, y, width, height }: FloatingRect): str
   }
   const column = left ? 'Left' : right ? 'Right' : 'Middle';
   if (top && bottom) return column;
-  return `${column}, ${top ? 'top' : bottom ? 'bottom' : 'centre'}`;
+  return `${column}, ${top ? 'top' : bottom ? 'bottom' : 'center'}`;
 };
 
 const BALANCED_STAGE_SHARE = 0.72;

@@ -27,5 +27,5 @@ export const projectorSurfaceFor = <Pane extends PanelId>(pane: Pane, mode: Scre
 
 export const projectorButtonLabel = (pane: PanelId, mode: ScreenMode): string => {
   if (mode === 'single') return 'Open Projector';
-  return pane === 'preview' ? 'Open Preview Projector' : 'Open Program Projector';
+  return pane === 'preview' ? 'Open Preview Projector' : 'Open Vero Projector';
 };

@@ -91,7 +91,7 @@ export const VeroControlsSurface = () => {
       </div>
       <footer className="dialog__foot">
         <Button kind="main" disabled={isRunning || selected === 0} onClick={() => openSurface('broadcast-preflight')}>
-          {isStarting ? 'Starting...' : 'Go live'}
+          {isStarting ? 'Starting…' : 'Go live'}
         </Button>
         <Button kind="air" disabled={!isRunning || isStarting} onClick={requestEndVero}>
           End broadcast
