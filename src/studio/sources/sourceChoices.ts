@@ -36,7 +36,7 @@ export type SourceChoice = {
   onSelect: () => void;
 };
 
-/** What only some computers have is listed there alone. Any other that nothing adds is listed, and cannot be chosen. */
+/** These are listed only where they are available. Any other unavailable kind is listed, but dimmed. */
 const LISTED_WHERE_SERVED: readonly SourceChoiceKey[] = ['rtmp', 'daw-audio'];
 
 export const listSourceChoices = (adders: Partial<Record<SourceChoiceKey, () => void>>): SourceChoice[] =>

@@ -26,7 +26,8 @@ let said: { events: UsageEvent[]; sessions: UsageSession[]; reports: BroadcastRe
 beforeEach(() => {
   vi.useFakeTimers();
   stored = new Map();
-  [online, accepts] = [true, true];
+  online = true;
+  accepts = true;
   said = { events: [], sessions: [], reports: [] };
 });
 afterEach(() => void vi.useRealTimers());
@@ -209,7 +210,8 @@ test('a session whose Studio was killed is closed by the next start, as it was l
   await seconds(20);
   const left = new Map(stored);
   await seconds(300);
-  [stored, said.sessions] = [left, []];
+  stored = left;
+  said.sessions = [];
   start();
   const [closed, started] = said.sessions;
   expect(closed).toMatchObject({ phase: 'close', endedAt: closed?.lastSeenAt, durationSeconds: 10, actions: 1 });

@@ -34,7 +34,7 @@ test("the system's default is the device that it stands for, also beside a twin"
   const devices = [microphone('default', '', 'Default'), ...['a', 'b', 'c'].map((id) => microphone(id, id, 'Desk'))];
   const { microphones } = listMediaDevices(devices, [{ kind: 'audioinput', label: 'Desk', place: 1 }]);
   expect(microphones.map(({ deviceId }) => deviceId)).toEqual(['b', 'a', 'c']);
-  // Where the system does not say which one it is, it has an entry of its own.
+  // If the system does not name its default, it has an entry of its own.
   expect(listMediaDevices(devices).microphones[0]?.deviceId).toBe('default');
 });
 

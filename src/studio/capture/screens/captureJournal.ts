@@ -10,21 +10,21 @@ export type CaptureStage =
   | 'invalidated'
   | 'disposed';
 
-/** One attempt to share something. Each stage is logged as it is passed. */
+/** One attempt to share a screen. Each stage is logged. */
 export type CaptureRequest = {
   id: string;
   generation: number;
   stage: (stage: CaptureStage, detail?: string) => void;
   currentStage: () => CaptureStage | undefined;
   isOpen: () => boolean;
-  /** It has asked for a picture and heard nothing yet, whether or not anybody still waits for it. */
+  /** It has asked for a capture and has no answer yet, even if nobody waits for it any more. */
   isUnresolved: () => boolean;
 };
 
 const TERMINAL: readonly CaptureStage[] = ['completed', 'invalidated', 'disposed'];
 const OUTCOMES: readonly CaptureStage[] = ['video-capture-resolved', 'video-capture-rejected'];
 
-/** Numbers the attempts, so that the log of a capture that hangs names the call at which it waits. */
+/** Numbers and logs the attempts, so that the log shows where a capture hangs. */
 export const createCaptureJournal = (addLog: (line: string) => void) => {
   let requests: CaptureRequest[] = [];
   let begun = 0;
@@ -46,7 +46,7 @@ export const createCaptureJournal = (addLog: (line: string) => void) => {
         isUnresolved: () =>
           stages.lastIndexOf('video-capture-called') > stages.findLastIndex((stage) => OUTCOMES.includes(stage)),
       };
-      // What is over is in the log.
+      // Forgets finished requests.
       requests = [...requests.filter((older) => older.isOpen() || older.isUnresolved()), request];
       request.stage(first, detail);
       return request;

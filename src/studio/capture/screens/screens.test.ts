@@ -57,14 +57,14 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
   const addLog = (line: string) => void log.push(line);
   const setTrack = vi.fn();
   const captures = createLayerCaptures({ setTrack, setResting: () => {} });
-  /** When the newest picture came, and whether the whole computer is busy. */
+  /** The age of the newest picture, and the load of the computer. */
   const computer = { arrivedAtMs: () => performance.now(), isSaturated: false };
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
   layers.createScene('Main');
   const relink = createRelink({ page, addLog });
   const displays: ReturnType<typeof fakeDisplay>[] = [];
   const host = { answers: Promise.resolve(), present: [SCREEN, WINDOW], relinked: vi.fn(), released: vi.fn() };
-  /** They wait here until the test answers them. */
+  /** Open requests for pictures, which the test answers. */
   const pictureQuestions: ((sources: PickerSource[]) => void)[] = [];
   const askForPictures = () => new Promise<PickerSource[]>((answer) => pictureQuestions.push(answer));
   page.addEventListener('varnelo:relink-resolved', host.relinked);
@@ -128,7 +128,7 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
       onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
       return settle();
     },
-    /** Captures wait from now on; the function that it gives lets those through, and later ones at once. */
+    /** Captures wait from now on. The returned function lets them start. */
     holdCaptures: () => {
       let letThrough = () => {};
       host.answers = new Promise((resolve) => {
@@ -388,7 +388,7 @@ test('a share that stands still is opened anew, once, under its last picture, an
   expect(told().at(-1)).toContain('restartSkipped reason=budget-used');
   expect(told().length).toBeLessThan(8);
 
-  // Vero still shows it, so it is the same capture that comes back.
+  // Vero still shows it, so the same capture returns.
   await take();
   layers.removeScreenShareSource(shares()[0]?.id ?? '');
   await settle();
@@ -433,7 +433,7 @@ test('on air one round a minute tells what Vero draws and which share is the slo
     ),
     ...[id, 'copy', 'cam'].map((layer) => expect.stringContaining(`[program-instance] renderInstanceId=${layer} `)),
   ]);
-  // Their layers are told once.
+  // The layers are logged only once.
   await vi.advanceTimersByTimeAsync(60_000);
   expect(told()).toHaveLength(7);
 });

@@ -37,7 +37,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** From the operator's choice to a share on the canvas. How it went shows in the state and in the log. */
+/** Starts a share once the operator has chosen it, and reports the result in the state and the log. */
 export const createShareStart = (given: Given) => {
   const { store, desktop, openers, shares, session, journal, lock, relink, nameOf, notices, addLog } = given;
 
@@ -99,7 +99,7 @@ export const createShareStart = (given: Given) => {
     return underDeadline(request, 'video-capture (getDisplayMedia prepared-grant)', collectGranted());
   };
 
-  /** Without a deadline: the operator is choosing, and may look at each window first. */
+  /** Has no deadline, since the operator may take time to choose. */
   const captureThroughBrowser = async (request: CaptureRequest) => {
     request.stage('video-capture-called', 'getDisplayMedia (web-picker fallback)');
     return noteResolved(request, await openers.askBrowser(given));
@@ -152,11 +152,11 @@ export const createShareStart = (given: Given) => {
     );
   };
 
-  /** True when the source needs no capture of its own. */
+  /** Returns true if the source is already captured. */
   const isCapturedAlready = (sourceId: string, kind: CaptureKind, slot?: RelinkTarget): boolean => {
     const { screenShares } = store.getState();
     const shared = screenShares.find((share) => share.desktopSourceId === sourceId);
-    // A slot of another scene, which Vero shows, may have the screen that stands on the canvas, too.
+    // A waiting layer of another scene may show the same screen as one on the canvas.
     const isForCanvas = !slot || screenShares.some(({ id }) => id === slot.slotId);
     if (!shared || !isForCanvas) return shares.shareRunning(sourceId, kind, slot);
     addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);
@@ -178,7 +178,7 @@ export const createShareStart = (given: Given) => {
       notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);
       return;
     }
-    // The host grants one source at a time. Nobody is turned away because of a repair that they know nothing of.
+    // The host allows one capture at a time. A running repair must not make the operator's share fail.
     if (repairing) await repairing;
     if (sourceId && isCapturedAlready(sourceId, kind, slot)) {
       begun?.stage('disposed', 'the source is captured already');
@@ -218,7 +218,7 @@ export const createShareStart = (given: Given) => {
     }
   };
 
-  /** Opens the source of a capture that stands still once more. What the operator starts comes first. */
+  /** Opens the source of a stopped picture once more. A share that the operator starts comes first. */
   const repair = async (id: string, share: RunningShare): Promise<void> => {
     if (repairing || lock.isBusy()) return;
     share.isRepaired = true;

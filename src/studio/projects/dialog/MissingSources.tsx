@@ -18,7 +18,9 @@ const moreOf = (missing: MissingSource): string => {
   return KINDS[missing.kind].more;
 };
 
-/** Everything stands in its place already; only what belongs to a computer has to be chosen on this one. */
+/**
+ * Lists the sources that need a device, screen or file of this computer. They already have their place on the canvas.
+ */
 export const MissingSources = ({ missing }: { missing: readonly MissingSource[] }) => {
   const { mendMissing } = useProjects().actions;
   const means = { capture: useCapture().actions, dialogs: useSourceDialogs().actions };

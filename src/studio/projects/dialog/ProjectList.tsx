@@ -25,7 +25,6 @@ export const ProjectKeys = ({ onAskName }: { onAskName: (question: NameQuestion)
   );
 };
 
-/** All projects of this computer. */
 export const ProjectList = () => {
   const { ready, busy, projects } = useStore(useProjects().store, (state) => state);
   const { openProject, revealProject } = useProjects().actions;

@@ -9,7 +9,7 @@ type FilterParamControlProps = {
   param: FilterParam;
   value: FilterSetting | undefined;
   onChange: (value: FilterSetting) => void;
-  /** Every value on a slider's way. */
+  /** Called with each value while a slider is dragged. */
   onSlide: (value: FilterSetting) => void;
   onPickFile: PickFilterFile;
 };

@@ -8,7 +8,7 @@ import { clampPanelPosition, readPanelPosition, writePanelPosition } from './pan
 
 type FiltersPanelProps = ChainEditing & { title: string; isLocked: boolean; onClose: () => void };
 
-/** It stands where it was left. The page itself moves it by its header. */
+/** Opens the panel where it was left. The page's code for floating panels moves it. */
 const useKeptPosition = () => {
   const panel = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
@@ -65,7 +65,7 @@ const AddFilter = ({ filters, onChange }: Pick<ChainEditing, 'filters' | 'onChan
   );
 };
 
-/** Not modal: the operator watches Preview, and may take a scene to air meanwhile. */
+/** Not modal, so that the operator can watch Preview and take a scene to air. */
 export const FiltersPanel = ({ title, isLocked, onClose, ...chain }: FiltersPanelProps) => {
   const { filters } = chain;
   const { panel, keepAfterDrag } = useKeptPosition();

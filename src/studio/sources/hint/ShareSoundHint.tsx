@@ -20,7 +20,7 @@ const HINTS = {
   },
 };
 
-/** What the operator is told about the sound of something that they share. */
+/** Hints about the sound of a shared screen. */
 export const ShareSoundHint = () => {
   const { shown, close } = useSourceDialogs().shareSound;
   const { openSourceDialog } = useSourceDialogs().actions;
@@ -39,7 +39,7 @@ export const ShareSoundHint = () => {
       dontShowAgain={{ label: "Don't show this again", checked: forGood, onChange: setForGood }}
       onConfirm={() => {
         answer();
-        // It takes the place of a camera's picker, whose choice would fill the place of a lost camera.
+        // The audio dialog replaces a camera picker that may be open for a lost camera.
         cancelRelink();
         openSourceDialog('audio-source');
       }}

@@ -1,6 +1,6 @@
 import type { StudioNotice } from '../../runtime';
 
-/** With the last layer of a guest the guest goes, and with that of an encoder its input. */
+/** Deleting the last layer of a guest removes the guest, and that of an encoder removes its input. */
 export type LastLayer = 'guest' | 'input';
 export type Removable = { name: string; remove: () => unknown; ends?: LastLayer };
 
@@ -39,7 +39,7 @@ export const failureNotice = (title: string, failure: unknown, usual: string): S
   acceptText: 'Close',
 });
 
-/** One after another, and one that fails does not keep the others. Gives what the operator has to be told. */
+/** Deletes the sources one after the other, even if some fail. Returns a notice about those that failed. */
 export const removeSources = async (sources: readonly Removable[]): Promise<StudioNotice | undefined> => {
   const failed: string[] = [];
   for (const { name, remove } of sources) {

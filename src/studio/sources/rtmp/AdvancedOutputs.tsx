@@ -63,7 +63,7 @@ const EncoderInput = () => {
   );
 };
 
-/** Servers of one's own: the program goes to them, or comes from them. */
+/** The operator's own RTMP servers, and the input for an encoder. */
 export const AdvancedOutputs = () => {
   const state = useStudio((whole) => whole);
   const { openBroadcastHub } = useDestinations().actions;

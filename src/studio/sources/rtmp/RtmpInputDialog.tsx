@@ -16,13 +16,13 @@ const SHOWS_COPIED_MS = 1200;
 const RENEWAL =
   'Your encoder disconnects until you enter the new key. The input also leaves your scenes; add it again.';
 
-/** Says nothing of how long the key is. */
+/** Hides the key. Its length shows only between 12 and 28 characters. */
 const hidden = (key: string): string => (key ? '•'.repeat(Math.min(28, Math.max(12, key.length))) : '');
 const nothing = () => {};
 
 type CredentialProps = { label: string; value: string; shown?: string; children?: ReactNode };
 
-/** What the operator takes from here into the encoder. */
+/** A value that the operator copies into the encoder. */
 const Credential = ({ label, value, shown = value, children }: CredentialProps) => {
   const [note, setNote] = useState('');
   const copy = async () => {
@@ -45,9 +45,9 @@ const Credential = ({ label, value, shown = value, children }: CredentialProps) 
 };
 
 type RtmpInputDialogProps = {
-  /** Nothing until the service has given one. */
+  /** Undefined until the service has created the input. */
   input: GuestRelay | undefined;
-  /** What arrives, once there is a picture. */
+  /** The encoder's picture, once it arrives. */
   picture: ReactNode;
   onRenewKey: () => void;
   onAdd: () => void;

@@ -14,14 +14,14 @@ import { FALLBACK_FONT_FAMILIES, loadLocalFontFamilies } from './fontFamilies';
 export type StyleEditing = {
   style: TextStyle;
   onStyle: (change: Partial<TextStyle>) => void;
-  /** Every value on a slider's way; `onStyle` follows where the hand lets go. */
+  /** Called with each value while a slider is dragged; `onStyle` follows at the end. */
   onSlide: (change: Partial<TextStyle>) => void;
 };
 
 const pixels = (value: number) => `${value}px`;
 const percent = (value: number) => `${Math.round(value * 100)}%`;
 
-/** What hands need. A project may hold values beyond; they stay until their slider is moved. */
+/** Useful ranges for dragging. A project may hold other values, which stay until their slider is moved. */
 const SLIDERS = {
   fontSize: { label: 'Size', min: 8, max: 400, step: 1, format: pixels },
   lineHeight: {
@@ -101,7 +101,7 @@ const WEIGHTS = TEXT_FONT_WEIGHTS.map((weight) => ({ value: String(weight), labe
 
 const Weight = ({ style, onStyle }: StyleEditing) => {
   const value = String(style.fontWeight);
-  // Without an entry of its own, a weight between two would show as the first.
+  // A weight that is not listed gets an entry, or the list would show the first one instead.
   const isListed = WEIGHTS.some((weight) => weight.value === value);
   return (
     <Select

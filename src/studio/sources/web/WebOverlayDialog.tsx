@@ -5,10 +5,10 @@ import type { WebOverlayDraft } from '../openDialog';
 
 type WebOverlayDialogProps = {
   editing?: WebSource | undefined;
-  /** What the dialog starts from, in place of the overlay's own settings. */
+  /** The first values of the dialog, in place of the overlay's own. */
   draft?: WebOverlayDraft | undefined;
   onTyped: (values: WebOverlayDraft) => void;
-  /** `isWanted`: nobody has closed the dialog since. */
+  /** `isWanted` returns false once the operator has closed the dialog. */
   onSubmit: (
     values: WebOverlayDraft,
     isWanted: () => boolean,
@@ -35,7 +35,7 @@ const valuesOf = (source: WebSource): WebOverlayDraft => ({
   interactive: source.interactive === true,
 });
 
-/** Give it a key of what it edits: another overlay starts it anew. */
+/** Pass the overlay's id as `key`, so that each overlay gets a new dialog. */
 export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
   const { editing, draft, onTyped, onSubmit, onReloadNow, onClose } = props;
   const [values, setValues] = useState(() => draft ?? (editing ? valuesOf(editing) : EMPTY));
@@ -55,7 +55,7 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
     setBusy(true);
     setError('');
     const { ok, message } = await onSubmit({ ...values, url: values.url.trim() }, isShown);
-    // Another dialog may be open by now.
+    // The operator may have opened another dialog meanwhile.
     if (!isShown()) return;
     setBusy(false);
     if (ok) onClose();

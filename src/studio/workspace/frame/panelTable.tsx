@@ -77,7 +77,13 @@ const ContributorStage = () => (
   </div>
 );
 const OWNERS: readonly PanelId[] = [
-  ...(['preview', 'destinations', 'vero-controls', 'stream-health', 'chat', 'audience', 'guest-room'] as const),
+  'preview',
+  'destinations',
+  'vero-controls',
+  'stream-health',
+  'chat',
+  'audience',
+  'guest-room',
 ];
 const inAnothersShow = (panels: DockPanelDescriptor[]): DockPanelDescriptor[] =>
   panels
