@@ -71,7 +71,7 @@ test('a panel that is moved by keys goes to the stack that faces it', () => {
     right: left + width,
     bottom: top + height,
   });
-  // Two columns: a tall one, and one of three rows of which the middle one is the largest.
+  // Two columns: a tall box, and three rows with the largest in the middle.
   const boxes = [box(0, 0, 100, 300), box(104, 0, 100, 48), box(104, 52, 100, 198), box(104, 254, 100, 46)] as const;
   const to = (from: number, edge: 'left' | 'right' | 'top' | 'bottom') =>
     nearestOnSide(boxes[from] ?? boxes[0], boxes, edge);

@@ -25,13 +25,13 @@ import { isWebinarShown } from './isWebinarShown';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
-/** What the makers of the Studio have for the operator. */
+/** Updates, support and news. */
 const useMakerEntries = (): MenuEntry[] => {
   const { updates, actions } = useNews();
   const support = useSupport();
   const isNew = useStore(updates, isUpdateWaiting);
   const answered = useStore(support.store, ({ tickets }) => countAnsweredTickets(tickets ?? []));
-  // No update is looked at during a show: it could only end it.
+  // An update would end the show.
   const isBusy = useStudio(isAtWork);
   const updateEntry: MenuEntry = {
     label: 'Updates',

@@ -10,7 +10,7 @@ const ASKED = {
   complete: { title: 'Your profile is not complete', text: `You can complete it afterwards. ${STAYS}` },
 };
 
-/** What the operator would be asked for at once, were nothing on air. */
+/** Announces a question that has to wait until the show is over. */
 export const AfterwardsNotice = ({ asks }: { asks: RegistrationGate }) => {
   const [closed, setClosed] = useState<RegistrationGate>();
   if (asks === 'studio' || asks === closed) return null;

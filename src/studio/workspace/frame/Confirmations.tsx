@@ -62,7 +62,7 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   );
 };
 
-/** The questions that stand before the end of a broadcast and before what is removed. */
+/** Asks before a broadcast ends or something is deleted. */
 export const Confirmations = () => {
   const confirmation = useStudioUiState((state) => state.confirmation);
   const question = useStudioUiState((state) => state.question);

@@ -9,7 +9,7 @@ import type { Confirmation } from '../../selection';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
-/** An open webinar goes on after the broadcast, and its production with it. */
+/** An open webinar continues after the broadcast, so its guests stay. */
 const guestsLost = (state: StudioState): string => {
   if (isWebinarOpen(state)) return '';
   const guests = state.relays.filter(
@@ -51,7 +51,7 @@ const endVeroConfirmation = (state: StudioState): Question => {
   };
 };
 
-/** What ends when the operator leaves the Studio; empty when nothing does. */
+/** What ends if the operator leaves the Studio; empty if nothing does. */
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [
     isBroadcasting(state) && 'your broadcast on every destination',
@@ -62,7 +62,7 @@ export const endedByLeaving = (state: StudioState): string => {
   return ended.length > 0 ? `This ends ${ended.join(' and ')}.` : '';
 };
 
-/** Undo cannot open a device again, so it brings back only what the production itself holds. */
+/** `undoable`: undo brings back only what the production stores. It cannot open a device. */
 const REMOVABLE = [
   { kind: 'camera', list: 'cameraSources', action: 'removeCamera', undoable: false },
   { kind: 'screen', list: 'screenShares', action: 'removeScreenShareSource', undoable: false },
@@ -79,9 +79,9 @@ type Removers = {
 type DeletableSource = {
   name: string;
   undoable: boolean;
-  /** What goes with the last layer of a guest, or of an encoder. */
+  /** What deleting the last layer of a guest or an encoder also does. */
   alsoEnds?: string | false;
-  /** May fail when a server has to agree. */
+  /** May fail if the server refuses. */
   remove: (removers: Removers) => unknown;
 };
 
@@ -117,15 +117,15 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
   return deletableGuestOf(state, selectionKey);
 };
 
-/** Deleting the scene that Vero shows puts another one there, unless a TAKE stands between. */
+/** The scene that Vero shows next, if deleting this one changes Vero without a TAKE. */
 const nextOnVero = (state: StudioState, sceneId: string, takenId: string): string | undefined =>
   isCanvasOnVero(state) && sceneId === state.activeScene && sceneId === takenId
     ? sceneAfterDeletion(state.scenes, sceneId, takenId)?.name
     : undefined;
 
 /**
- * Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile.
- * `takenId`: the scene on Vero.
+ * The text of a question; undefined if its subject is gone. It is read again while the question is open. `takenId` is
+ * the scene on Vero.
  */
 export const questionOf = (confirmation: Confirmation, state: StudioState, takenId: string): Question | undefined => {
   switch (confirmation.about) {

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** "Ctrl+Alt" and a key, as the browser reports it. */
+/** A press of a key with "Ctrl+Alt", as browsers report it. */
 const pressed = (held: string, code: string, key = ''): HotkeyPress => ({
   code,
   key,

@@ -20,7 +20,7 @@ const read = (tree: unknown, more = {}) =>
   normalizeWorkspaceLayout({ schemaVersion: 1, id: 'mine', name: 'Mine', tree, ...more });
 const monitors = stack('monitors', 'preview', 'program');
 
-/** "h(sources | v(chat, audio))": enough to see an arrangement. */
+/** Writes a tree as "h(sources | v(chat, audio))". */
 const drawn = (node: DockNode): string =>
   node.type === 'stack' ? node.panels.join('+') : `${node.axis[0]}(${node.children.map(drawn).join(' ')})`;
 

@@ -27,11 +27,14 @@ const readKnownCopy = (storage: LayoutStorage): KnownCopy => {
   }
 };
 
-/** A copy older than one that the service has confirmed: it was restored, and what it lacks was never deleted. */
+/**
+ * The service has an older copy than the one that it confirmed, so it was restored from a backup. Presets that it lacks
+ * were not deleted.
+ */
 const wentBack = (known: KnownCopy, writtenAt: string | null): boolean =>
   known.writtenAt !== null && writtenAt !== null && Date.parse(writtenAt) < Date.parse(known.writtenAt);
 
-/** A copy that a later version of the Studio wrote. Sending ours would destroy it. */
+/** A newer version of the Studio wrote this copy, and sending ours would destroy it. */
 const isFromLaterStudio = (copy: unknown): boolean => isRecord(copy) && Number(copy.schemaVersion) > 2;
 
 type Given = {
@@ -40,16 +43,15 @@ type Given = {
   accountScope: string;
   storage: LayoutStorage;
   getStore: () => WorkspaceLayoutStore;
-  /** Called when the service's copy has brought something new. */
+  /** Called when the service's copy had something new. */
   onMerged: (store: WorkspaceLayoutStore) => void;
-  /** What the service holds is known, and has been taken over. */
+  /** Called when the service's copy has been merged. */
   onAnswered: () => void;
 };
 
 /**
- * Keeps the service's copy of the layouts and this computer's copy together. Nothing is sent before the service has
- * said what it holds: another computer may have saved a preset meanwhile. What could not be sent differs from the
- * service's copy the next time, so it is sent then.
+ * Synchronizes the layouts of this computer with those on the service. It always reads first, since another computer
+ * may have saved a preset meanwhile. If sending fails, the copies still differ the next time, so it is sent then.
  */
 export const createLayoutSync = ({ service, token, accountScope, storage, getStore, onMerged, onAnswered }: Given) => {
   let isRunning = false;
@@ -60,7 +62,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     try {
       storage.setItem(KNOWN_KEY, JSON.stringify(known));
     } catch {
-      // Without it a deleted preset may come back, and none is lost.
+      // Without this record a deleted preset may return, but none is lost.
     }
   };
   const presetIdsOf = (store: WorkspaceLayoutStore) =>

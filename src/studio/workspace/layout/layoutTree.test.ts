@@ -26,7 +26,7 @@ const columns = (weights: number[], ...children: DockNode[]): SplitNode => ({
   children,
 });
 
-/** "h(0.5 chat, 0.5 audio+scenes)" with the chosen tab in capitals. */
+/** Writes a tree as "h(0.5 chat, 0.5 audio+scenes)", with the selected tab in capitals. */
 const drawn = (node: DockNode | undefined): string => {
   if (!node) return 'nothing';
   if (node.type === 'stack')

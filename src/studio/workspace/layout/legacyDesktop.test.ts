@@ -5,7 +5,7 @@ import { legacyFloatingRect, migrateLegacyWorkspace, migrateLegacyWorkspaceList 
 const options = { now: 5000, viewport: { width: 1000, height: 500 } };
 const shown = { visible: true };
 
-/** The panels of each column; a column of a split names its parts with a slash between them. */
+/** The panels of each column. A slash separates the parts of a split column. */
 const columnsOf = (value: unknown): string[] => {
   const { tree } = migrateLegacyWorkspace(value, options);
   const columns = tree.type === 'split' && tree.axis === 'horizontal' ? tree.children : [tree];

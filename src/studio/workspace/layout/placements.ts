@@ -21,7 +21,7 @@ const readPlacement = (value: unknown): PanelRestoreAnchor | undefined => {
   };
 };
 
-/** Where each hidden panel stood. */
+/** The place of each hidden panel before it was hidden. */
 export const readPlacements = (storage: LayoutStorage): Placements => {
   const placements: Placements = {};
   try {
@@ -32,7 +32,7 @@ export const readPlacements = (storage: LayoutStorage): Placements => {
       if (panel && placement) placements[panel] = placement;
     }
   } catch {
-    // Hidden panels then come back at their usual place.
+    // Hidden panels then return to their usual place.
   }
   return placements;
 };
@@ -41,6 +41,6 @@ export const savePlacements = (storage: LayoutStorage, placements: Placements): 
   try {
     storage.setItem(PLACEMENTS_KEY, JSON.stringify(placements));
   } catch {
-    // As above.
+    // Hidden panels then return to their usual place.
   }
 };

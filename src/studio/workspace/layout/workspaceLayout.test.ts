@@ -20,7 +20,7 @@ const createStorage = () => {
   };
 };
 
-/** The service's copy. `isUp` false: nobody answers; `isReadable` false: only what is sent arrives. */
+/** A small service. `isUp` false: it does not answer. `isReadable` false: it only accepts what is sent. */
 const createService = () => {
   const service = {
     isUp: true,
@@ -135,7 +135,7 @@ test('after a failed load a drag does not overwrite what another computer has sa
   await settle();
   expect(presetNames(workspace)).toEqual(['Theirs']);
   expect(JSON.stringify(service.layout)).toContain('Theirs');
-  // The drag was the last thing that anybody did.
+  // Nothing else is changed after the drag.
   expect(shown(workspace).tree).toMatchObject({ weights: [0.25, 0.5, 0.25] });
 });
 
@@ -256,7 +256,7 @@ test('a panel is never lost in a tree that has become too deep', async () => {
   const workspace = await start({ remoteContributionInvites: true });
   for (const panelId of ['audience', 'guest-room'] as const) workspace.togglePanel(panelId);
   const panels = layoutPanelIds(shown(workspace).tree);
-  // Each panel beside or below the one before it.
+  // Puts each panel beside or below the one before it.
   for (const [index, panelId] of panels.entries()) {
     const before = layoutStacks(shown(workspace).tree).find((stack) =>
       stack.panels.includes(panels[index - 1] ?? panelId),

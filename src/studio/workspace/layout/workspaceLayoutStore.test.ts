@@ -38,7 +38,7 @@ test('the same displays are recognised, whatever they are called and in whicheve
     displayCount: 1,
     scaleFactors: [1],
   });
-  // Without a primary display the leftmost one counts.
+  // Without a primary display, the leftmost one counts.
   expect(summarizeDisplays([monitor, laptop]).primaryWorkArea).toEqual(laptop.bounds);
 });
 

@@ -14,7 +14,7 @@ import { useManagerPlace } from './useManagerPlace';
 
 type Props = { panels: DockPanels; returnFocusRef: RefObject<HTMLElement | null> };
 
-/** Not modal: the operator arranges the dock behind it and watches the result. It is drawn while it is open. */
+/** Not modal, so that the operator can arrange the dock behind it. */
 export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
   const service = useWorkspaceLayout();
   const { layout, activePresetId, userPresets, customizing } = useWorkspaceLayoutState((state) => state);
@@ -32,7 +32,7 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
   };
   useEscapeToClose(true, close, { isActive: () => frame.current?.contains(document.activeElement) ?? false });
   useEffect(() => frame.current?.querySelector<HTMLElement>('header > :last-child')?.focus(), []);
-  // A preset ends customising; here it goes on.
+  // Choosing a preset ends customizing, but it continues while this window is open.
   useEffect(() => {
     if (!customizing) service.beginCustomize();
   }, [service, customizing]);

@@ -29,13 +29,13 @@ const keepPlace = (place: Place | undefined) => {
     if (place) localStorage.setItem(KEY, JSON.stringify(place));
     else localStorage.removeItem(KEY);
   } catch {
-    // It then opens where it was before.
+    // The window then opens at its former place.
   }
 };
 
 const styleOf = ({ x, y }: Place) => ({ left: `${x}px`, top: `${y}px` });
 
-/** Where the operator has put the window: kept for the account, and always inside the page. */
+/** The place of the window, saved for the account and always inside the page. */
 export const useManagerPlace = (frame: RefObject<HTMLElement | null>, isFolded: boolean) => {
   const [place, setPlace] = useState(readPlace);
   const inside = (wanted: Place): Place => {
@@ -55,7 +55,7 @@ export const useManagerPlace = (frame: RefObject<HTMLElement | null>, isFolded: 
   const move = (press: PointerEvent) => {
     const { current } = frame;
     if (!current || press.button !== 0 || (press.target as Element).closest('button, input')) return;
-    // Dialogs are moved in another way, which forgets their place.
+    // Keeps the page from moving it like other dialogs, whose place is not saved.
     press.preventDefault();
     const { left, top } = current.getBoundingClientRect();
     let latest = inside({ x: left, y: top });

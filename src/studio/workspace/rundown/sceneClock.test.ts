@@ -10,7 +10,7 @@ import { createSceneClock, nextSceneOf } from './sceneClock';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Scenes "a" to "c" of 5 s each on two screens, with "a" on the canvas and nothing on Vero. */
+/** Scenes "a" to "c" of 5 s each with two screens. "a" is on the canvas and nothing on Vero. */
 const productionWith = (fields: Partial<StudioState> = {}) => {
   const store = createStore(createDefaultStudioState(null));
   const page = new EventTarget() as Window;
@@ -76,7 +76,7 @@ test('the show moves on when a time is over, once each, and stays on the last sc
   show.toggleSceneClock();
   await show.pass(4.9);
   expect(show.taken).toEqual(['cut a']);
-  // What stands on Preview by then is not what comes next.
+  // The scene that is on Preview by then is not the next one.
   show.setActiveScene('c');
   await show.pass(30);
   expect(show.taken).toEqual(['cut a', 'fade b', 'fade c']);

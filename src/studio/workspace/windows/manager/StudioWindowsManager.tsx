@@ -14,7 +14,7 @@ const displayOptionLabel = ({ id, label, workArea, primary, internal }: StudioDi
   return [label || `Display ${id}`, `${workArea.width}×${workArea.height}`, kind].join(' · ');
 };
 
-/** The chosen display, or the primary one when that has gone. */
+/** Watches the chosen display. If it is unplugged, the primary one is chosen. */
 const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefined) => void) => {
   const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
   const isThere = displays.some(({ id }) => id === chosenId);
@@ -56,7 +56,7 @@ const Placement = ({ selection: { displayId, mode, alwaysOnTop }, displays, choo
   </>
 );
 
-/** Every display becomes a part of the desk: what opens where, and what is open. */
+/** Opens Studio windows on any display, and lists those that are open. */
 export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const studioWindows = useStudioWindows();
   const [selection, setSelection] = useState(() => loadWindowManagerSelection(localStorage));
@@ -71,7 +71,7 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
     saveWindowManagerSelection(localStorage, next);
   };
   const displays = useDisplayChoice(displayId, (now) => {
-    // What was to fill another display would cover the controls on this one.
+    // Not in full screen: the window would cover the controls on this display.
     choose({ displayId: now?.id ?? '', ...(displayId && { mode: 'windowed' }) });
     if (displayId && now) setMessage(`The selected display disconnected. Studio moved the target to ${now.label}.`);
   });

@@ -4,7 +4,7 @@ import type { DetachableSurface } from '../../layout/surfaces';
 
 const KEY = 'varnelo-studio-window-manager-selection-v1';
 
-/** What the operator has chosen for the next window. */
+/** The operator's choices for the next window. */
 export type WindowSelection = {
   surface: DetachableSurface;
   displayId: string;
@@ -17,7 +17,7 @@ export const loadWindowManagerSelection = (storage: Pick<Storage, 'getItem'>): W
   try {
     stored = (JSON.parse(storage.getItem(KEY) ?? '') ?? {}) as Record<string, unknown>;
   } catch {
-    // Then as at the first time.
+    // Starts with the defaults.
   }
   const { surface, displayId, mode, alwaysOnTop } = stored;
   return {
@@ -32,6 +32,6 @@ export const saveWindowManagerSelection = (storage: Pick<Storage, 'setItem'>, se
   try {
     storage.setItem(KEY, JSON.stringify(selection));
   } catch {
-    // It lasts until the Studio is closed.
+    // The choice then lasts until the Studio closes.
   }
 };
