@@ -15,6 +15,8 @@ export type CaptureRequest = {
   id: string;
   generation: number;
   stage: (stage: CaptureStage, detail?: string) => void;
+  /** Logs the last stage, and that the request is disposed of. */
+  end: (stage: CaptureStage, detail?: string, left?: string) => void;
   currentStage: () => CaptureStage | undefined;
   isOpen: () => boolean;
   /** It has asked for a capture and has no answer yet, even if nobody waits for it any more. */
@@ -34,12 +36,17 @@ export const createCaptureJournal = (addLog: (line: string) => void) => {
       const generation = ++begun;
       const id = `cap-${generation}`;
       const stages: CaptureStage[] = [];
+      const pass = (stage: CaptureStage, said?: string) => {
+        stages.push(stage);
+        addLog(`[capture-req ${id} gen=${generation}] stage=${stage}${said ? ` ${said}` : ''}`);
+      };
       const request: CaptureRequest = {
         id,
         generation,
-        stage: (stage, said) => {
-          stages.push(stage);
-          addLog(`[capture-req ${id} gen=${generation}] stage=${stage}${said ? ` ${said}` : ''}`);
+        stage: pass,
+        end: (stage, said, left) => {
+          pass(stage, said);
+          pass('disposed', left);
         },
         currentStage: () => stages.at(-1),
         isOpen: () => !stages.some((stage) => TERMINAL.includes(stage)),

@@ -45,9 +45,7 @@ export const createScreenPicker = (given: Given) => {
       relink.cancelRelink();
       return;
     }
-    const older = session.takeRequest();
-    older?.stage('invalidated', 'superseded by a new Add Screen request');
-    older?.stage('disposed');
+    session.takeRequest()?.end('invalidated', 'superseded by a new Add Screen request');
     const request = journal.begin('add-button-clicked', `kind=${kind}`);
     request.stage('renderer-request-started');
     session.advance();
@@ -66,8 +64,7 @@ export const createScreenPicker = (given: Given) => {
       const names = first.length > 0 ? first : await desktop.listSourceNames();
       const screenSources = names.map((source) => ({ ...source, thumbnail: '', appIcon: '' }));
       if (!isCurrent()) {
-        request.stage('invalidated', 'superseded by a newer open/close');
-        request.stage('disposed');
+        request.end('invalidated', 'superseded by a newer open/close');
         return;
       }
       session.hold(request);
@@ -75,8 +72,7 @@ export const createScreenPicker = (given: Given) => {
       request.stage('picker-opened', `sources=${screenSources.length}`);
       addLog(`[screen] choose ${kind === 'gameCapture' ? 'a window/game' : 'a screen or window'} to share.`);
     } catch (error) {
-      request.stage('picker-cancelled', messageOf(error, 'enumeration failed'));
-      request.stage('disposed');
+      request.end('picker-cancelled', messageOf(error, 'enumeration failed'));
       addLog(`[screen] ${messageOf(error, 'failed to open source picker')}`);
       relink.cancelRelink();
       session.hidePicker();
@@ -102,9 +98,7 @@ export const createScreenPicker = (given: Given) => {
       closeScreenPicker: () => {
         session.advance();
         relink.cancelRelink();
-        const request = session.takeRequest();
-        request?.stage('picker-cancelled', 'picker closed without a selection');
-        request?.stage('disposed');
+        session.takeRequest()?.end('picker-cancelled', 'picker closed without a selection');
         session.hidePicker();
       },
       /** The first choice closes the picker, and a second one is ignored. */

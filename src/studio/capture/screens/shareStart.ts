@@ -63,8 +63,7 @@ export const createShareStart = (given: Given) => {
     try {
       const display = await withCaptureDeadline(capture, CAPTURE_DEADLINE_MS, (outcome) => {
         const settled = outcome === 'rejected' ? 'video-capture-rejected' : 'video-capture-resolved';
-        request.stage(settled, `LATE settle after timeout: ${outcome} (discarded)`);
-        request.stage('disposed', 'nothing retained');
+        request.end(settled, `LATE settle after timeout: ${outcome} (discarded)`, 'nothing retained');
       });
       return noteResolved(request, display);
     } catch (error) {
@@ -108,10 +107,8 @@ export const createShareStart = (given: Given) => {
   const reportFailure = (request: CaptureRequest, error: unknown) => {
     const stage = request.currentStage();
     addLog(`[screen] ${messageOf(error, 'screen share cancelled')} (request ${request.id} failed at stage=${stage})`);
-    if (request.isOpen()) {
-      request.stage('video-capture-rejected', messageOf(error, 'capture failed'));
-      request.stage('disposed', 'capture failed; nothing retained');
-    }
+    if (request.isOpen())
+      request.end('video-capture-rejected', messageOf(error, 'capture failed'), 'capture failed; nothing retained');
     void resetHost(`capture rejected at ${stage} before grant consumed`);
     if (isUserCancelledCapture(error)) addLog('[screen] picker closed without a selection.');
     else notices.showNoticeModal(SCREEN_NOTICES.unavailable);
@@ -126,8 +123,7 @@ export const createShareStart = (given: Given) => {
     const audio = display.stream.getAudioTracks().length;
     if (video === 0) {
       display.stop();
-      request.stage('tracks-returned', 'no video track - stream stopped');
-      request.stage('disposed', 'no video track');
+      request.end('tracks-returned', 'no video track - stream stopped', 'no video track');
       addLog('[screen] the selected source produced no video track.');
       notices.showNoticeModal(SCREEN_NOTICES.noPicture);
       return;
@@ -135,16 +131,14 @@ export const createShareStart = (given: Given) => {
     request.stage('tracks-returned', `video=${video} audio=${audio}`);
     if (!isCurrent()) {
       display.stop();
-      request.stage('invalidated', 'superseded by a newer picker action; stale capture stopped');
-      request.stage('disposed');
+      request.end('invalidated', 'superseded by a newer picker action; stale capture stopped');
       addLog('[screen] selection superseded by a newer picker action; discarded a stale capture.');
       return;
     }
     const identity = sourceId ? { desktopSourceId: sourceId, desktopSourceName: nameOf(sourceId) } : {};
     const id = shares.place(shares.register(display, identity), kind, slot);
     request.stage('stream-registered', `shareId=${id}`);
-    request.stage('completed');
-    request.stage('disposed', 'request fully disposed; runtime owns the stream');
+    request.end('completed', undefined, 'request fully disposed; runtime owns the stream');
     const name = store.getState().screenShares.find((share) => share.id === id)?.name ?? id;
     const path = sourceId ? `helper-${type}` : 'getDisplayMedia';
     addLog(

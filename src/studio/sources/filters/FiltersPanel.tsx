@@ -4,7 +4,7 @@ import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { Button, DialogHead, EmptyState, useEscapeToClose, useFocusReturn, usePopover } from '../../../ui';
 import { addSourceFilter, FILTER_CATALOGUE, filterCatalogEntry, MOST_FILTERS } from '../../filters';
 import { type ChainEditing, FilterRow } from './FilterRow';
-import { clampPanelPosition, readPanelPosition, writePanelPosition } from './panelPosition';
+import { clampPanelPosition, panelPosition } from './panelPosition';
 
 type FiltersPanelProps = ChainEditing & { title: string; isLocked: boolean; onClose: () => void };
 
@@ -13,7 +13,7 @@ const useKeptPosition = () => {
   const panel = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
     const element = panel.current;
-    const kept = readPanelPosition(localStorage);
+    const kept = panelPosition.load(localStorage);
     if (!element || !kept) return;
     const { offsetWidth: width, offsetHeight: height } = element;
     const { x, y } = clampPanelPosition(kept, { width, height }, { width: innerWidth, height: innerHeight });
@@ -21,7 +21,7 @@ const useKeptPosition = () => {
   }, []);
   const keepPosition = () => {
     const { x = 0, y = 0 } = panel.current?.getBoundingClientRect() ?? {};
-    if (panel.current?.style.translate) writePanelPosition(localStorage, { x, y });
+    if (panel.current?.style.translate) panelPosition.save(localStorage, { x, y });
   };
   return { panel, keepAfterDrag: () => window.addEventListener('pointerup', keepPosition, { once: true }) };
 };

@@ -1,6 +1,7 @@
-const KEY = 'varnelo-filters-panel-position-v1';
+import { fieldsOf } from '../../../../bridge/reading';
+import { keptValue } from '../../runtime';
 
-export type Point = { x: number; y: number };
+type Point = { x: number; y: number };
 type Size = { width: number; height: number };
 
 /** At least this much of the panel stays in the window, so that it can always be moved back. */
@@ -14,19 +15,7 @@ export const clampPanelPosition = ({ x, y }: Point, panel: Size, window: Size): 
 });
 
 /** Undefined until the panel has been moved. */
-export const readPanelPosition = (storage: Storage): Point | undefined => {
-  try {
-    const { x, y } = JSON.parse(storage.getItem(KEY) ?? '{}');
-    return Number.isFinite(x) && Number.isFinite(y) ? { x, y } : undefined;
-  } catch {
-    return undefined;
-  }
-};
-
-export const writePanelPosition = (storage: Storage, { x, y }: Point): void => {
-  try {
-    storage.setItem(KEY, JSON.stringify({ x, y }));
-  } catch {
-    // The panel then opens at its usual place.
-  }
-};
+export const panelPosition = keptValue('varnelo-filters-panel-position-v1', (stored): Point | undefined => {
+  const { x, y } = fieldsOf(stored);
+  return typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined;
+});

@@ -4,7 +4,7 @@ import type { StudioNotice } from '../../runtime';
 export type LastLayer = 'guest' | 'input';
 export type Removable = { name: string; remove: () => unknown; ends?: LastLayer };
 
-const WHAT_ENDS = {
+export const WHAT_ENDS = {
   guest: 'This removes them from the show. Their link will not let them back in.',
   input: 'Its server and stream key will stop working.',
 };

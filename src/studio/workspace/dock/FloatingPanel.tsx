@@ -9,9 +9,9 @@ import {
   useState,
 } from 'react';
 import { Icon, IconButton } from '../../../ui';
+import { clamp } from '../../composition';
 import type { FloatingRect } from '../layout/layoutModel';
 import type { PanelId } from '../layout/panels';
-import { clamp } from '../layout/reading';
 import { useDock } from './dockContext';
 import { PanelPlace } from './PanelPlace';
 

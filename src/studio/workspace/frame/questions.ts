@@ -6,6 +6,7 @@ import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen
 import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 import type { Confirmation } from '../../selection';
+import { type LastLayer, WHAT_ENDS } from '../../sources';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
@@ -79,8 +80,8 @@ type Removers = {
 type DeletableSource = {
   name: string;
   undoable: boolean;
-  /** What deleting the last layer of a guest or an encoder also does. */
-  alsoEnds?: string | false;
+  /** Deleting the last layer of a guest or an encoder also removes the guest or the input. */
+  ends?: LastLayer | false;
   /** May fail if the server refuses. */
   remove: (removers: Removers) => unknown;
 };
@@ -97,11 +98,7 @@ const deletableGuestOf = (
   return {
     name,
     undoable: false,
-    alsoEnds:
-      isLast &&
-      (isEncoder
-        ? 'will be deleted. Its server and stream key will stop working.'
-        : 'will be removed from the show. Their link will not let them back in.'),
+    ends: isLast && (isEncoder ? 'input' : 'guest'),
     remove: ({ guests }) => (isLast ? guests.revokeRemoteCameraSlot(relayId) : guests.removeRemoteSource(id)),
   };
 };
@@ -140,9 +137,7 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
       const paste = isCut ? ' Paste adds it again.' : '';
       return {
         title: isCut ? 'Cut source?' : 'Delete source?',
-        text: source.alsoEnds
-          ? `“${source.name}” ${source.alsoEnds}`
-          : `“${source.name}” will be deleted from the canvas. ${undo}${paste}`,
+        text: `“${source.name}” will be deleted from the canvas. ${source.ends ? WHAT_ENDS[source.ends] : undo + paste}`,
         acceptText: isCut ? 'Cut' : 'Delete',
         declineText: 'Keep',
       };

@@ -1,6 +1,7 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { fnv1aHash } from '../../../fnv1aHash';
-import { clamp, finiteOr, wholeOr } from './reading';
+import { clamp } from '../../composition';
+import { finiteOr, wholeOr } from './reading';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
 

@@ -1,6 +1,6 @@
+import { clamp } from '../../composition';
 import { type DockNode, type FloatingRect, normalizeSplitWeights, type StackNode } from './layoutModel';
 import type { DropEdge } from './layoutTree';
-import { clamp } from './reading';
 
 /** The side of a stack to which a panel is dropped. In the middle third, both across and down, it becomes a tab. */
 export const dropEdgeAt = (x: number, y: number, width: number, height: number, barHeight = 0): DropEdge => {

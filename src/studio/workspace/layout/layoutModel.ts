@@ -1,6 +1,7 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
+import { clamp } from '../../composition';
 import { type PanelId, readPanelId, requiredPanelIds } from './panels';
-import { clamp, finiteOr, plainText, wholeOr } from './reading';
+import { finiteOr, plainText, wholeOr } from './reading';
 
 export type StackNode = {
   type: 'stack';

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
-import { type KnownCopy, mergeWorkspaceLayoutStores, nothingKnown } from './mergeStores';
+import { keptValue, textsOf } from '../../runtime';
+import { type KnownCopy, mergeWorkspaceLayoutStores } from './mergeStores';
 import {
   emptyWorkspaceLayoutStore,
   isWorkspaceLayoutStore,
@@ -9,23 +10,15 @@ import {
   type WorkspaceLayoutStore,
 } from './workspaceLayoutStore';
 
-const KNOWN_KEY = 'varnelo.workspace.synced.v1';
-
-const textsOf = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
-
-const readKnownCopy = (storage: LayoutStorage): KnownCopy => {
-  try {
-    const stored = fieldsOf(JSON.parse(storage.getItem(KNOWN_KEY) ?? 'null'));
-    return {
-      presetIds: textsOf(stored.presetIds),
-      deletedPresetIds: textsOf(stored.deletedPresetIds),
-      writtenAt: typeof stored.writtenAt === 'string' ? stored.writtenAt : null,
-    };
-  } catch {
-    return nothingKnown;
-  }
-};
+/** Without this record a deleted preset may return, but none is lost. */
+const keptKnowledge = keptValue('varnelo.workspace.synced.v1', (stored): KnownCopy => {
+  const { presetIds, deletedPresetIds, writtenAt } = fieldsOf(stored);
+  return {
+    presetIds: textsOf(presetIds),
+    deletedPresetIds: textsOf(deletedPresetIds),
+    writtenAt: typeof writtenAt === 'string' ? writtenAt : null,
+  };
+});
 
 /**
  * The service has an older copy than the one that it confirmed, so it was restored from a backup. Presets that it lacks
@@ -58,13 +51,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
   let isWanted = false;
   let isDisposed = false;
 
-  const remember = (known: KnownCopy) => {
-    try {
-      storage.setItem(KNOWN_KEY, JSON.stringify(known));
-    } catch {
-      // Without this record a deleted preset may return, but none is lost.
-    }
-  };
+  const remember = (known: KnownCopy) => keptKnowledge.save(storage, known);
   const presetIdsOf = (store: WorkspaceLayoutStore) =>
     (store.accounts[accountScope]?.userPresets ?? []).map(({ id }) => id);
 
@@ -77,7 +64,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     if (isLate() || !loaded.ok || isFromLaterStudio(loaded.layout)) return;
     const hasCopy = isWorkspaceLayoutStore(loaded.layout);
     const remote = hasCopy ? normalizeWorkspaceLayoutStore(loaded.layout) : emptyWorkspaceLayoutStore();
-    const before = readKnownCopy(storage);
+    const before = keptKnowledge.load(storage);
     const isRestored = !hasCopy || wentBack(before, loaded.updatedAt);
     const known = isRestored ? { ...before, presetIds: [] } : before;
     const local = getStore();
@@ -91,7 +78,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     const saved = await service.save({ token: given, layout: sent });
     if (isLate() || !saved.ok) return;
     const held = presetIdsOf(sent);
-    const deletedSince = readKnownCopy(storage).deletedPresetIds.filter((id) => held.includes(id));
+    const deletedSince = keptKnowledge.load(storage).deletedPresetIds.filter((id) => held.includes(id));
     remember({ presetIds: held, deletedPresetIds: deletedSince, writtenAt: saved.updatedAt });
   };
 
@@ -109,7 +96,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
   return {
     synchronise,
     presetDeleted: (id: string) => {
-      const known = readKnownCopy(storage);
+      const known = keptKnowledge.load(storage);
       remember({ ...known, deletedPresetIds: [...known.deletedPresetIds, id] });
     },
     dispose: () => {

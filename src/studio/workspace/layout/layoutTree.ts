@@ -1,5 +1,6 @@
 /** The operator's changes to the tree of a layout. Each returns a new tree. */
 
+import { clamp } from '../../composition';
 import {
   type DockNode,
   layoutStacks,
@@ -9,7 +10,6 @@ import {
   type StackNode,
 } from './layoutModel';
 import { type PanelId, panelDefinition } from './panels';
-import { clamp } from './reading';
 
 export type SplitEdge = 'left' | 'right' | 'top' | 'bottom';
 export type DropEdge = SplitEdge | 'center';

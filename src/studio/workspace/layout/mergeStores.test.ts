@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { normalizeWorkspaceLayout } from './layoutModel';
-import { mergeWorkspaceLayoutStores, nothingKnown } from './mergeStores';
+import { type KnownCopy, mergeWorkspaceLayoutStores } from './mergeStores';
 import { normalizeWorkspaceLayoutStore, type WorkspaceLayoutStore } from './workspaceLayoutStore';
+
+const nothingKnown: KnownCopy = { presetIds: [], deletedPresetIds: [], writtenAt: null };
 
 /** The presets and display profiles of a copy, with the time of their last change: `{ news: 3 }`. */
 type Held = { presets?: Record<string, number>; profiles?: Record<string, number> };

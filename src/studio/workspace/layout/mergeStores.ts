@@ -10,8 +10,6 @@ export type KnownCopy = {
   writtenAt: string | null;
 };
 
-export const nothingKnown: KnownCopy = { presetIds: [], deletedPresetIds: [], writtenAt: null };
-
 type Copies = { local: WorkspaceLayoutStore; remote: WorkspaceLayoutStore; accountScope: string; known: KnownCopy };
 
 /**

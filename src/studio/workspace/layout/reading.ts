@@ -1,8 +1,5 @@
 /** Helpers for values from storage, from the service or from another version of the Studio. */
 
-export const clamp = (value: number, lowest: number, highest: number): number =>
-  Math.min(highest, Math.max(lowest, value));
-
 export const finiteOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback;
 

@@ -14,7 +14,7 @@ import { createLayoutSync } from './layoutSync';
 import { findPanelRestoreAnchor, type PanelMove } from './layoutTree';
 import { importLegacyDesktopWorkspaces } from './legacyImport';
 import { isPanelAvailable, listPanelDefinitions, type PanelId, panelDefinition } from './panels';
-import { readPlacements, savePlacements } from './placements';
+import { keptPlacements } from './placements';
 import { userPresetId } from './presets';
 import {
   ANONYMOUS_SCOPE,
@@ -74,7 +74,7 @@ export const createWorkspaceLayout = (given: Given) => {
     .map(({ id }) => id);
 
   let stored = loadWorkspaceLayoutStore(storage);
-  let placements = readPlacements(storage);
+  let placements = keptPlacements.load(storage);
   let display = summarizeDisplays(browserDisplayList(page), 'browser-primary');
   /** Nothing is saved until the host has reported the real displays. */
   let isDisplayConfirmed = !bridge.windows?.listDisplays;
@@ -174,7 +174,7 @@ export const createWorkspaceLayout = (given: Given) => {
     const placement = findPanelRestoreAnchor(current().tree, panelId);
     if (placement && panelDefinition(panelId).hideable) {
       placements = { ...placements, [panelId]: placement };
-      if (!isAnonymous) savePlacements(storage, placements);
+      if (!isAnonymous) keptPlacements.save(storage, placements);
     }
     rearrange(edits.hidePanel(current(), panelId));
   };

@@ -2,11 +2,11 @@ import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip } from '../../../ui';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 import { useStudioUi } from '../../selection';
+import { counted } from '../rundown/sceneList';
 
 const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
 const receivingCount = ({ destinations, veroDestinationIds }: StudioState): number =>
   destinations.filter(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id)).length;
-const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 type StatusProps = { label: string; detail: string; isLive: boolean; isWaiting?: boolean };
 

@@ -7,7 +7,7 @@ import { useStore } from '../../../runtime';
 import { windowOf, windowRows } from '../../frame/surfaceTable';
 import { useStudioWindows } from '../studioWindows';
 import { OpenWindows } from './OpenWindows';
-import { loadWindowManagerSelection, saveWindowManagerSelection, type WindowSelection } from './selection';
+import { keptSelection, type WindowSelection } from './windowSelection';
 
 const displayOptionLabel = ({ id, label, workArea, primary, internal }: StudioDisplay): string => {
   const kind = primary ? 'Primary' : internal ? 'Built-in' : 'External';
@@ -59,7 +59,7 @@ const Placement = ({ selection: { displayId, mode, alwaysOnTop }, displays, choo
 /** Opens Studio windows on any display, and lists those that are open. */
 export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const studioWindows = useStudioWindows();
-  const [selection, setSelection] = useState(() => loadWindowManagerSelection(localStorage));
+  const [selection, setSelection] = useState(() => keptSelection.load(localStorage));
   const [message, setMessage] = useState('');
   const [isOpening, setOpening] = useState(false);
   const { surface, displayId, mode, alwaysOnTop } = selection;
@@ -68,7 +68,7 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const choose = (fields: Partial<WindowSelection>) => {
     const next = { ...selection, ...fields };
     setSelection(next);
-    saveWindowManagerSelection(localStorage, next);
+    keptSelection.save(localStorage, next);
   };
   const displays = useDisplayChoice(displayId, (now) => {
     // Not in full screen: the window would cover the controls on this display.
