@@ -176,15 +176,15 @@ export const createProjects = ({
   };
 
   /** The missing source that the operator is fixing in its own dialog. The projects dialog opens again afterwards. */
-  let mending: { id: string; sceneId: string } | undefined;
+  let fixing: { id: string; sceneId: string } | undefined;
   const stop = watchFields(store, ['cameraSources', 'screenShares', 'imageLayers', 'mediaSources'], (state) => {
-    if (!mending) return;
-    const { id, sceneId } = mending;
+    if (!fixing) return;
+    const { id, sceneId } = fixing;
     const missing = missingSources(state);
     // If the operator has opened another scene, the dialog stays closed and out of their way.
     const isOtherScene = state.activeScene !== sceneId;
     if (!isOtherScene && missing.some(({ source }) => source.id === id)) return;
-    mending = undefined;
+    fixing = undefined;
     if (!isOtherScene && missing.length > 0 && !isLive()) patch(projects, { isOpen: true });
   });
 
@@ -204,8 +204,8 @@ export const createProjects = ({
       closeProjects: () => patch(projects, { isOpen: false }),
       closeProject: () => patch(projects, { current: null, selectedPresetId: '', error: '', info: '' }),
       /** Closes the projects dialog, so that the caller can open the one that fixes this source. */
-      mendMissing: ({ source }: MissingSource) => {
-        mending = { id: source.id, sceneId: store.getState().activeScene };
+      fixMissing: ({ source }: MissingSource) => {
+        fixing = { id: source.id, sceneId: store.getState().activeScene };
         patch(projects, { isOpen: false });
       },
 

@@ -295,7 +295,7 @@ const likeIn = <Field extends keyof StudioState>(saved: UnknownRecord, fields: r
     fields.filter((field) => typeof saved[field] === type && saved[field] !== Infinity).map((f) => [f, saved[f]]),
   ) as Partial<Pick<StudioState, Field>>;
 
-/** Cameras and screens of a preset stay closed until the operator chooses them, whoever made the preset. */
+/** Cameras and screens of a preset stay closed until the operator chooses them, even if they made the preset themselves. */
 const waiting = <Source extends CameraSource | ScreenSource>(source: Source): Source => ({
   ...source,
   unresolved: true,

@@ -31,7 +31,7 @@ const cutName = (name: string): string => {
 /** A project's name is also the name of its folder, so it must be valid on every system. */
 export const sanitizeProjectName = (name: string): string => {
   const allowed = name
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file system takes them.
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file system accepts them.
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/^[. ]+/, '');

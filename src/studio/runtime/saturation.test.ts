@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { watchSaturation } from './saturation';
 
-test('a computer is saturated from 92 % on, until it has had a rest, and each is told once', () => {
+test('an overload begins at 92 %, ends after a rest, and each is logged once', () => {
   const lines: string[] = [];
   let report = (_load: { systemCpuPercent: number; cores: number }) => {};
   const onSystemCpu = (listener: typeof report) => {

@@ -121,7 +121,7 @@ const tellOfWebinar = (store: Store<StudioState>, tell: Tell) => {
 
 type Given = { store: Store<StudioState>; isLoadingPreset: () => boolean; tell: Tell };
 
-/** Reports what changes in the state, whoever has caused it. */
+/** Reports changes of the state, whatever caused them. */
 export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
   let lastShow = '';
   let { system } = store.getState();

@@ -82,7 +82,7 @@ test.each<Case>([
   expect(heard && [heard.name, heard.props]).toEqual(meaning);
 });
 
-test('a broadcast is asked for when the button is pressed, not when it is on air', () => {
+test('the request for a broadcast counts when the button is pressed, not when it is on air', () => {
   const press = { areaName: 'broadcast', action: 'toggleVero', given: [] };
   expect(meaningOf({ ...press, before: state }, state)?.name).toBe('vero.requested');
   expect(meaningOf({ ...press, before: { ...state, isVero: true } }, state)?.name).toBe('vero.stopRequested');

@@ -6,7 +6,7 @@ import { listMediaDevices, newIdOfOutput, pickDeviceId, scannedFields } from './
 const microphone = (deviceId: string, groupId: string, label = deviceId) =>
   ({ deviceId, groupId, label, kind: 'audioinput' }) as const;
 
-test('a device is listed once, under a name', () => {
+test('each device is listed once, with a name', () => {
   const { microphones, cameras } = listMediaDevices([
     microphone('default', 'desk'),
     microphone('communications', 'desk'),

@@ -64,7 +64,7 @@ test('steady bars are cut away after two looks, and the box keeps its width', as
   expect(share()?.crop).toBeDefined();
 });
 
-test('the next film, which fills the window, is seen whole again, and a fade to black changes nothing', async () => {
+test('a film that fills the window is uncovered again, and a fade to black changes nothing', async () => {
   const black = pictureWith({ x: 0, y: 0, w: 0, h: 0 });
   const film = pictureWith({ x: 0, y: 0, w: 400, h: 200 });
   const { share } = shareWith({}, LETTERBOX, LETTERBOX, black, black, film);
@@ -93,7 +93,7 @@ test.each([
   expect([share(), reads()]).toEqual([before, looks]);
 });
 
-test('a hand on the share is waited for, and its own crop stays', async () => {
+test('nothing is cropped while the operator moves a share, and their own crop stays', async () => {
   const { share, store, running, reads } = shareWith({}, LETTERBOX);
   running.update(() => new Map([[Symbol('drag'), 'screen:w']]));
   await vi.advanceTimersByTimeAsync(1500);

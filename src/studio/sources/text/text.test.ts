@@ -42,7 +42,7 @@ test.each([
   expect([studio.shown(), studio.all().length]).toEqual([shown, left]);
 });
 
-test('discarding gives back what the dialog found, also when it was asked for twice', () => {
+test('discarding restores the text, even if the dialog was opened twice', () => {
   const studio = editing();
   const id = studio.addTextSource({ content: 'Before', style: { color: '#ff0000' } });
   const before = studio.all();
@@ -80,7 +80,7 @@ test.each([
   },
 );
 
-test('the dialog goes with its scene, and does not come back with it', () => {
+test('the dialog closes with its scene, and does not return with it', () => {
   const studio = editing();
   studio.createScene('First');
   studio.addAndEditText();

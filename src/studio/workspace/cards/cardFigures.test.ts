@@ -53,7 +53,7 @@ test.each([
   expect(totalViewers(viewCount)).toBe(viewers);
 });
 
-test('a guest who waits on Preview counts in both places, an encoder and an unused link in none', () => {
+test('a guest who waits on Preview counts as both, an encoder and an unused link as neither', () => {
   const relays = [
     { guestName: 'Ada Lind', stage: 'preview', status: 'waiting' },
     { inviteId: 'i1', stage: 'hidden', status: 'waiting' },

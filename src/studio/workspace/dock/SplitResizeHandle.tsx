@@ -68,7 +68,7 @@ export const SplitResizeHandle = ({ split, handle, minimized, shares }: Props) =
   };
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule cannot be moved
+    // biome-ignore lint/a11y/useSemanticElements: an <hr> cannot be moved.
     <div
       className="split__seam"
       role="separator"

@@ -75,7 +75,7 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
   ],
   [{ about: 'end-vero' }, { isVero: true, relays: [invite] }, /Links that you have given out stop working\.$/],
   [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone goes on broadcasting/],
-])('the question about %j tells what is lost', (confirmation, state, text) => {
+])('the question about %j says what will be lost', (confirmation, state, text) => {
   expect(questionOf(confirmation, { ...empty, ...state }, 'a')?.text).toMatch(text);
 });
 

@@ -43,7 +43,7 @@ test('with two screens Preview and Vero stand side by side', () => {
   });
 });
 
-test('a detached panel floats where it was, and a monitor stays on the stage', () => {
+test('a detached panel keeps floating in its place, and a monitor stays docked', () => {
   const at = { detached: true, x: 100, y: 50, width: 300, height: 260 };
   const { floating } = migrateLegacyWorkspace({ panelLayouts: { chat: at, preview: at } }, options);
   expect(floating).toEqual({ chat: { x: 0.1, y: 0.1, width: 0.3, height: 0.52 } });

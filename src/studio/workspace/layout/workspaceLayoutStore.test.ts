@@ -25,7 +25,7 @@ test('an account is known by the hash of its id', () => {
   expect([accountScopeOf('  '), accountScopeOf(undefined)]).toEqual(['account-anonymous', 'account-anonymous']);
 });
 
-test('the same displays are recognised, whatever they are called and in whichever order they come', () => {
+test('the same displays are recognized by any name and in any order', () => {
   const { fingerprint } = summarizeDisplays([laptop, monitor], 'eDP-1');
   expect(summarizeDisplays([monitor, { ...laptop, id: '7', label: 'Panel' }], '7').fingerprint).toBe(fingerprint);
   for (const other of [

@@ -31,7 +31,7 @@ export const useManagerPlace = (frame: RefObject<HTMLElement | null>, isFolded: 
   };
 
   const refit = useEffectEvent(() => place && setPlace(inside(place)));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: folded, it has another height.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the folded window has another height.
   useEffect(() => {
     const resized = () => void refit();
     resized();

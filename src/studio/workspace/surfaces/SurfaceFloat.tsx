@@ -24,8 +24,8 @@ export const SurfaceFloat = ({ title, size, onClose, children }: Props) => {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes by Escape.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard closes by Escape.
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes it by keyboard.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape closes it by keyboard.
     <div className="vn-operator-surface" onPointerDown={notePress} onClick={closeBeside}>
       <section
         ref={frame}

@@ -35,7 +35,7 @@ export const StageContextMenu = ({ bus, children }: Props) => {
   ]);
   useDeselectWhile(Boolean(menu));
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the same is in reach of the keyboard elsewhere.
+    // biome-ignore lint/a11y/noStaticElementInteractions: other controls offer the same by keyboard.
     <div className="stage__menu" onContextMenu={openAtPointer}>
       {children}
       {menu}

@@ -19,7 +19,7 @@ const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefi
   const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
   const isThere = displays.some(({ id }) => id === chosenId);
   const fallback = displays.find(({ primary }) => primary) ?? displays[0];
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it goes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the display is unplugged.
   useEffect(() => {
     if (!isThere) onLost(fallback);
   }, [isThere, fallback?.id]);
