@@ -89,7 +89,7 @@ export const FilterParamControl = ({ param, value, onChange, onSlide, onPickFile
     }
     case 'color':
       return (
-        <div className="field filter__colour">
+        <div className="field filter__color">
           <span className="field__label" aria-hidden>
             {param.label}
           </span>

@@ -59,15 +59,15 @@ const StyleSlider = ({ field, style, onStyle, onSlide }: StyleEditing & { field:
   );
 };
 
-const COLOURS = {
+const COLORS = {
   color: { label: 'Color', fallback: '#ffffff' },
   backgroundColor: { label: 'Color', fallback: '#000000' },
   outlineColor: { label: 'Outline color', fallback: '#000000' },
   shadowColor: { label: 'Shadow color', fallback: '#000000' },
 };
 
-const StyleColour = ({ field, style, onStyle }: StyleEditing & { field: keyof typeof COLOURS }) => {
-  const { label, fallback } = COLOURS[field];
+const StyleColor = ({ field, style, onStyle }: StyleEditing & { field: keyof typeof COLORS }) => {
+  const { label, fallback } = COLORS[field];
   return (
     <div className="field">
       <span className="field__label" aria-hidden>
@@ -76,7 +76,7 @@ const StyleColour = ({ field, style, onStyle }: StyleEditing & { field: keyof ty
       <ColourField
         label={label}
         value={colorInputValue(style[field], fallback)}
-        onChange={(colour) => onStyle({ [field]: colour })}
+        onChange={(color) => onStyle({ [field]: color })}
       />
     </div>
   );
@@ -169,7 +169,7 @@ export const TextStyleFields = (editing: StyleEditing) => (
     <div className="text-dialog__row">
       <Weight {...editing} />
       <StyleSlider field="fontSize" {...editing} />
-      <StyleColour field="color" {...editing} />
+      <StyleColor field="color" {...editing} />
     </div>
     <Switches {...editing} />
     <div className="text-dialog__row">
@@ -179,15 +179,15 @@ export const TextStyleFields = (editing: StyleEditing) => (
     </div>
     <fieldset className="text-dialog__row">
       <legend>Plate</legend>
-      <StyleColour field="backgroundColor" {...editing} />
+      <StyleColor field="backgroundColor" {...editing} />
       <StyleSlider field="backgroundOpacity" {...editing} />
       <StyleSlider field="backgroundPadding" {...editing} />
     </fieldset>
     <fieldset className="text-dialog__row">
       <legend>Outline and shadow</legend>
-      <StyleColour field="outlineColor" {...editing} />
+      <StyleColor field="outlineColor" {...editing} />
       <StyleSlider field="outlineWidth" {...editing} />
-      <StyleColour field="shadowColor" {...editing} />
+      <StyleColor field="shadowColor" {...editing} />
       <StyleSlider field="shadowBlur" {...editing} />
       <StyleSlider field="shadowOffsetX" {...editing} />
       <StyleSlider field="shadowOffsetY" {...editing} />

@@ -134,4 +134,4 @@ test.each([
   ['#f0a', '#ff00aa'],
   ['#11223344', '#ffffff'],
   ['rgb(1, 2, 3)', '#ffffff'],
-])('a colour input shows %s as %s', (colour, shown) => expect(colorInputValue(colour, '#ffffff')).toBe(shown));
+])('a color input shows %s as %s', (color, shown) => expect(colorInputValue(color, '#ffffff')).toBe(shown));

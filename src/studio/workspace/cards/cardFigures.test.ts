@@ -4,7 +4,7 @@ import { areDropsVisible, countGuests, formatDroppedFrames, formatNetwork, forma
 
 test.each([
   { sample: { isVero: false, bitrateKbps: 2450 }, shown: '-' },
-  { sample: { isVero: true, bitrateKbps: 0 }, shown: 'Calculating...' },
+  { sample: { isVero: true, bitrateKbps: 0 }, shown: 'Calculating…' },
   { sample: { isVero: true, bitrateKbps: 0, updatedAt: 1 }, shown: '<0.1 Mbps' },
   { sample: { isVero: true, bitrateKbps: 2450, updatedAt: 1 }, shown: '2.5 Mbps' },
   { sample: { isVero: true, bitrateKbps: Number.NaN }, shown: 'Unavailable' },

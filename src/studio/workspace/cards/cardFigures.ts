@@ -5,7 +5,7 @@ type UploadSample = { isVero: boolean; bitrateKbps?: number | undefined; updated
 export const formatUploadRate = ({ isVero, bitrateKbps, updatedAt }: UploadSample): string => {
   if (!isVero) return '-';
   if (bitrateKbps === undefined || !Number.isFinite(bitrateKbps) || bitrateKbps < 0) return 'Unavailable';
-  if (bitrateKbps === 0 && !updatedAt) return 'Calculating...';
+  if (bitrateKbps === 0 && !updatedAt) return 'Calculating…';
   return bitrateKbps < 100 ? '<0.1 Mbps' : `${(bitrateKbps / 1000).toFixed(1)} Mbps`;
 };
 

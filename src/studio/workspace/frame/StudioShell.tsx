@@ -46,7 +46,7 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
       />
       {isManagerOpen && <WorkspaceManagerWindow panels={panels} returnFocusRef={accountButton} />}
       {customizing && !isManagerOpen && (
-        <div className="workspace__customising" role="status">
+        <div className="workspace__customizing" role="status">
           <span className="grow">Customize layout · drag tabs, resize splits, float or remove optional panels</span>
           <Button onClick={() => service.setManagerOpen(true)}>Panels</Button>
           <Button kind="main" onClick={service.finishCustomize}>

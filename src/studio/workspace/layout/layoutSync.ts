@@ -82,7 +82,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     remember({ presetIds: held, deletedPresetIds: deletedSince, writtenAt: saved.updatedAt });
   };
 
-  const synchronise = async () => {
+  const synchronize = async () => {
     isWanted = true;
     if (isRunning) return;
     isRunning = true;
@@ -94,7 +94,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
   };
 
   return {
-    synchronise,
+    synchronize,
     presetDeleted: (id: string) => {
       const known = keptKnowledge.load(storage);
       remember({ ...known, deletedPresetIds: [...known.deletedPresetIds, id] });

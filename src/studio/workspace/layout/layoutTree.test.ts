@@ -123,7 +123,7 @@ test.each([
   [[0, 0.3, 1, 0.4], 'Across the bottom'],
   [[0, 0, 0.2, 1], 'Left'],
   [[0.2, 0.72, 0.58, 0.28], 'Middle, bottom'],
-  [[0.8, 0.3, 0.2, 0.3], 'Right, centre'],
+  [[0.8, 0.3, 0.2, 0.3], 'Right, center'],
 ] as const)('%j is "%s"', ([x, y, width, height], words) => {
   expect(describeLayoutRegion({ x, y, width, height })).toBe(words);
 });

@@ -22,7 +22,7 @@ test.each([
     columns: ['preview+program / audio', 'chat'],
   },
   {
-    name: 'a minimised panel, and one that nobody knows',
+    name: 'a minimized panel, and one that nobody knows',
     value: { payload: { viewState: { cameras: shown, guests: { minimized: true }, other: shown } } },
     columns: ['sources', 'preview+program'],
   },

@@ -136,7 +136,7 @@ export const createWorkspaceLayout = (given: Given) => {
 
   const send = () => {
     clearTimeout(sendTimer);
-    sendTimer = setTimeout(() => sync?.synchronise(), SEND_AFTER_MS);
+    sendTimer = setTimeout(() => sync?.synchronize(), SEND_AFTER_MS);
   };
 
   const keepLayout = () => {
@@ -213,7 +213,7 @@ export const createWorkspaceLayout = (given: Given) => {
     .then(applyDisplays)
     .catch(() => {})
     .then(confirmDisplay);
-  if (sync) sync.synchronise();
+  if (sync) sync.synchronize();
   else importFormerLayouts();
 
   return {
@@ -271,7 +271,7 @@ export const createWorkspaceLayout = (given: Given) => {
     setManagerOpen: (managerOpen: boolean) => patch(state, { managerOpen }),
 
     /** Call this with a renewed token, to send what the old one could not. */
-    tokenRenewed: () => sync?.synchronise(),
+    tokenRenewed: () => sync?.synchronize(),
     dispose: () => {
       isDisposed = true;
       clearTimeout(sendTimer);

@@ -69,7 +69,7 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
         }
         data-tip="Drag to move · double-click to center"
         onPointerDown={place.move}
-        onDoubleClick={place.centre}
+        onDoubleClick={place.center}
         closeLabel="Close layout and panels"
         onClose={close}
       />

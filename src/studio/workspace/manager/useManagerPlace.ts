@@ -57,9 +57,9 @@ export const useManagerPlace = (frame: RefObject<HTMLElement | null>, isFolded: 
       },
     });
   };
-  const centre = () => {
+  const center = () => {
     setPlace(null);
     keptPlace.save(localStorage, null);
   };
-  return { style: (place ? styleOf(place) : {}) satisfies CSSProperties, move, centre };
+  return { style: (place ? styleOf(place) : {}) satisfies CSSProperties, move, center };
 };
