@@ -58,7 +58,7 @@ test('a project that is copied to another computer opens there, and outlives its
   await page.getByRole('dialog', { name: 'My Show' }).waitFor();
   await press(page, 'Save preset');
   await page.getByLabel('Preset name').fill('Evening');
-  await press(page, 'Save preset');
+  await press(page, 'Save');
   await page.getByText('Saved "Evening" (2 assets in the project folder).').waitFor();
   await press(page, 'Close projects');
   const before = await canvasOf(page);

@@ -67,7 +67,7 @@ test(`projects: ${PICTURES} pictures are saved on air at 1080p${FPS}`, async ({ 
   const before = await host.worstDelays(studio);
   const counting = runtime.evaluate(countLostFrames, measure);
   const pressedAt = Date.now();
-  await press('Save preset');
+  await press('Save');
   await page.getByText(`(${PICTURES} assets in the project folder)`).waitFor();
   const tookMs = Date.now() - pressedAt;
   const delays = await host.worstDelays(studio);

@@ -32,7 +32,7 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
     onAskName({
       title: 'Save preset',
       label: 'Preset name',
-      accept: 'Save preset',
+      accept: 'Save',
       hint: warning,
       onName: (typed) => savePreset(typed),
     });
