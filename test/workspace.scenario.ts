@@ -117,8 +117,8 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
 
   await button(page, 'Add scene').first().click();
   await manage('Scene', 'Rename');
-  await page.keyboard.press('Control+Alt+PageUp');
-  expect(await active()).toBe('Scene');
+  await page.keyboard.press('Control+Shift+2');
+  expect(await rundown.count()).toBe(1);
   await page.getByLabel('Scene name').fill(' MAIN ');
   await page.keyboard.press('Enter');
   await page.getByRole('alertdialog', { name: 'Scene name already used' }).waitFor();
