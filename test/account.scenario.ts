@@ -47,7 +47,7 @@ test('a newcomer registers, is still signed in after a restart, and can sign out
   await service.end();
   await restored.getByRole('button', { name: 'Account menu' }).click();
   await restored.getByRole('menuitem', { name: 'Sign out' }).click();
-  await restored.getByRole('button', { name: 'Yes' }).click();
+  await restored.getByRole('button', { name: 'Sign out' }).click();
   await restored.getByRole('heading', { name: 'Sign in to Studio' }).waitFor();
   await end(second);
 });

@@ -91,7 +91,7 @@ test('an operator without an installation signs in with Google, keeps a picture 
   await service.hang({ path: 'auth', times: 100 });
   await menu.click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await page.getByLabel('Password').waitFor();
   await eventually(() => monitor.isClosed());
   await page.reload();

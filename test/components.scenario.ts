@@ -233,9 +233,9 @@ test('a fader is moved by pointer, keys and numbers, without rendering on the wa
 
 test('the window of the panels folds, keeps its place, and stays inside a smaller page', async () => {
   await open('dialog-workspace');
-  const manager = page.getByRole('dialog', { name: 'Workspace and panels' });
+  const manager = page.getByRole('dialog', { name: 'Layout and panels' });
   const box = async () => (await manager.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-  const title = manager.getByRole('heading', { name: 'Workspace & panels' });
+  const title = manager.getByRole('heading', { name: 'Layout & panels' });
   const initial = await box();
   await title.hover();
   await page.mouse.down();
@@ -244,17 +244,17 @@ test('the window of the panels folds, keeps its place, and stays inside a smalle
   const moved = await box();
   expect(moved.x).toBe(1672 - moved.width - 8);
 
-  await button('Close workspace and panels').click();
+  await button('Close layout and panels').click();
   await button('Account menu').click();
-  await page.getByRole('menuitem', { name: 'Workspace & panels' }).click();
+  await page.getByRole('menuitem', { name: 'Layout & panels' }).click();
   await expect.poll(box).toEqual(moved);
-  await button('Minimize workspace and panels').click();
+  await button('Minimize layout and panels').click();
   expect((await box()).height).toBeLessThan(100);
   await page.setViewportSize({ width: 1100, height: 728 });
   await expect.poll(async () => (await box()).x + (await box()).width).toBe(1100 - 8);
   await page.setViewportSize({ width: 1672, height: 941 });
   await title.dblclick();
-  await button('Expand workspace and panels').click();
+  await button('Expand layout and panels').click();
   expect(await box()).toEqual(initial);
 });
 

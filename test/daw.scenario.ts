@@ -55,7 +55,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   await eventually(() => bass.output().includes('Paired with Studio Operator.'));
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await eventually(() => bass.output().includes('Nobody is signed in to the Studio.'));
   expect(await service.requests('plugin/logout-device')).toHaveLength(1);
   await signIn(page, await service.createAccount({ fullName: 'Ines Moreau' }));

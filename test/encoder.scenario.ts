@@ -14,7 +14,7 @@ test('an encoder is a source like any camera, and survives its own restart and t
   await foreign.stop();
   const first = startEncoder(target);
   await dialog.getByRole('img', { name: 'What the encoder sends' }).waitFor();
-  await dialog.getByRole('button', { name: 'ADD' }).click();
+  await dialog.getByRole('button', { name: 'Add' }).click();
   await take(page);
   const { x, y, w, h } = await eventually(async () =>
     (await runtimeOf(page)).evaluate(({ store }) =>
@@ -41,7 +41,7 @@ test('an encoder is a source like any camera, and survives its own restart and t
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
   const again = await openRtmpInput(page);
-  await again.dialog.getByRole('button', { name: 'ADDED' }).waitFor();
+  await again.dialog.getByRole('button', { name: 'Added' }).waitFor();
   await again.dialog.getByRole('button', { name: 'Close' }).last().click();
 
   computer.signal(PAGES);
@@ -56,7 +56,7 @@ test('an encoder is a source like any camera, and survives its own restart and t
   await next.getByRole('button', { name: 'More actions for OBS RTMP 1' }).click();
   await next.getByRole('menuitem', { name: 'Delete' }).click();
   const question = next.getByRole('alertdialog', { name: 'Delete source?' });
-  await question.getByText('server and stream key stop working').waitFor();
+  await question.getByText('server and stream key will stop working').waitFor();
   await question.getByRole('button', { name: 'Delete' }).click();
   await second.ended;
   await after.until(({ middle: [red, green] }) => green - red < 50);

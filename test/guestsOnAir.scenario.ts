@@ -78,7 +78,7 @@ test('a guest goes to Vero like a camera, is muted once the service agrees, and 
   await page.getByRole('button', { name: 'More actions for Ada' }).click();
   await page.getByRole('menuitem', { name: 'Delete' }).click();
   const question = page.getByRole('alertdialog', { name: 'Delete source?' });
-  await question.getByText('cannot return by that link').waitFor();
+  await question.getByText('will not let them back in').waitFor();
   await question.getByRole('button', { name: 'Delete' }).click();
   await eventually(ada.state, ({ hasEnded }) => hasEnded);
   await program.until(({ edge }) => Math.max(...edge) < 8 || !isPicture({ edge }));

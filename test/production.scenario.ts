@@ -10,7 +10,7 @@ import { BROWSER, type Computer, eventually, test } from './harness/studio';
 const signOut = async (page: Page) => {
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await page.getByLabel('Email').waitFor();
 };
 /** Replaces the saved production. Nobody is signed in, so the Studio that has ended does not overwrite it. */

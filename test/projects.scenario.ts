@@ -58,9 +58,9 @@ test('a project that is copied to another computer opens there, and does not nee
   await page.getByLabel('Project name').fill('My: Show?');
   await press(page, 'Create project');
   await page.getByRole('dialog', { name: 'My Show' }).waitFor();
-  await press(page, 'Save workspace');
-  await page.getByLabel('Preset name').fill('Evening');
   await press(page, 'Save preset');
+  await page.getByLabel('Preset name').fill('Evening');
+  await press(page, 'Save');
   await page.getByText('Saved "Evening" (2 assets in the project folder).').waitFor();
   await press(page, 'Close projects');
   const before = await canvasOf(page);
@@ -90,7 +90,7 @@ test('a project that is copied to another computer opens there, and does not nee
 
   rmSync(project, { recursive: true });
   await openProjects(there.page);
-  await there.page.getByText('No projects yet. Create one to save this workspace.').waitFor();
+  await there.page.getByText('No projects yet. Create one to save your canvas.').waitFor();
   await press(there.page, 'Close projects');
   there.studio.host.kill('SIGKILL');
   await there.studio.ended;

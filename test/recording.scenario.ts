@@ -91,7 +91,7 @@ test('signing out and quitting save the recording', async ({ computer }) => {
   const signedOut = await record(page, computer);
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await expectFinished(signedOut);
 
   await signIn(page, account);

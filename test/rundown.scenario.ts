@@ -54,7 +54,7 @@ test('the show changes scenes at the planned time, even while the Scenes panel i
 
   await again.getByRole('button', { name: 'Account menu' }).click();
   await again.getByRole('menuitem', { name: 'Sign out' }).click();
-  await again.getByRole('button', { name: 'Yes' }).click();
+  await again.getByRole('button', { name: 'Sign out' }).click();
   await signIn(again, await service.createAccount());
   await rundown(again).getByRole('button', { name: 'Set a time for Main' }).waitFor();
   expect(await auto(again).isChecked()).toBe(false);

@@ -90,7 +90,7 @@ test('a forgotten password is replaced by one that comes by mail, and signing ou
   await service.hang({ path: 'auth/logout', times: 1 });
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   // Before the call to the service is given up, after 20 seconds.
   await page.getByLabel('Password').waitFor({ timeout: 10_000 });
   await end(studio);

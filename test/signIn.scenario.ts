@@ -42,7 +42,7 @@ const logOut = async (hosted: HostedPage) => {
   await enterStudio(hosted.page);
   await accountMenu(hosted).click();
   await hosted.page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await hosted.page.getByRole('button', { name: 'Yes' }).click();
+  await hosted.page.getByRole('button', { name: 'Sign out' }).click();
 };
 const callsOf = ({ asked }: HostedPage, name: string) => asked.filter((call) => call.name === name);
 

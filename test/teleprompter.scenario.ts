@@ -109,7 +109,7 @@ test('unsaved text is not lost without a question, and a file that is not a scri
   await page.keyboard.type('three');
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await signIn(page, account);
   await page.locator('.cover').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Open the teleprompter' }).click();

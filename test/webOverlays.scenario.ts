@@ -17,7 +17,7 @@ const VEIL = `${box('veil', [0, 0, 1920, 1080], 'background: rgba(255, 0, 0, .5)
 
 const addOverlay = async (page: Page, address: string) => {
   await chooseSourceKind(page, 'Web overlay');
-  await page.getByRole('button', { name: 'Import layer' }).click();
+  await page.getByRole('button', { name: 'New web overlay' }).click();
   await page.getByLabel('Page address').fill(address);
   await page.getByRole('button', { name: 'Add overlay' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 30_000 });
@@ -38,7 +38,7 @@ test('a page is added by its address, and answers mouse and keys as in a browser
   const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
 
   await chooseSourceKind(page, 'Web overlay');
-  await page.getByRole('button', { name: 'Import layer' }).click();
+  await page.getByRole('button', { name: 'New web overlay' }).click();
   const address = page.getByLabel('Page address');
   await address.fill(web.address('/form').replace('https', 'http'));
   await address.press('Enter');

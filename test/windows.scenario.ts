@@ -240,7 +240,7 @@ test('a right-click on Vero sends it to a display, and to as many windows as wan
   const { page } = await startSignedIn(computer);
   const project = async (to: string) => {
     await page.getByRole('img', { name: 'Vero output' }).click({ button: 'right' });
-    await page.getByRole('menuitem', { name: 'Open Program Projector' }).hover();
+    await page.getByRole('menuitem', { name: 'Open Vero Projector' }).hover();
     await page.getByRole('menuitem', { name: to }).click();
   };
   const places = () => computer.windows().filter(({ title }) => title === VERO);

@@ -80,7 +80,7 @@ test('a layout that is saved while the service is down replaces the older copy t
   const started = await startSignedIn(computer);
   const { page, service } = started;
   const sent = async () => JSON.stringify((await service.requests(LAYOUTS)).map(({ body }) => body));
-  await chooseInAccountMenu(page, 'Workspace & panels');
+  await chooseInAccountMenu(page, 'Layout & panels');
   await page.getByRole('switch', { name: 'Hide Chat' }).click();
   await eventually(sent, (bodies) => bodies.includes('Custom workspace'));
 
@@ -96,7 +96,7 @@ test('a layout that is saved while the service is down replaces the older copy t
   await service.clearFaults();
   await chooseInAccountMenu(again, 'Refresh profile');
   await eventually(sent, (bodies) => bodies.includes('Interview'));
-  await chooseInAccountMenu(again, 'Workspace & panels');
+  await chooseInAccountMenu(again, 'Layout & panels');
   await again.getByRole('button', { name: /^Interview/, pressed: true }).waitFor();
   await panel(again, 'Audience').waitFor();
   await again.getByRole('switch', { name: 'Show Chat' }).click();
@@ -168,8 +168,8 @@ test('Delete asks before a source goes, and undo brings it back', async ({ compu
 
   await text.click();
   await page.keyboard.press('Delete');
-  await page.getByText('“Text 1” will be removed from the canvas. Undo brings it back.').waitFor();
-  await button(page, 'Remove').click();
+  await page.getByText('“Text 1” will be deleted from the canvas. Undo brings it back.').waitFor();
+  await button(page, 'Delete').click();
   await text.waitFor({ state: 'detached' });
   await page.keyboard.press('Control+Z');
   await text.waitFor();
@@ -185,7 +185,7 @@ test('a source is copied, cut and pasted with the usual keys', async ({ computer
 
   await texts.click();
   await page.keyboard.press('Control+X');
-  await page.getByText('“Text 1” will be removed from the canvas. Undo brings it back. Paste adds it again.').waitFor();
+  await page.getByText('“Text 1” will be deleted from the canvas. Undo brings it back. Paste adds it again.').waitFor();
   await button(page, 'Cut').click();
   await texts.waitFor({ state: 'detached' });
   await page.keyboard.press('Control+V');

@@ -36,7 +36,7 @@ export const EndVero = () => (
 export const DeleteScene = () => (
   <AskDialog
     title="Delete scene?"
-    text="The scene “Harbour film” will be removed from this production. This cannot be undone."
+    text="The scene “Harbour film” will be deleted from this production. This cannot be undone."
     onClose={nothing}
     foot={
       <>
@@ -107,7 +107,7 @@ export const AccountMenu = () => (
     }
     entries={[
       { icon: FolderOpen, label: 'Projects', onSelect: nothing },
-      { icon: LayoutDashboard, label: 'Workspace & panels', onSelect: nothing },
+      { icon: LayoutDashboard, label: 'Layout & panels', onSelect: nothing },
       { icon: Monitor, label: 'Monitors & windows', onSelect: nothing },
       { icon: RefreshCw, label: 'Refresh profile', onSelect: nothing },
       'line',

@@ -100,7 +100,7 @@ test('an encoder on Vero', { timeout: (minutes + 10) * 60_000 }, async ({ comput
     sound: BEEPS,
     speed: TOO_FAST,
   });
-  await dialog.getByRole('button', { name: 'ADD', exact: true }).click();
+  await dialog.getByRole('button', { name: 'Add', exact: true }).click();
   await runtime.evaluate(({ store }) =>
     store.update((state) => ({
       ...state,

@@ -58,7 +58,7 @@ test(`projects: ${PICTURES} pictures are saved on air at 1080p${FPS}`, async ({ 
   await press('New project');
   await page.getByLabel('Project name').fill('Bench');
   await press('Create project');
-  await press('Save workspace');
+  await press('Save preset');
   await page.getByLabel('Preset name').fill('Evening');
   await sleep(SETTLED_AFTER_MS);
 
@@ -67,7 +67,7 @@ test(`projects: ${PICTURES} pictures are saved on air at 1080p${FPS}`, async ({ 
   const before = await host.worstDelays(studio);
   const counting = runtime.evaluate(countLostFrames, measure);
   const pressedAt = Date.now();
-  await press('Save preset');
+  await press('Save');
   await page.getByText(`(${PICTURES} assets in the project folder)`).waitFor();
   const tookMs = Date.now() - pressedAt;
   const delays = await host.worstDelays(studio);

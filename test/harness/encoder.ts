@@ -48,8 +48,8 @@ export const startEncoder = (address: string, given: Sent = {}) => {
 /** Opens the dialog of the Studio's input, and returns the address that an operator copies into the encoder. */
 export const openRtmpInput = async (page: Page) => {
   await page.getByRole('button', { name: 'Add source' }).first().click();
-  await page.getByRole('button', { name: 'OBS / RTMP input', exact: true }).click();
-  const dialog = page.getByRole('dialog', { name: 'OBS RTMP Input' });
+  await page.getByRole('button', { name: 'RTMP input', exact: true }).click();
+  const dialog = page.getByRole('dialog', { name: 'RTMP input' });
   await dialog.getByRole('button', { name: 'Show Stream Key' }).click();
   const address = () =>
     eventually(async () => {

@@ -64,7 +64,7 @@ export const openScreenPicker = async (page: Page): Promise<Locator> => {
 /** On a computer without sound, a share with sound shows a notice, so sound is off unless requested. */
 export const pickSource = async (page: Page, name: string, { withSound = false } = {}): Promise<void> => {
   const picker = await openScreenPicker(page);
-  await picker.getByLabel('Share system audio when available').setChecked(withSound);
+  await picker.getByLabel('Share computer sound when available').setChecked(withSound);
   await picker
     .getByRole('button')
     .filter({ has: page.getByText(name, { exact: true }) })

@@ -27,7 +27,7 @@ class TestTrack extends EventTarget {
   };
 }
 
-/** A computer's cameras, as the browser offers them. */
+/** The cameras of a test computer, as the browser offers them. */
 const createTestDevices = (cameras: TestCamera[]) => {
   const tracks: TestTrack[] = [];
   const running = () => tracks.filter(({ readyState }) => readyState === 'live');
@@ -73,7 +73,7 @@ const createTestDevices = (cameras: TestCamera[]) => {
   };
 };
 
-/** Canvas and capture at work on made-up cameras, for tests. */
+/** Canvas and capture with made-up cameras, for tests. */
 export const captureWith = (cameras: TestCamera[], fields: Partial<StudioState> = {}) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
   const { mediaDevices, ...computer } = createTestDevices(cameras);
@@ -101,7 +101,7 @@ export const captureWith = (cameras: TestCamera[], fields: Partial<StudioState> 
     dispose: capture.dispose,
     layers: () => store.getState().cameraSources,
     notice: () => store.getState().noticeModal,
-    /** The camera whose track the layer's feed has. */
+    /** The id of the camera whose track the layer's feed has. */
     fedWith: (layerId = '') => (fed.get(layerId) as TestTrack | undefined)?.camera.deviceId,
     take: () => onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] })),
   };

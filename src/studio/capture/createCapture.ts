@@ -25,7 +25,10 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** The computer's devices, and the cameras and screens behind the layers. A capture runs while a layer holds it. */
+/**
+ * Manages the devices of this computer, and the cameras and screens that layers show. A capture runs while a layer uses
+ * it.
+ */
 export const createCapture = (given: Given) => {
   const { store, bridge, page, captures, onAir } = given;
   const { mediaDevices } = page.navigator;
@@ -43,10 +46,10 @@ export const createCapture = (given: Given) => {
     captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
     cameras.followLayers();
     screens.followLayers();
-    // An ordinary browser lets only the operator choose a screen.
+    // In a browser only the operator can choose a screen.
     if (bridge.desktop) void screenRestore.restoreSavedScreens();
   };
-  // An operation may take several steps, as a layer and then its capture. Only its result counts.
+  // One operation may change the state several times, first the layer and then its capture. Only the result counts.
   const followSoon = () => {
     isDue = true;
     queueMicrotask(followLayers);

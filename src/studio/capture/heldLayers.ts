@@ -1,15 +1,18 @@
 import { type Composition, mediaOwnerIdOf } from '../composition';
 import { isInAnothersShow, type StudioState } from '../runtime';
 
-/** What the audience sees: the composition on Vero and, during a fade, the one that goes. */
+/** What the audience sees: the composition on Vero and, during a fade, the outgoing one. */
 export type Shown = { composition: Composition; outgoing: readonly Composition[] };
 export type OnAir = { getState: () => Shown; subscribe: (listener: () => void) => () => void };
 
-/** The record of the scene on the canvas is older than the canvas, and does not count. */
+/** The other scenes. The record of the active scene is older than the canvas and does not count. */
 const waitingScenes = ({ scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>): Composition[] =>
   scenes.filter(({ id }) => id !== activeScene).map(({ composition }) => composition);
 
-/** Nobody can open its screens again without being asked which. Its cameras go out: they would watch a room for nobody. */
+/**
+ * The canvases of the production that is set aside. Their screens keep running, since only the operator could choose
+ * them again. Their cameras are switched off, so that they do not film a room for nobody.
+ */
 const setAsideCompositions = ({ setAside }: StudioState): Composition[] =>
   setAside
     ? [setAside, ...(setAside.onAir ? [setAside.onAir.composition] : []), ...waitingScenes(setAside)].map(
@@ -21,8 +24,8 @@ const setAsideCompositions = ({ setAside }: StudioState): Composition[] =>
     : [];
 
 /**
- * Everything that may need a picture: the canvas, what the audience sees, and the scenes that wait, which come in with
- * pictures.
+ * Every composition that needs its pictures: the canvas, what the audience sees, and the other scenes, which must have
+ * their pictures when they appear.
  */
 export const heldCompositions = (state: StudioState, { composition, outgoing }: Shown): Composition[] => [
   state,
@@ -32,11 +35,14 @@ export const heldCompositions = (state: StudioState, { composition, outgoing }: 
   ...setAsideCompositions(state),
 ];
 
-/** The scenes that one press puts on air, where no TAKE stands between. What they show must be ready for it. */
+/** The scenes that go on air with one press, without a TAKE. Their pictures must be ready. */
 export const scenesWithinReach = (state: StudioState): Composition[] =>
   state.studioScreenMode === 'single' || state.veroSync || isInAnothersShow(state) ? waitingScenes(state) : [];
 
-/** The cameras, screens and web pages that must keep running. A page that has been replaced has the id of its layer. */
+/**
+ * The ids of the cameras, screens and web pages that must keep running. A page is known by its `mediaOwnerId`, since it
+ * may replace another one in the same layer.
+ */
 export const heldLayerIds = (state: StudioState, onAir: Shown): Set<string> =>
   new Set(
     heldCompositions(state, onAir).flatMap(({ cameraSources, screenShares, webSources = [] }) => [

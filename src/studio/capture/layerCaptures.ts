@@ -1,4 +1,4 @@
-/** A running camera or screen. Several layers may show it; `stop` is called once, when the last of them lets go. */
+/** A running camera or screen. Several layers may show it; `stop` is called when the last one is gone. */
 export type Capture = { stream: MediaStream; stop: () => void };
 
 type Feeds = {
@@ -6,7 +6,7 @@ type Feeds = {
   setResting: (track: MediaStreamTrack, isResting: boolean) => void;
 };
 
-/** Which capture stands behind which layer. */
+/** Knows which capture each layer shows. */
 export const createLayerCaptures = (feeds: Feeds) => {
   const byLayer = new Map<string, Capture>();
 
@@ -16,7 +16,7 @@ export const createLayerCaptures = (feeds: Feeds) => {
     if (capture && layersOf(capture).length === 0) capture.stop();
   };
 
-  /** The layer must be in the production by the next change of it, or it counts as gone. */
+  /** Add the layer to the production in the same operation. Otherwise the next change of the state ends its capture. */
   const attach = (layerId: string, capture: Capture, how?: { isContinued?: boolean }) => {
     const before = byLayer.get(layerId);
     if (before === capture) return;
@@ -35,14 +35,14 @@ export const createLayerCaptures = (feeds: Feeds) => {
   return {
     attach,
     detach,
-    /** While it rests it delivers nothing, and its last picture is not shown again. */
+    /** A resting capture delivers nothing. When it resumes, its old picture is not shown again. */
     setResting: ({ stream }: Capture, isResting: boolean) => {
       for (const track of stream.getVideoTracks()) feeds.setResting(track, isResting);
     },
     layersOf,
     captureOf: (layerId: string) => byLayer.get(layerId),
     streamOf: (layerId: string) => byLayer.get(layerId)?.stream ?? null,
-    /** Only a browser brings it along. Elsewhere the sound of a screen is captured by itself. */
+    /** The sound that a browser captures with a screen. On the desktop, sound is captured separately. */
     soundOf: (layerId: string) => {
       const { stream } = byLayer.get(layerId) ?? {};
       const track = stream?.getAudioTracks().find(({ readyState }) => readyState === 'live');

@@ -1,10 +1,10 @@
-/** A saved layer that the next capture of its kind goes into. */
+/** A layer that waits for a camera or screen. The next capture of its kind goes there. */
 export type RelinkTarget = {
   kind: 'camera' | 'screen';
   slotId: string;
-  /** The screen brings its own name and crop. */
+  /** Replaces the name and crop as well. */
   replace?: boolean;
-  /** Found again without the operator, whose earlier choices hold. */
+  /** Restored automatically, so the operator's earlier choices stay. */
   isRestored?: boolean;
 };
 
@@ -28,7 +28,9 @@ export const createRelink = ({ page, addLog }: Given) => {
       pending = undefined;
       return target;
     },
-    /** For a start that takes its target at once. The slot for which the operator is choosing meanwhile stays theirs. */
+    /**
+     * Starts a capture for this layer. If the operator is choosing one for another layer, that choice is not affected.
+     */
     startInto: (target: RelinkTarget, start: () => Promise<void>): Promise<void> => {
       const chosen = pending;
       pending = target;
@@ -36,7 +38,7 @@ export const createRelink = ({ page, addLog }: Given) => {
       pending = chosen;
       return started;
     },
-    /** The slot waits no longer: it has its capture, or it was removed meanwhile. */
+    /** The layer no longer waits: it has its capture, or was deleted meanwhile. */
     reportRelinked: ({ kind, slotId, replace }: RelinkTarget, { isSlotGone = false } = {}) => {
       if (isSlotGone) addLog(`[projects] "${slotId}" no longer exists - the selected ${kind} is a new source.`);
       else if (replace) addLog(`[screen] replaced "${slotId}" with the selected screen, in its place.`);

@@ -10,7 +10,7 @@ import {
 
 export type DeviceEntry = { deviceId: string; label: string; kind?: string; groupId?: string };
 
-/** The devices of this computer, those that the operator has chosen, and the choice of a screen. */
+/** The devices of this computer, the operator's choice of them, and the state of the screen picker. */
 export type CaptureState = {
   devicesReady: boolean;
   cameras: DeviceEntry[];

@@ -28,7 +28,7 @@ export const EventLog = () => {
     if (answer?.directory) setFolder(answer.directory);
     setFolderClosed(!answer?.ok);
   };
-  /** One dialog at a time asks where a file goes. */
+  /** Disables the buttons meanwhile, so that only one dialog asks where to save. */
   const handOn = (way: () => Promise<unknown>) => async () => {
     setHandingOn(true);
     await way();

@@ -8,13 +8,13 @@ const MOST_SHOWN = 2000;
 const CATEGORIES = LOG_CATEGORIES.map((value) => ({ value, label: value }));
 
 type EventLogPageProps = {
-  /** What has happened since the log was cleared, oldest first. */
+  /** The events since the log was cleared, oldest first. */
   lines: readonly LogLine[];
   saved: SavedLogsState;
   folder: string;
-  /** The folder could not be opened. */
+  /** Opening the folder has failed. */
   isFolderClosed: boolean;
-  /** Earlier launches have left their logs in a folder. */
+  /** The logs of earlier launches can be read. */
   hasHistory: boolean;
   isHandingOn: boolean;
   onSelectSession: (name: string) => void;
@@ -27,17 +27,17 @@ type EventLogPageProps = {
 
 const emptyText = ({ selected, loading, status }: SavedLogsState): string => {
   if (!selected) return 'No Studio events have been logged yet.';
-  return loading ? 'Reading the log…' : status || 'This log holds no such lines.';
+  return loading ? 'Reading the log…' : status || 'No lines match.';
 };
 
-/** What the Studio has done, now and in earlier launches. */
+/** The event log of this launch, and those of earlier ones. */
 export const EventLogPage = ({ lines, saved, folder, isFolderClosed, hasHistory, ...props }: EventLogPageProps) => {
   const [search, setSearch] = useState('');
   const [category, setCategory] = useState<LogCategory>('All');
   const { sessions, selected, truncated, status } = saved;
   const all = selected ? saved.lines : lines;
   const shown = useMemo(() => capLogLines(filterLines(all, search, category), MOST_SHOWN), [all, search, category]);
-  // They hand on the log of this moment, which is not in sight while an earlier one is read.
+  // The buttons copy and export the current log, which is not shown while an earlier one is open.
   const isNothingToHandOn = selected !== '' || lines.length === 0;
   const picks = sessions.map((session) => {
     const { title, subtitle } = logSessionTitle(session);
@@ -74,7 +74,7 @@ export const EventLogPage = ({ lines, saved, folder, isFolderClosed, hasHistory,
       </div>
       <footer className="dialog__foot event-log__foot">
         <p className="note grow" role="status">
-          {status || (truncated && 'From a saved session - its end, where a failure is')}
+          {status || (truncated && 'This log is long, so only its end is shown.')}
         </p>
         <Button kind="quiet" disabled={isNothingToHandOn} onClick={props.onClear}>
           Clear log

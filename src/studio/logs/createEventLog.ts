@@ -1,9 +1,9 @@
 import type { LogLine } from '../../ui';
 
 type Given = {
-  /** The host's session log of this launch. */
+  /** Appends to the host's log file of this launch. */
   appendToSession?: (lines: string[]) => void;
-  /** The list that the event log panel shows. */
+  /** Adds lines to the event log panel. */
   show: (lines: readonly LogLine[]) => void;
   isLive: () => boolean;
   now?: () => Date;
@@ -13,7 +13,7 @@ const LINES_AT_ONCE = 40;
 const QUIET_MS = 100;
 const LIVE_MS = 900;
 
-/** The one writer of what happens in the Studio. Lines go out in batches: a live Studio logs often. */
+/** Writes all lines of the event log. They go out in batches, since a live Studio logs often. */
 export const createEventLog = ({ appendToSession, show, isLive, now = () => new Date() }: Given) => {
   let pending: LogLine[] = [];
   let count = 0;
@@ -30,7 +30,7 @@ export const createEventLog = ({ appendToSession, show, isLive, now = () => new 
     try {
       appendToSession?.(lines.map(({ text }) => text));
     } catch {
-      // The panel still shows them.
+      // The panel still gets them.
     }
     show(lines);
   };
@@ -43,16 +43,16 @@ export const createEventLog = ({ appendToSession, show, isLive, now = () => new 
   return {
     addLog: (message: string) => {
       const at = now();
-      // A show that goes on after midnight would otherwise run backwards.
+      // Marks a new day, since the lines only have a time.
       if (at.toDateString() !== day) write(`[log] ${at.toLocaleDateString()}`);
       day = at.toDateString();
       write(`${at.toLocaleTimeString()} ${message}`);
       if (isClosing || pending.length >= LINES_AT_ONCE) flush();
       else timer ??= setTimeout(flush, isLive() ? LIVE_MS : QUIET_MS);
     },
-    /** Also before the end: the last lines are those that explain it. */
+    /** Call this before the end, too: the last lines explain it. */
     flush,
-    /** The window may be gone at any moment: from now on no line waits for others. */
+    /** The window may close at any moment, so each line is written at once from now on. */
     prepareToClose: () => {
       isClosing = true;
       flush();

@@ -6,17 +6,16 @@ import { createArea } from '../runtime';
 import { createEventLog } from './createEventLog';
 import { createLogCopies } from './logCopies';
 
-/** The event log shows the newest lines. */
 const MOST_LINES = 5000;
 
 type Given = {
   host: VarNeloBridge['logs'];
   isLive: () => boolean;
-  /** Of every destination. */
+  /** The stream keys of all destinations, which the log must not show. */
   streamKeys: () => readonly string[];
 };
 
-/** What happens in the Studio, for the operator and for those who help them. */
+/** The event log, for the operator and for those who help them. */
 export const createLogs = ({ host, isLive, streamKeys }: Given) => {
   const lines = createStore<readonly LogLine[]>([]);
   const eventLog = createEventLog({

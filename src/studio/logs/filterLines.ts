@@ -15,7 +15,7 @@ const isOf = (category: LogCategory, text: string): boolean => {
   return category === 'Warnings' ? logLineLevel(text) === 'warn' : SUBJECTS[category].test(text);
 };
 
-/** The level can be searched for like a word of the line. */
+/** A search also finds the level of a line, such as "warn". */
 export const filterLines = (lines: readonly LogLine[], search: string, category: LogCategory): readonly LogLine[] => {
   const sought = searchable(search.trim());
   if (!sought && category === 'All') return lines;

@@ -14,7 +14,7 @@ const WAYS = {
   export: { done: 'exported', noHost: 'file unavailable', failed: 'file error' },
 } as const;
 
-/** Hands the event log on. How that went is told in the log itself. */
+/** Copies, exports and clears the event log, and reports the result in the log itself. */
 export const createLogCopies = ({ logLines, eventLog, host }: Given) => {
   const { addLog } = eventLog;
 
@@ -38,7 +38,7 @@ export const createLogCopies = ({ logLines, eventLog, host }: Given) => {
   };
 
   return {
-    /** The session's log keeps what the panel forgets. */
+    /** Clears only the panel: the log file keeps all lines. */
     clearLogs: () => {
       eventLog.flush();
       logLines.update(() => []);

@@ -33,7 +33,7 @@ test('of two sessions chosen quickly the second one is shown, whichever answers 
   expect(logs.store.getState()).toMatchObject({ selected: 'second', lines: [{ text: 'second' }], loading: false });
 });
 
-test('a log that cannot be read says why, and the way back to now is free', async () => {
+test('an unreadable log says why, and the current log can be shown again', async () => {
   const logs = createSavedLogs({ read: async () => ({ ok: false, message: '' }) } as never, () => []);
   await logs.select('broken');
   expect(logs.store.getState()).toMatchObject({ loading: false, status: 'That log could not be read.' });

@@ -7,7 +7,7 @@ const LEAST_SECONDS = 0.5;
 type Given = {
   perf: VarNeloBridge['perf'];
   page: Window;
-  /** How many pictures have come from each source so far. */
+  /** The number of pictures that each source has given so far. */
   pictures: () => ReadonlyMap<string, number>;
   addLog: (line: string) => void;
 };
@@ -25,7 +25,7 @@ const heapMb = (): number => {
   return Math.round((memory?.usedJSHeapSize ?? 0) / 2 ** 20);
 };
 
-/** A source that is slow here is slow for the audience, whatever the rest of the computer does. */
+/** The slowest source counts: it is slow for the audience, too. */
 const createPictureRates = (pictures: Given['pictures']) => {
   let before = { at: performance.now(), pictures: pictures() };
   return (): string => {
@@ -48,7 +48,7 @@ const summaryLine = ({ name, cpuPercent, memoryMb }: Running): string => {
   );
 };
 
-/** For developers, in the page's console: what a part of a show costs, written to a file. */
+/** For developers: functions in the page's console that write the load of a part of a show to a file. */
 export const installProfiles = ({ perf, page, pictures, addLog }: Given): (() => void) => {
   let running: Running | undefined;
 
@@ -56,7 +56,7 @@ export const installProfiles = ({ perf, page, pictures, addLog }: Given): (() =>
     const seconds = (performance.now() - profile.sampledAt) / 1000;
     profile.sampledAt = performance.now();
     const answer = await perf?.sample?.().catch(() => undefined);
-    // A sample tells of the time since the one before: the first of all is about what was before the profile.
+    // Each sample covers the time since the one before, so the first one says nothing about this profile.
     if (!answer?.ok || seconds < LEAST_SECONDS) return;
     profile.cpuPercent.push(answer.totalCpuPercent);
     profile.memoryMb.push(answer.totalRssMb);

@@ -6,13 +6,13 @@ import type { LogLine } from '../../ui';
 
 export type SavedLogsState = {
   sessions: readonly SessionLogEntry[];
-  /** The name of the session being read; empty for the log of this moment. */
+  /** The session that is shown; empty for the current log. */
   selected: string;
   lines: readonly LogLine[];
-  /** Only the end of a long session was read. */
+  /** The session is long, and only its end was read. */
   truncated: boolean;
   loading: boolean;
-  /** What the operator must know. */
+  /** A message for the operator. */
   status: string;
 };
 
@@ -25,7 +25,7 @@ const NOW: Pick<SavedLogsState, 'selected' | 'lines' | 'truncated' | 'loading' |
 };
 const NO_FOLDER = 'The log folder could not be read.';
 const NOT_READ = 'That log could not be read.';
-/** The logs of earlier launches, as one view of them reads them. */
+/** Reads the logs of earlier launches for one view. */
 export const createSavedLogs = (host: VarNeloBridge['logs'], streamKeys: () => readonly string[]) => {
   const store = createStore<SavedLogsState>({ sessions: [], ...NOW });
 
@@ -36,7 +36,7 @@ export const createSavedLogs = (host: VarNeloBridge['logs'], streamKeys: () => r
       if (answer?.ok) patch(store, { sessions: answer.sessions });
       else patch(store, { sessions: [], status: answer?.message || NO_FOLDER });
     },
-    /** Of two that are chosen quickly, only the second one's answer counts. */
+    /** If two are chosen quickly, only the answer for the second one counts. */
     select: async (name: string) => {
       patch(store, { ...NOW, selected: name, loading: name !== '' });
       if (!name) return;

@@ -8,7 +8,7 @@ const sizeText = (bytes: number): string => {
   return bytes < 1024 * 1024 ? `${Math.round(bytes / 1024)} KB` : `${(bytes / 1024 / 1024).toFixed(1)} MB`;
 };
 
-/** When a session began, in the operator's time. */
+/** The title says when a session began, in local time. */
 export const logSessionTitle = ({ name, startedAtMs, size, current }: Omit<SessionLogEntry, 'modifiedAtMs'>) => {
   const at = new Date(startedAtMs);
   const day = [at.getFullYear(), twoDigits(at.getMonth() + 1), twoDigits(at.getDate())].join('-');

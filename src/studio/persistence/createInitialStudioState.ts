@@ -5,11 +5,11 @@ import { MAIN_SCENE_ID } from '../scenes';
 const restoreWorkspace = (parts: StateParts, state: StudioState, saved: UnknownRecord): StudioState =>
   Object.assign({ ...state }, ...parts.map(({ restore }) => restore?.(saved)));
 
-/** A production that somebody else has written down, on a canvas of its own. */
+/** Reads a saved production into a new state, such as that of a preset. */
 export const restoredWorkspace = (parts: StateParts, saved: UnknownRecord): StudioState =>
   restoreWorkspace(parts, initialState(parts, null), saved);
 
-/** An empty id means that the operator has deleted every scene. */
+/** A production without scenes gets one, unless the operator has deleted them all: then the id is empty. */
 const withMainScene = (state: StudioState): StudioState => {
   if (state.scenes.length > 0 || state.activeScene === '') return state;
   const now = Date.now();
@@ -21,13 +21,13 @@ const withMainScene = (state: StudioState): StudioState => {
 type Given = {
   parts: StateParts;
   user: StudioState['user'];
-  /** What was saved the last time; empty when nothing was. */
+  /** The saved production; empty when there is none. */
   saved: UnknownRecord;
-  /** Whether there is a dialog in which a new operator sets up the devices. */
+  /** This Studio has a dialog in which new operators set up their devices. */
   offersDeviceSetup: boolean;
 };
 
-/** The production as it was left. */
+/** The state of the Studio at its start, with the production as it was left. */
 export const createInitialStudioState = ({ parts, user, saved, offersDeviceSetup }: Given): StudioState => {
   const state = initialState(parts, user);
   const isEmpty = Object.keys(saved).length === 0;

@@ -91,7 +91,7 @@ const faultsIn = (value: unknown, sound: unknown, path = ''): string[] => {
   );
 };
 
-test('a value that cannot be read costs itself only, wherever it stands', () => {
+test('an unreadable value is dropped, and everything else stays', () => {
   const production = savedProduction();
   const fieldsOf = (state: StudioState) =>
     Object.fromEntries(Object.keys(production).map((name) => [name, state[name as keyof StudioState]]));

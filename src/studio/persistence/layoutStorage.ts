@@ -1,6 +1,6 @@
 import { isEmbeddedImage } from '../composition';
 
-/** Browsers keep some 5 MB for a whole site, and other records need their share. */
+/** Browsers store about 5 MB for a whole site, and other records need their share. */
 export const LAYOUT_STORAGE_BUDGET_BYTES = 3_500_000;
 
 export const utf8ByteLength = (text: string): number => new TextEncoder().encode(text).length;
@@ -29,11 +29,14 @@ const withoutImages = (value: unknown, noteFor: (stripped: number) => string): E
 
 const kilobytes = (bytes: number): string => `${Math.round(bytes / 1024)}KB`;
 
-/** Pictures are the first thing to give up: they are large, and the rest of the production is the work. */
+/**
+ * If the production is too large, it is saved without its embedded pictures. They take the most room, and can be added
+ * again.
+ */
 export const encodeLayoutWithinBudget = (value: unknown, budget = LAYOUT_STORAGE_BUDGET_BYTES): EncodedLayout => {
   const json = JSON.stringify(value);
   const bytes = utf8ByteLength(json);
-  // To copy a large production takes a while, and mostly there is nothing to leave out.
+  // Copying a large production takes a while, and usually nothing has to be left out.
   if (bytes <= budget || !json.includes('"data:')) return { json, bytes, strippedAssets: 0 };
   return withoutImages(
     value,
@@ -59,7 +62,7 @@ export const storeLayout = (
   try {
     return store(encoded);
   } catch {
-    // The site's other records may have filled the storage.
+    // Other records may have filled the storage. Try again without the pictures.
   }
   try {
     const refused = (stripped: number) =>

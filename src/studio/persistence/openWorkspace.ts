@@ -9,14 +9,16 @@ type Given = {
   storage: Storage;
   user: StudioState['user'];
   offersDeviceSetup: boolean;
-  /** Keeps an item outside of the storage. */
+  /** Moves an item out of the page's storage. */
   setItemAside: (key: string) => void;
 };
 
-/** What could not be read, and why. */
+/** The reason why each production could not be read. */
 type Unreadable = { production?: string; webinar?: string };
 
-/** The productions as they were left. Saved work that cannot be read costs neither the start nor itself. */
+/**
+ * Opens the productions as they were left. If one cannot be read, the Studio starts without it and keeps its record.
+ */
 export const openWorkspace = ({
   parts,
   storage,

@@ -22,7 +22,7 @@ export const workspaceStorageKey = (user: StudioState['user']): string => {
   return id && `${WORKSPACE_KEY}:${id}`;
 };
 
-/** The Studio's own production, and which one is on the canvas. Without an account nothing is saved. */
+/** Saves the Studio's own production, and which one is on the canvas. Without an account nothing is saved. */
 export const saveWorkspaceState = (
   storage: Storage,
   parts: StateParts,
@@ -34,7 +34,7 @@ export const saveWorkspaceState = (
   return storeLayout(storage, key, { ...workspaceOf(parts, withSystem(state, 'studio')), system });
 };
 
-/** Empty when nothing has been saved. Throws when what was saved cannot be read. */
+/** Returns an empty record when nothing has been saved, and throws when it cannot be read. */
 export const loadWorkspaceState = (storage: Storage, user: StudioState['user']): UnknownRecord => {
   storage.removeItem(LEGACY_LAYOUT_KEY);
   const key = workspaceStorageKey(user);
@@ -42,12 +42,11 @@ export const loadWorkspaceState = (storage: Storage, user: StudioState['user']):
   if (!text) return {};
   const workspace: unknown = JSON.parse(text);
   if (!isRecord(workspace)) throw new TypeError('A workspace is a record.');
-  // Destinations have a record of their own since.
+  // Destinations now have a record of their own.
   const { destinations: _old, ...saved } = workspace;
   return saved;
 };
 
-/** Beside the workspace of the same account. */
 export const webinarStageKey = (user: StudioState['user']): string => {
   const key = workspaceStorageKey(user);
   return key && `${key}:varbinar`;
@@ -55,16 +54,16 @@ export const webinarStageKey = (user: StudioState['user']): string => {
 
 const keyAside = (key: string): string => key.replace(WORKSPACE_KEY, UNREADABLE_KEY);
 
-/** What cannot be read is somebody's work: it stays, out of the way of the next save. */
+/** Moves an unreadable record out of the way of the next save. It is somebody's work, so it is kept. */
 export const keepAside = (storage: Storage, key: string): void => {
   const text = storage.getItem(key);
   if (!text) return;
-  // There may be no room for both, nor for a longer name.
+  // Removed first: there may be no room for two copies.
   storage.removeItem(key);
   storage.setItem(keyAside(key), text);
 };
 
-/** Where something that was kept aside still takes room from everything else that the page keeps. */
+/** The keys of unreadable records that still take up room in the page's storage. */
 export const keysAside = (storage: Storage, user: StudioState['user']): string[] =>
   [workspaceStorageKey(user), webinarStageKey(user)]
     .filter(Boolean)

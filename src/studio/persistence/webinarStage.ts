@@ -8,7 +8,7 @@ import { webinarStageKey } from './savedWorkspace';
 
 type WebinarStage = Omit<SetAside, 'onAir'>;
 
-/** The webinar's own production, whether it is on the canvas or waits. Undefined until there has been one. */
+/** The webinar's production, whether it is on the canvas or set aside. Undefined until there has been one. */
 export const webinarStageOf = (state: StudioState): WebinarStage | undefined =>
   state.system === 'varbinar' ? state : (state.setAside ?? undefined);
 
@@ -21,7 +21,8 @@ export const saveWebinarStage = (
   const { activeScene, sourceOrder, sourceCustomNames, aspectLayouts, orientation, stagePlan } = stage;
   const scenes = stage.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) }));
   const saved = {
-    // On the canvas it is the whole state of the Studio, with tokens and stream keys.
+    // While the webinar is on the canvas, `stage` is the whole state, with tokens and stream keys. Only the composition
+    // is saved.
     composition: serializeCanvas(cloneComposition(stage)),
     channels: channelsWithoutSolo(stage.channels),
     veroSyncTransition: stage.veroSyncTransition,
@@ -42,7 +43,7 @@ const restoreWorkspace = ({ sourceOrder, sourceCustomNames, aspectLayouts, ...sa
   };
 };
 
-/** Null when there has been none. Throws when what was saved cannot be read. */
+/** Returns null when there has been none, and throws when it cannot be read. */
 export const loadWebinarStage = (storage: Storage, user: StudioState['user']): SetAside | null => {
   const key = webinarStageKey(user);
   const text = key && storage.getItem(key);

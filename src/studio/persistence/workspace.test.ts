@@ -167,7 +167,7 @@ test.each(['{"scenes": [', '[]', '"text"'])('a workspace that reads %s is kept a
   expect([storage.getItem(key), storage.getItem('varnelo-desktop-studio-unreadable:ada')]).toEqual([null, text]);
 });
 
-test('the webinar survives a production that cannot be read, and its own damage is kept aside and told', () => {
+test('an unreadable production does not affect the webinar, and an unreadable webinar is kept aside and reported', () => {
   const storage = storageWith();
   const scene = { id: 'break', name: 'Break', composition: cloneComposition(production()), createdAt: 1, updatedAt: 1 };
   const webinar = { ...withSystem(production(), 'varbinar'), scenes: [scene] };
@@ -183,7 +183,7 @@ test('the webinar survives a production that cannot be read, and its own damage 
   expect(asides.map((aside) => storage.getItem(aside))).toEqual(['{"scenes": [', '{"composition"']);
 });
 
-test('broken members cost themselves only', () => {
+test('broken members are dropped, and the others stay', () => {
   const broken = [null, 7, 'text', {}, [null, 3, {}, { id: 5 }, { id: 'x' }]];
   const fields = Object.keys(createDefaultStudioState(user));
   for (const value of broken) {
@@ -199,7 +199,7 @@ test('broken members cost themselves only', () => {
 
 const picture = `data:${'A'.repeat(5000)}`;
 
-test('over the budget the pictures go, and the rest is saved', () => {
+test('over the budget, the pictures are left out and the rest is saved', () => {
   const value = { name: 'Show', small: 'data:A', layers: [{ url: picture }, { url: picture }] };
   expect(encodeLayoutWithinBudget(value, 20_000)).toMatchObject({ json: JSON.stringify(value), strippedAssets: 0 });
   const { json, note } = encodeLayoutWithinBudget(value, 8192);
@@ -209,7 +209,7 @@ test('over the budget the pictures go, and the rest is saved', () => {
   );
 });
 
-test('a full storage gets the production without its pictures, or says that it cannot be saved', () => {
+test('if the storage is full, the pictures are left out; if that is not enough, saving fails with a reason', () => {
   expect(storeLayout(storageWith({}, 100), key, { picture })).toMatchObject({ ok: true, strippedAssets: 1 });
   const refused = storeLayout(storageWith({}, 5), key, { picture });
   expect(refused).toMatchObject({ ok: false, strippedAssets: 0, error: 'The quota has been exceeded.' });
@@ -257,7 +257,7 @@ test('changes are saved soon, several at once, and the newest when the Studio en
   expect(saved()).toBe('Three');
 });
 
-test('an unfinished set-up is never saved over, so that it returns', () => {
+test('nothing is saved during an unfinished set-up, so that it returns', () => {
   const { title, saved, dispose } = savingOf(production({ deviceSetupOpen: true }));
   title('One');
   vi.advanceTimersByTime(900);
@@ -278,7 +278,7 @@ test('the first session is saved from the end of its set-up on', () => {
   expect(saved()).toBe('Two');
 });
 
-test('the operator hears once that pictures are lost, and again when nothing is saved any more', () => {
+test('the operator is warned once about lost pictures, and again if nothing can be saved', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const layer = { id: 'i', name: 'Large', ...box, url: `data:${'A'.repeat(4_000_000)}` };
   const { title, saved, notices } = savingOf(production({ imageLayers: [layer] }), storageWith({}, 50_000));
@@ -292,7 +292,7 @@ test('the operator hears once that pictures are lost, and again when nothing is 
   expect(notices.slice(1)).toEqual(['The production cannot be saved']);
 });
 
-test('a preset arranges the production, and touches neither who is signed in nor what is on air', () => {
+test('a preset changes the canvas, but not who is signed in or what is on air', () => {
   const store = createStore(
     production({
       isVero: true,

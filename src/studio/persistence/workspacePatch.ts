@@ -3,10 +3,18 @@ import { orientationOf, turnComposition } from '../composition';
 import { isBroadcasting, type StudioState } from '../runtime';
 import { withActiveSceneSaved } from '../scenes';
 
-/** A preset arranges the production. It signs nobody in, and takes nobody off the air. */
+/** A preset changes the canvas. It must not change who is signed in, or what is on air. */
 const NOT_PATCHED = [
-  ...(['destinations', 'relays', 'remoteSources', 'user', 'destinationDraft', 'isVero', 'isStartingVero'] as const),
-  ...['micStream', 'cameraStream', 'systemAudioStream'],
+  'destinations',
+  'relays',
+  'remoteSources',
+  'user',
+  'destinationDraft',
+  'isVero',
+  'isStartingVero',
+  'micStream',
+  'cameraStream',
+  'systemAudioStream',
 ];
 
 export type WorkspacePatch = Partial<Omit<StudioState, 'quality'>> & { quality?: Partial<StudioState['quality']> };
@@ -14,10 +22,10 @@ export type WorkspacePatch = Partial<Omit<StudioState, 'quality'>> & { quality?:
 export const patchedWorkspace = (state: StudioState, { quality, ...fields }: WorkspacePatch): StudioState => {
   const current = state.quality.orientation;
   const wanted = orientationOf(quality?.orientation ?? current);
-  // What goes out keeps its shape.
+  // A running broadcast or recording keeps its orientation.
   const orientation = isBroadcasting(state) || state.isRecordingLocal ? current : wanted;
   const activeScene = state.scenes.some(({ id }) => id === fields.activeScene) ? fields.activeScene : state.activeScene;
-  // The guests on the canvas stay, and the boxes of a preset were made for its own orientation.
+  // A preset keeps the guests on the canvas, whose boxes have to fit its orientation.
   const isPreset = fields.layerOrder !== undefined;
   const { remoteSources } = isPreset ? turnComposition(state, state.aspectLayouts, wanted).composition : state;
   const patched: StudioState = {
@@ -36,7 +44,7 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
 type Given = {
   store: Store<StudioState>;
   removeCameras: () => void;
-  /** A step back would mix two canvases. */
+  /** Clears the undo history, which belongs to the canvas before. */
   forgetSteps: () => void;
   saveNow: () => void;
   addLog: (line: string) => void;

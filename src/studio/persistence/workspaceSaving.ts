@@ -6,11 +6,11 @@ import { saveWebinarStage, webinarStageOf } from './webinarStage';
 
 const IDLE_WITHIN_MS = 1600;
 const WITHOUT_IDLE_MS = 900;
-/** A hand on a fader or a layer changes something for each picture, and the whole production is written each time. */
+/** A dragged fader or layer changes the state with each frame, and each save writes the whole production. */
 const PAUSE_MS = 80;
 const SAVES_AT_LEAST_EVERY_MS = 1000;
 
-/** For diagnosis: a page may put a function there. */
+/** For diagnosis: a page may define this function. */
 type WarningHook = { __varneloLayoutSaveWarning?: (message: string) => void };
 
 const reportLayoutSaveWarning = (message: string): void => {
@@ -18,11 +18,11 @@ const reportLayoutSaveWarning = (message: string): void => {
   try {
     (globalThis as WarningHook).__varneloLayoutSaveWarning?.(message);
   } catch {
-    // The warning has been given.
+    // The warning has been logged.
   }
 };
 
-/** When nothing more important happens: writing a large production takes some milliseconds. */
+/** Runs when the page is idle, since writing a large production takes some milliseconds. */
 const whenIdle = (page: Window, run: () => void): (() => void) => {
   if ('requestIdleCallback' in page) {
     const asked = page.requestIdleCallback(run, { timeout: IDLE_WITHIN_MS });
@@ -35,11 +35,11 @@ const whenIdle = (page: Window, run: () => void): (() => void) => {
 type Given = {
   parts: StateParts;
   store: Store<StudioState>;
-  /** The state with what runs beside it, as the position of a clip. */
+  /** The state with current values from running services, such as the position of a clip. */
   stateToSave?: () => StudioState;
   page: Window;
   storage: Storage;
-  /** Why the disk does not have what the storage has taken. */
+  /** The reason why the disk lacks what the page's storage has taken. */
   storageTrouble: Store<string | undefined>;
   addLog: (line: string) => void;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -47,11 +47,11 @@ type Given = {
 
 const PICTURES_DROPPED: StudioNotice = {
   title: 'Some pictures are too large to be kept',
-  text: 'Everything else is saved. These pictures stay on the canvas until the Studio closes; then they have to be added again.',
+  text: 'They stay on the canvas until you close Studio. Everything else is saved.',
 };
 const notSaved = (reason: string): StudioNotice => ({
   title: 'The production cannot be saved',
-  text: `${reason} What you change is lost when the Studio closes, unless this is mended by then.`,
+  text: `${reason} Fix this before you close Studio, or your latest changes are lost.`,
 });
 
 const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioNotice | undefined => {
@@ -59,18 +59,18 @@ const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioN
   return strippedAssets > 0 ? PICTURES_DROPPED : undefined;
 };
 
-/** Keeps the production between two starts, without anybody asking for it. */
+/** Saves the production whenever it changes. */
 export const createWorkspaceSaving = (given: Given) => {
   const { parts, store, stateToSave = store.getState, page, storage, storageTrouble, addLog, notices } = given;
-  /** Of the save that is due. */
+  /** Cancels the save that is due. */
   let cancel: (() => void) | undefined;
-  /** The first change that is not saved yet. */
+  /** When the first unsaved change was made. */
   let changedAtMs: number | undefined;
   let savedWebinar: ReturnType<typeof webinarStageOf>;
   let savedStage: StoredLayout | undefined;
   let saved: StoredLayout = { ok: true, bytes: 0, strippedAssets: 0 };
 
-  /** Every change saves again: the operator hears of a loss when it begins, or becomes another. */
+  /** The title of the last warning. Every change saves again, and the operator is only told when the problem is new. */
   let told: string | undefined;
 
   const tell = () => {
@@ -96,18 +96,21 @@ export const createWorkspaceSaving = (given: Given) => {
     saved = [workspace, savedStage].find((stored) => stored && lossOf(stored)) ?? workspace ?? saved;
     tell();
   };
-  /** An unfinished set-up of a new operator returns at the next start only while nothing has been saved. */
+  /**
+   * The device set-up of a new operator returns at the next start only if nothing has been saved, so nothing is saved
+   * while it is open.
+   */
   const saveBySelf = () => {
     changedAtMs = undefined;
     if (!store.getState().deviceSetupOpen || loadFirstRunSetupDone()) saveNow();
   };
 
-  /** In the first pause. A hand that does not rest is not waited for. */
+  /** Saves in the first pause between two changes, and at least once a second while changes go on. */
   const saveSoon = () => {
     const now = performance.now();
     changedAtMs ??= now;
     const dueInMs = changedAtMs + SAVES_AT_LEAST_EVERY_MS - now;
-    // The save that is asked for by now will find the newest.
+    // The save that is already due will include this change.
     if (dueInMs <= 0) return;
     cancel?.();
     const askForTime = () => {
@@ -118,7 +121,7 @@ export const createWorkspaceSaving = (given: Given) => {
   };
 
   const savedFields = parts.flatMap(({ saved = [] }) => saved);
-  // The end of the set-up saves what was changed while it was open.
+  // Closing the device set-up saves the changes made while it was open.
   const end = watchFields(store, [...savedFields, 'deviceSetupOpen'], saveSoon);
   page.addEventListener('pagehide', saveBySelf);
   const endTrouble = storageTrouble.subscribe(tell);

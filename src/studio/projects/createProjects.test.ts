@@ -205,7 +205,7 @@ test('the mix is set on the inputs that are there and that return, and no microp
   });
 });
 
-test('what a preset mutes is muted after a solo that runs meanwhile', async () => {
+test('a channel that a preset mutes stays muted after a solo', async () => {
   const { preset } = await saved();
   const channels = {
     Piano: { gain: 20, muted: false, soloed: true },
@@ -261,7 +261,7 @@ const sceneWith = (id: string, composition: Partial<StudioState> = {}) =>
     updatedAt: 0,
   }) as never;
 
-test('a preset lands on the scene in front, and in no other that is opened meanwhile', async () => {
+test('a preset is loaded into the current scene, or not at all if another one was opened meanwhile', async () => {
   const { preset } = await saved();
   const scenes = ['main', 'talk'].map((id) => sceneWith(id));
   const second = await computer({ scenes, activeScene: 'talk' }, { preset });
@@ -335,13 +335,13 @@ test.each<[string, Partial<StudioState>]>([
   });
 });
 
-test('the dialog returns for the next missing source once one is mended, and no damage locks anybody out', async () => {
+test('the dialog returns for the next missing source once one is fixed, and works with damaged sources', async () => {
   const { preset } = await saved();
   const second = await computer({}, { preset });
   await second.loadPreset('evening');
   const [screen] = missingSources(second.state());
   if (!screen) throw new Error('The screen is missing.');
-  second.mendMissing(screen);
+  second.fixMissing(screen);
   patch(second.store, { imageLayers: [...second.state().imageLayers] });
   expect(second.projects.getState().isOpen).toBe(false);
   patch(second.store, { screenShares: [] });
@@ -349,11 +349,11 @@ test('the dialog returns for the next missing source once one is mended, and no 
 
   const [camera] = missingSources(second.state());
   if (!camera) throw new Error('The camera is missing.');
-  second.mendMissing(camera);
+  second.fixMissing(camera);
   patch(second.store, { isVero: true, cameraSources: [] });
   expect(second.projects.getState().isOpen).toBe(false);
   patch(second.store, { isVero: false });
-  second.mendMissing(camera);
+  second.fixMissing(camera);
   patch(second.store, { activeScene: 'another', cameraSources: [] });
   expect(second.projects.getState().isOpen).toBe(false);
 

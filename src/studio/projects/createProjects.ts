@@ -28,14 +28,14 @@ import {
 export type OpenProject = { folder: string; manifest: ProjectManifest };
 export type ProjectsState = {
   isOpen: boolean;
-  /** The folders have been listed once. */
+  /** The projects have been listed once. */
   ready: boolean;
-  /** An operation runs. Until it has ended no other one begins. */
+  /** An operation is running, and no other one can start. */
   busy: boolean;
   /** Newest first. */
   projects: ProjectListEntry[];
   current: OpenProject | null;
-  /** The preset that was saved, loaded or copied last. */
+  /** The preset that was last saved, loaded or copied. */
   selectedPresetId: string;
   error: string;
   info: string;
@@ -50,12 +50,11 @@ type Host = Required<NonNullable<VarNeloBridge['projects']>>;
 type Given = {
   host: VarNeloBridge['projects'];
   store: Store<StudioState>;
-  /** The state with what runs beside it, as the position of a clip. */
+  /** The state with current values from running services, such as the position of a clip. */
   stateToSave?: () => StudioState;
-  /** What a saved production becomes at a start. */
+  /** Reads a saved production as at a start of the Studio. */
   restoredWorkspace: (saved: UnknownRecord) => StudioState;
   applyWorkspace: (patch: WorkspacePatch) => void;
-  /** What Vero shows. */
   onAir?: () => Composition;
   isFileThere?: (filePath: string) => Promise<boolean>;
   addLog: (line: string) => void;
@@ -80,7 +79,7 @@ const checked = <Value>(kind: 'project' | 'preset', file: Checked<Value>): Value
 const nameTaken = (name: string): string => `A project named "${name}" already exists.`;
 const named = (names: readonly string[]): string => names.map((name) => `"${name}"`).join(', ');
 
-/** The operator's projects, and the ways between their presets and the canvas in front. */
+/** Manages the operator's projects, saves the canvas as a preset, and loads presets. */
 export const createProjects = ({
   host,
   store,
@@ -128,7 +127,7 @@ export const createProjects = ({
     patch(projects, { ready: true, projects: listed.projects, current: isThere ? current : null });
   };
 
-  /** Answers whether it was done. What it gives is told together with its end. */
+  /** Runs one operation at a time, and returns true if it succeeded. Its result is stored when it has ended. */
   const run = async (operation: () => Promise<Partial<ProjectsState>>): Promise<boolean> => {
     if (projects.getState().busy) return false;
     patch(projects, { busy: true, error: '', info: '' });
@@ -139,13 +138,13 @@ export const createProjects = ({
     } catch (failure) {
       const { message } = failure as Error;
       addLog(`[projects] ${message}`);
-      // Folders may have been moved or deleted by another hand.
+      // The operator may have moved or deleted folders.
       await list().catch(() => {});
       patch(projects, { busy: false, error: message, info: '' });
       return false;
     }
   };
-  /** It has been done, whether the list can be read again or not. */
+  /** Stores a change that has been made, even if the list cannot be read again. */
   const changed = async (result: Partial<ProjectsState>): Promise<Partial<ProjectsState>> => {
     patch(projects, result);
     await list().catch(() => {});
@@ -176,16 +175,16 @@ export const createProjects = ({
     );
   };
 
-  /** The source whose dialog the operator has opened from here. They come back when it is mended. */
-  let mending: { id: string; sceneId: string } | undefined;
+  /** The missing source that the operator is fixing in its own dialog. The projects dialog opens again afterwards. */
+  let fixing: { id: string; sceneId: string } | undefined;
   const stop = watchFields(store, ['cameraSources', 'screenShares', 'imageLayers', 'mediaSources'], (state) => {
-    if (!mending) return;
-    const { id, sceneId } = mending;
+    if (!fixing) return;
+    const { id, sceneId } = fixing;
     const missing = missingSources(state);
-    // Another scene has nothing to do with it, and a dialog would stand in the way of the show.
+    // If the operator has opened another scene, the dialog stays closed and out of their way.
     const isOtherScene = state.activeScene !== sceneId;
     if (!isOtherScene && missing.some(({ source }) => source.id === id)) return;
-    mending = undefined;
+    fixing = undefined;
     if (!isOtherScene && missing.length > 0 && !isLive()) patch(projects, { isOpen: true });
   });
 
@@ -204,9 +203,9 @@ export const createProjects = ({
       },
       closeProjects: () => patch(projects, { isOpen: false }),
       closeProject: () => patch(projects, { current: null, selectedPresetId: '', error: '', info: '' }),
-      /** Closes the dialog for the one in which this source is mended. */
-      mendMissing: ({ source }: MissingSource) => {
-        mending = { id: source.id, sceneId: store.getState().activeScene };
+      /** Closes the projects dialog, so that the caller can open the one that fixes this source. */
+      fixMissing: ({ source }: MissingSource) => {
+        fixing = { id: source.id, sceneId: store.getState().activeScene };
         patch(projects, { isOpen: false });
       },
 
@@ -244,7 +243,7 @@ export const createProjects = ({
           return { info: 'Opened the project folder.' };
         }),
 
-      /** With the id of a preset, in its place. */
+      /** Saves over the preset with this id, or as a new one. */
       savePreset: (typed: string, presetId?: string) =>
         run(async () => {
           const { folder, manifest } = opened();
@@ -272,7 +271,7 @@ export const createProjects = ({
           refuseTooManyLayers(checkedPreset.workspace);
           const workspace = withOwnSources(checkedPreset.workspace, store.getState(), onAir?.());
           const loaded = await readForHere(folder, workspace);
-          // A broadcast may have begun since.
+          // A broadcast may have begun meanwhile.
           refuseLive();
           const state = store.getState();
           if (state.system !== system || state.activeScene !== activeScene)
@@ -282,7 +281,7 @@ export const createProjects = ({
           const guests = state.remoteSources.map(({ id }) => id);
           applyWorkspace({
             ...loaded,
-            // Guests are not part of a preset, and nobody puts them behind its background.
+            // A preset contains no guests. Those on the canvas stay in front of it.
             layerOrder: [...(loaded.layerOrder ?? []), ...orderedLayerIds(state).filter((id) => guests.includes(id))],
             ...(state.streamTitle.trim() && { streamTitle: state.streamTitle }),
             ...withMixOf(state, workspace.channels),

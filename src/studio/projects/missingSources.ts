@@ -1,7 +1,7 @@
 import type { CameraSource, ImageLayer, MediaSource, ScreenSource } from '../composition';
 import type { StudioState } from '../runtime';
 
-/** What a loaded preset shows only once somebody has pointed it at this computer. */
+/** A source of a preset that needs a device, screen or file of this computer. */
 export type MissingSource =
   | { kind: 'camera'; source: CameraSource }
   | { kind: 'screen'; source: ScreenSource }
@@ -10,7 +10,7 @@ export type MissingSource =
 
 export type CanvasLists = Pick<StudioState, 'cameraSources' | 'screenShares' | 'imageLayers' | 'mediaSources'>;
 
-/** Read from the canvas itself, so that whatever is mended or removed, in whatever way, has left the list. */
+/** Reads the canvas itself, so a source leaves the list however it was fixed or deleted. */
 export const missingSources = (canvas: CanvasLists): MissingSource[] => [
   ...canvas.screenShares.filter((s) => s.waitsForChoice).map((source) => ({ kind: 'screen' as const, source })),
   ...canvas.cameraSources.filter((c) => c.waitsForChoice).map((source) => ({ kind: 'camera' as const, source })),

@@ -37,18 +37,18 @@ import {
 } from '../sound';
 
 /**
- * A canvas as it travels: nothing in it is true only of this computer. Devices and screens are hints, pictures are files
- * of the project. What comes back passes the same rules as a saved production at a start.
+ * Converts the canvas to a preset that works on any computer, and back. Devices and screens become hints, and pictures
+ * become files of the project. A loaded preset is checked like a saved production at a start.
  */
 
 type Writing = { cameras: readonly DeviceEntry[]; plan: (asset: PlannedAsset) => void };
 type Reading = {
   cameras: readonly DeviceEntry[];
-  /** Where each file of the project lies on this computer. */
+  /** The path on this computer of each file of the project. */
   files: Readonly<Record<string, string>>;
   restoredWorkspace: (saved: UnknownRecord) => StudioState;
 };
-/** A kind of source in both directions. What `read` gives is judged by the rules of a start. */
+/** Converts one kind of source. The result of `read` is checked like a saved source at a start. */
 type Kind<Source> = {
   write: (source: Source, writing: Writing) => UnknownRecord;
   read: (saved: UnknownRecord, reading: Reading) => UnknownRecord;
@@ -72,7 +72,7 @@ const layerOf = (source: SourceBox & { id: string; name: string; visible?: boole
   ...(source.locked && { locked: true }),
 });
 
-/** A colour table has no type of its own: it is an "application", or plain text. */
+/** LUT files have no media type of their own: browsers call them "application" or plain text. */
 const TYPE_ENDINGS: Record<string, string> = {
   jpeg: 'jpg',
   jpg: 'jpg',
@@ -90,8 +90,8 @@ const endingOf = (filePath: string, url: string): string => {
 const fileNameOf = (id: string): string => id.replace(/[^A-Za-z0-9_-]+/g, '-').slice(0, 60) || 'asset';
 
 /**
- * The files of the filters travel with the project, too. Its presets share one folder, and the same filter may have
- * another file in each. So a file is named after its address: what lies there is never replaced by something else.
+ * Adds the files of the filters to the project. All its presets share one folder, and one filter may have different
+ * files in them. So a file is named after its address, and none replaces another.
  */
 const filtersForProject = ({ filters = [] }: CameraSource | MediaSource, { plan }: Writing) => {
   const written = withFilterFiles(filters, (address, filter) => {
@@ -103,7 +103,10 @@ const filtersForProject = ({ filters = [] }: CameraSource | MediaSource, { plan 
   });
   return written.length > 0 && { filters: written };
 };
-/** Any other address could show a file of this computer. What is missing is told by its filter. */
+/**
+ * Other addresses could show a file of this computer, so they are dropped. The filter then says that its file is
+ * missing.
+ */
 const filtersFromProject = ({ filters }: UnknownRecord, { files }: Reading) => ({
   filters: withFilterFiles(normalizeFilterList(filters), (address) => {
     const file = isSafeAssetPath(address) ? files[address] : undefined;
@@ -182,9 +185,9 @@ const web: Kind<WebSource> = {
   }),
   read: ({ url, ...saved }) => ({
     ...saved,
-    // Any other address could show a file of this computer.
+    // Other addresses could show a file of this computer.
     url: isWebAddress(url) ? url : '',
-    // A page that runs already may have been given another address since.
+    // A new id: a page that already runs under the old one may show another address by now.
     mediaOwnerId: `web-${crypto.randomUUID()}`,
   }),
 };
@@ -212,7 +215,7 @@ const KINDS = {
   mediaSources: media,
 } as { [List in 'cameraSources' | 'imageLayers']: Kind<never> } & Record<string, Kind<never>>;
 
-/** All of them are laid out and painted at once, and hundreds would hold up the picture for seconds. */
+/** Hundreds of new layers at once would hold up the picture for seconds. */
 const MOST_LAYERS = 100;
 
 export const refuseTooManyLayers = (canvas: object): void => {
@@ -272,7 +275,7 @@ export const workspaceToPortablePreset = (state: StudioState): { workspace: Unkn
   return { workspace, assets };
 };
 
-/** The files that a preset wants from its project, each once. */
+/** Lists the files that a preset needs from its project, each once. */
 export const assetsOfPreset = (workspace: UnknownRecord): WantedAsset[] => {
   const images = listOf(workspace.imageLayers)
     .filter(isRecord)
@@ -292,14 +295,14 @@ const likeIn = <Field extends keyof StudioState>(saved: UnknownRecord, fields: r
     fields.filter((field) => typeof saved[field] === type && saved[field] !== Infinity).map((f) => [f, saved[f]]),
   ) as Partial<Pick<StudioState, Field>>;
 
-/** The devices and screens of a preset stay closed until somebody chooses them, whoever has made it. */
+/** Cameras and screens of a preset stay closed until the operator chooses them, even if they made the preset themselves. */
 const waiting = <Source extends CameraSource | ScreenSource>(source: Source): Source => ({
   ...source,
   unresolved: true,
   waitsForChoice: true,
 });
 
-/** What a preset makes of the scene in front. */
+/** The change that a preset makes to the current scene. */
 export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Reading): WorkspacePatch => {
   const lists = translateLists((kind, list) =>
     listOf(workspace[list])
@@ -354,20 +357,20 @@ const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: Unknow
   return {
     ...channel,
     gain: Math.min(100, Math.max(0, finiteOr(gain, channel.gain))),
-    // A solo that silences it goes on, and leaves it so.
+    // While a solo silences this channel, the setting waits for its end.
     ...(channel.mutedWithoutSolo === undefined ? { muted: wanted } : { mutedWithoutSolo: wanted }),
     ...(typeof monitoring === 'boolean' && { monitoring }),
     ...(typeof mono === 'boolean' && { mono }),
   };
 };
 
-/** The channels of a preset that wait for their DAW, which no device has to be opened for. */
+/** The DAW channels of a preset. They wait for their DAW, and no device has to be opened for them. */
 const waitingForDaws = (saved: unknown) =>
   Object.fromEntries(Object.entries(restoreChannels(saved)).filter(([, { type }]) => type === 'daw-audio'));
 
 /**
- * The inputs that run stay in the mix, and a microphone that is muted stays so: a file opens nobody's, and no guest's.
- * What is away now returns as it was routed.
+ * Applies the mix of a preset. Running inputs stay, and a muted microphone or guest stays muted: a file must never open
+ * one. An input that is away now gets its settings when it returns.
  */
 export const withMixOf = (
   { channels, restingChannels }: Pick<StudioState, 'channels' | 'restingChannels'>,
@@ -389,7 +392,7 @@ export const withMixOf = (
   };
 };
 
-/** A screen that runs in the very same slot goes on: the operator has chosen it there. */
+/** A screen that already runs in the same slot stays, since the operator has chosen it there. */
 export const withRunningScreens = (saved: readonly ScreenSource[], running: readonly ScreenSource[]): ScreenSource[] =>
   saved.map((slot) => {
     const share = running.find(({ id, unresolved }) => id === slot.id && !unresolved);

@@ -27,7 +27,10 @@ const renamed = (value: unknown, names: ReadonlyMap<string, string>): unknown =>
 
 type Elsewhere = { screens: readonly ScreenSource[]; clips: readonly MediaSource[] };
 
-/** What is shown beside the canvas in front: in other scenes, on Vero, and in the production that is set aside. */
+/**
+ * Screens and clips that are used outside the current canvas: in other scenes, on Vero, and in the production that is
+ * set aside.
+ */
 const elsewhere = (
   { scenes, activeScene, setAside }: Pick<StudioState, 'scenes' | 'activeScene' | 'setAside'>,
   onAir: Composition | undefined,
@@ -41,9 +44,10 @@ const elsewhere = (
 };
 
 /**
- * A preset comes back with the ids that its sources had. A clip and a shared screen are the same in all scenes and on
- * Vero, so one that is shown elsewhere would change there with the preset: it becomes a source of its own. A clip that
- * plays the same file in the same way stays the same, and so does a screen that runs on the canvas in front.
+ * A preset has the ids that its sources had when it was saved. A clip or shared screen with one id is the same
+ * everywhere, so loading the preset would also change it in other scenes and on Vero. If it is used there, it gets a
+ * new id here. A clip that plays the same file in the same way keeps its id, and so does a screen that runs on the
+ * current canvas.
  */
 export const withOwnSources = (
   workspace: UnknownRecord,

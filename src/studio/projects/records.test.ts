@@ -29,7 +29,7 @@ test.each([
   expect('errors' in checked ? checked.errors.join('; ') : '').toMatch(reason);
 });
 
-test('an asset that leads out of its project is left out, and costs nothing else', () => {
+test('an asset outside of its project is left out, and the rest stays', () => {
   const assets = ['assets/../../etc', 'assets\\images\\a.png', 'assets/images/a.png'].map((path) => ({ path }));
   expect(checkProjectManifest({ ...manifest, assets })).toMatchObject({
     value: { assets: [{ path: 'assets/images/a.png' }] },

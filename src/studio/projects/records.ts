@@ -11,13 +11,13 @@ import { isRecord } from '../../../bridge/reading';
 import { finiteOr, listOf, type UnknownRecord } from '../composition';
 
 export const LONGEST_NAME = 80;
-/** What a file system allows for the name of a folder. */
+/** The longest folder name that file systems accept. */
 const LONGEST_NAME_BYTES = 255;
 const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
 const bytesOf = (text: string): number => new TextEncoder().encode(text).length;
 
-/** Whole characters: half an emoji is no name. */
+/** Cuts between whole characters, so that no emoji is split. */
 const cutName = (name: string): string => {
   let cut = '';
   const characters = [...new Intl.Segmenter().segment(name)].slice(0, LONGEST_NAME);
@@ -28,10 +28,10 @@ const cutName = (name: string): string => {
   return cut;
 };
 
-/** A project's name is its folder's name as well, on any system. */
+/** A project's name is also the name of its folder, so it must be valid on every system. */
 export const sanitizeProjectName = (name: string): string => {
   const allowed = name
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file system takes them.
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file system accepts them.
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/^[. ]+/, '');
@@ -55,13 +55,31 @@ export const newProjectManifest = (name: string, now = Date.now()): ProjectManif
   assets: [],
 });
 
-/** A project is given away. Whatever signs somebody in, or says where a broadcast goes, has no place in it. */
+/** People share projects, so they must not hold sign-ins, keys or destinations. */
 const NEVER_STORED = new Set([
-  ...['token', 'refreshtoken', 'accesstoken', 'idtoken', 'authtoken', 'usertoken', 'shortusertoken', 'streamkey'],
-  ...['destinations', 'destinationdraft', 'relays', 'password', 'secret', 'clientsecret', 'apikey', 'privatekey'],
-  ...['signingkey', 'certificate', 'user', 'oauth', 'credential'],
+  'token',
+  'refreshtoken',
+  'accesstoken',
+  'idtoken',
+  'authtoken',
+  'usertoken',
+  'shortusertoken',
+  'streamkey',
+  'destinations',
+  'destinationdraft',
+  'relays',
+  'password',
+  'secret',
+  'clientsecret',
+  'apikey',
+  'privatekey',
+  'signingkey',
+  'certificate',
+  'user',
+  'oauth',
+  'credential',
 ]);
-/** Their keys are names that the operator has given, as a channel called "User". */
+/** The keys of these records are names that the operator has given, such as a channel called "User". */
 const NAMED_BY_OPERATOR = new Set(['channels', 'sourceCustomNames', 'sourceAssetNames']);
 
 export const findNeverStoredFields = (value: unknown, path = '', areNames = false): string[] => {
@@ -91,7 +109,7 @@ export const makePresetRecord = (given: Pick<ProjectPreset, 'id' | 'name' | 'wor
   return { presetSchemaVersion: PRESET_SCHEMA_VERSION, createdAt: now, ...given, updatedAt: now };
 };
 
-/** What a file says, or all that is wrong with it. */
+/** The content of a file, or all its faults. */
 export type Checked<Value> = { value: Value } | { errors: string[] };
 
 const timesOf = ({ createdAt, updatedAt }: UnknownRecord) => ({
@@ -100,7 +118,7 @@ const timesOf = ({ createdAt, updatedAt }: UnknownRecord) => ({
 });
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
-/** What both kinds of file share. A file of a newer Studio has one fault only, whatever else this one thinks of it. */
+/** Checks what both kinds of file share. For a file of a newer Studio, only its version is reported. */
 const check = <Value>(
   kind: 'project' | 'preset',
   record: UnknownRecord,
@@ -139,7 +157,7 @@ const readAssetEntry = ({ path, fileName, byteLength, kind, sha256 }: UnknownRec
 
 export const checkProjectManifest = (file: unknown): Checked<ProjectManifest> => {
   if (!isRecord(file)) return { errors: ['manifest is not an object'] };
-  // An entry that leads elsewhere is left out, and costs no project.
+  // An entry whose path leads out of the project is left out. The rest of the project still opens.
   const assets = listOf(file.assets).filter((entry) => isRecord(entry) && isSafeAssetPath(entry.path));
   const others = Array.isArray(file.presets) ? [] : ['presets must be an array'];
   return check('project', file, others, () => {

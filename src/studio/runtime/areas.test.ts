@@ -3,7 +3,7 @@ import { createStore } from '../../store';
 import { createDefaultStudioState } from '../studioState';
 import { createArea, createRuntime } from './areas';
 
-test('what was made last ends first, and no area takes the name of another', () => {
+test('services end in reverse order, and two areas cannot have the same name', () => {
   const { open, atEnd, dispose, ...studio } = createRuntime(createStore(createDefaultStudioState(null)));
   const ended: string[] = [];
   const useLights = createArea<{ isOn: boolean }>('lights');
@@ -17,7 +17,7 @@ test('what was made last ends first, and no area takes the name of another', () 
   expect(ended).toEqual(['fog', 'watcher', 'lights']);
 });
 
-test('a press through the door is heard with what came of it, and services among themselves are not', async () => {
+test('actions that components call are reported with their result; calls between services are not', async () => {
   const heard: unknown[] = [];
   const store = createStore(createDefaultStudioState(null));
   const { open, ...studio } = createRuntime(store, ({ action, given, answered }) =>

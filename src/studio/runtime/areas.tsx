@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext } from 'react';
 import { type Store, useStore } from '../../store';
 import type { StudioState } from './state';
 
-/** What a window's components reach: the state, and the service of each area by its name. */
+/** What the components of a window can reach: the state, and the service of each area by its name. */
 export type StudioRuntime = { store: Store<StudioState>; services: Readonly<Record<string, unknown>> };
 
 const RuntimeContext = createContext<StudioRuntime | undefined>(undefined);
@@ -17,7 +17,7 @@ const useRuntime = (): StudioRuntime => {
   return runtime;
 };
 
-/** For what happens later, as a press. What is drawn reads with `useStudio`. */
+/** For event handlers. Rendering reads the state with `useStudio`. */
 export const useStudioStore = (): Store<StudioState> => useRuntime().store;
 
 /** Renders again only when the selected value has changed. */
@@ -25,8 +25,8 @@ export const useStudio = <Selected,>(select: (state: StudioState) => Selected): 
   useStore(useStudioStore(), select);
 
 /**
- * The door of an area: the hook with which components get its service. What they may ask of it stands in the service's
- * `actions`, which windows beside the main one call as well.
+ * Makes the door of an area: the hook with which components get its service. They, and other Studio windows, call the
+ * operations in the service's `actions`.
  */
 export const createArea = <Service,>(areaName: string) => {
   const of = ({ services }: StudioRuntime): Service => {
@@ -39,19 +39,19 @@ export const createArea = <Service,>(areaName: string) => {
 };
 export type Area<Service> = ReturnType<typeof createArea<Service>>;
 
-/** What a component, a window or a shortcut has asked of an area. Services that ask each other are not heard. */
+/** A call of an area's action from a component, a window or a shortcut. Calls between services are not reported. */
 export type Press = {
   areaName: string;
   action: string;
   given: readonly unknown[];
-  /** There once the press is done, which may take minutes. What has failed has none. */
+  /** Set once the action has finished, which may take minutes. An action that failed never has it. */
   answered?: { answer: unknown };
   before: StudioState;
 };
 
 type Operations = Record<string, unknown>;
 
-/** Holds what a Studio is made of, and ends it in the reverse order of its making. */
+/** Holds the services of one Studio, and ends them in the reverse order. */
 export const createRuntime = (store: Store<StudioState>, hear: (press: Press) => void = () => {}) => {
   const heard = (areaName: string, actions: Operations): Operations =>
     Object.fromEntries(
@@ -78,7 +78,7 @@ export const createRuntime = (store: Store<StudioState>, hear: (press: Press) =>
   return {
     store,
     services,
-    /** Opens an area to components. Its `dispose` is called at the end. */
+    /** Makes a service available to components. Its `dispose` is called at the end. */
     open: <Service extends object>(area: Area<Service>, service: Service & { dispose?: () => void }): Service => {
       if (Object.hasOwn(services, area.areaName)) throw new Error(`Two areas are named ${area.areaName}.`);
       const { actions } = service as { actions?: Operations };
@@ -86,7 +86,7 @@ export const createRuntime = (store: Store<StudioState>, hear: (press: Press) =>
       if (service.dispose) ends.push(service.dispose);
       return service;
     },
-    /** For what components do not ask. */
+    /** For a service that components do not use. */
     atEnd: (end: () => void) => void ends.push(end),
     dispose: () => {
       for (const end of ends.toReversed()) end();

@@ -5,8 +5,8 @@ const untilAborted = (signal: AbortSignal): Promise<void> =>
   });
 
 /**
- * Something that may end at any moment. Whatever belongs to it ends with its signal, so a late answer has nobody to
- * reach. With a signal given, it ends with that one at the latest.
+ * A task that may be cancelled at any moment. Everything that belongs to it listens to its signal, so a late answer
+ * changes nothing. It also ends with the signal `within`, if one is given.
  */
 export const createAttempt = (within?: AbortSignal) => {
   const ending = new AbortController();
@@ -15,7 +15,7 @@ export const createAttempt = (within?: AbortSignal) => {
   return {
     signal,
     hasEnded,
-    /** Waits for the work, and fails instead when the attempt has ended meanwhile. */
+    /** Waits for the work, and throws if the attempt has ended meanwhile. */
     during: async <Value>(work: Value | Promise<Value>): Promise<Value> => {
       await Promise.race([work, hasEnded]);
       signal.throwIfAborted();

@@ -22,7 +22,7 @@ const write = (key: string, value: string): void => {
     if (value) localStorage.setItem(key, value);
     else localStorage.removeItem(key);
   } catch {
-    // A choice that cannot be kept holds until the Studio closes.
+    // If it cannot be stored, the choice lasts until the Studio closes.
   }
 };
 const textPreference = (key: string) => ({ load: () => read(key), save: (value: string) => write(key, value) });

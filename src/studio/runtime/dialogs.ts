@@ -1,14 +1,14 @@
 import { createStore } from '../../store';
 import { createArea } from './areas';
 
-/** What opens from anywhere. `Dialogs.tsx` has a row for each name. */
+/** Dialogs that can be opened from anywhere. `Dialogs.tsx` has a row for each name. */
 export type DialogName =
-  ('exit' | 'invite' | 'join' | 'windows') | ('webinarIntro' | 'scheduleWebinar' | 'plannedWebinars');
+  'exit' | 'invite' | 'join' | 'windows' | 'webinarIntro' | 'scheduleWebinar' | 'plannedWebinars';
 
 export const createDialogs = () => {
   const open = createStore<readonly DialogName[]>([]);
   return {
-    /** The newest last. */
+    /** In the order in which they were opened. */
     open,
     actions: {
       openDialog: (name: DialogName) => open.update((names) => (names.includes(name) ? names : [...names, name])),

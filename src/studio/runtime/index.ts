@@ -6,6 +6,7 @@ export * from './contributorMode';
 export * from './devicePreferences';
 export * from './dialogs';
 export * from './keepDisplaysOn';
+export * from './keptValue';
 export * from './networkHealth';
 export * from './notices';
 export * from './saturation';

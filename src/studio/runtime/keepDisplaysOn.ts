@@ -3,8 +3,8 @@ import { isAtWork } from './broadcasting';
 import type { StudioState } from './state';
 
 /**
- * A dark display takes the speaker's text and a shared screen along, and a locked one keeps the operator from TAKE. So
- * displays stay on while the Studio is at work, also when nobody touches the computer.
+ * Keeps the displays on while the Studio is at work, even if nobody touches the computer. A dark display would hide the
+ * speaker's text and a shared screen, and a locked one would keep the operator from TAKE.
  */
 export const keepDisplaysOn = (
   store: Readable<StudioState>,
@@ -20,7 +20,7 @@ export const keepDisplaysOn = (
     letGo();
     if (isAtWork(store.getState())) lock = navigator.wakeLock?.request('screen').catch(() => undefined);
   };
-  // The browser takes the lock away from a page that is hidden.
+  // The browser releases the lock when the page is hidden.
   const followAgain = () => {
     if (document.visibilityState === 'visible') follow();
   };

@@ -19,7 +19,7 @@ const watching = (answers: () => Promise<object>) => {
   return { refreshNetworkHealth, isOnline: () => store.getState().networkHealth.online };
 };
 
-test('a service that dies while nothing goes out does not stay "online"', async () => {
+test('off air, a service that has died does not stay "online"', async () => {
   let isUp = true;
   const { refreshNetworkHealth, isOnline } = watching(async () => ({ online: isUp, latencyMs: isUp ? 32 : null }));
   await refreshNetworkHealth();
@@ -31,7 +31,7 @@ test('a service that dies while nothing goes out does not stay "online"', async 
   expect(isOnline()).toBe(true);
 });
 
-test('an answer that comes late says nothing about now', async () => {
+test('a late answer does not change the state', async () => {
   const waits = [3000, 10];
   const { refreshNetworkHealth, isOnline } = watching(async () => {
     const [wait = 0] = waits.splice(0, 1);

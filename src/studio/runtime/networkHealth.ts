@@ -4,13 +4,13 @@ import { isContributing } from './contributorMode';
 import type { NetworkHealth, StudioState } from './state';
 
 const CHECK_EVERY_MS = 5000;
-/** While nothing goes out. "Ready" must be true before the operator goes on air. */
+/** Off air. The word "Ready" must be true before the operator goes live. */
 const CHECK_IN_QUIET_EVERY_MS = 15_000;
 
 type HostHealth = { online?: unknown; latencyMs?: unknown; source?: unknown };
 type Connection = { effectiveType?: string; downlink?: number; rtt?: number };
 
-/** Whether a bad network would be noticed on air before the page noticed it. */
+/** On air, or once the network is down, its state is checked more often. */
 const needsWatching = (state: StudioState): boolean =>
   !state.networkHealth.online || state.isVero || state.isStartingVero || isContributing(state);
 
@@ -22,7 +22,7 @@ export const createNetworkHealth = ({ store, bridge, page }: Given) => {
     const startedAt = performance.now();
     askedAt = startedAt;
     const host = ((await bridge.network?.health?.().catch(() => undefined)) ?? {}) as HostHealth;
-    // A late answer says how it was before the newer question.
+    // A newer check has started: ignore this answer.
     if (askedAt !== startedAt) return;
     const tookMs = Math.round(performance.now() - startedAt);
     const online = typeof host.online === 'boolean' ? host.online : page.navigator.onLine;
@@ -44,7 +44,7 @@ export const createNetworkHealth = ({ store, bridge, page }: Given) => {
     const isDue = performance.now() - askedAt >= CHECK_IN_QUIET_EVERY_MS;
     if (isDue || needsWatching(store.getState())) refreshNetworkHealth();
   }, CHECK_EVERY_MS);
-  // A broadcast that has come back must not stand beside the word "Offline".
+  // A broadcast that has resumed must not stand beside the word "Offline".
   const stopWatching = watch(store, (state) => state.isVero, refreshNetworkHealth);
   page.addEventListener('online', refreshNetworkHealth);
   page.addEventListener('offline', refreshNetworkHealth);

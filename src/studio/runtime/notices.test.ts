@@ -7,7 +7,7 @@ import type { StudioState } from './state';
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-test('on air, news of what is done leaves by itself; a failure and a newer notice stay', () => {
+test('on air, a notice about something finished closes by itself; a failure or a newer notice stays', () => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), isVero: true });
   const { showNoticeModal } = createNotices(store);
   const title = () => store.getState().noticeModal?.title;

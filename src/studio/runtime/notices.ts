@@ -10,8 +10,8 @@ const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
 const DONE_STANDS_MS = 15_000;
 
 /**
- * The one notice that the operator sees. A newer one takes the place of an older. On air a dialog would dim both
- * pictures and block TAKE, so news goes to the corner, and stays there when the broadcast ends.
+ * The one notice that the operator sees: a newer one replaces it. During a show a dialog would dim both pictures and
+ * block TAKE, so notices appear in the corner, and stay there when the show ends.
  */
 export const createNotices = (store: Store<StudioState>) => ({
   showNoticeModal: (notice: StudioNotice) => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { watchSaturation } from './saturation';
 
-test('a computer is saturated from 92 % on, until it has had a rest, and each is told once', () => {
+test('an overload begins at 92 %, ends after a rest, and each is logged once', () => {
   const lines: string[] = [];
   let report = (_load: { systemCpuPercent: number; cores: number }) => {};
   const onSystemCpu = (listener: typeof report) => {
@@ -14,7 +14,11 @@ test('a computer is saturated from 92 % on, until it has had a rest, and each is
     return isSaturated();
   };
   expect([after(91), after(95, -1, 85), after(50, 50, 50, 50, 99), after(82, 82, 82, 82), after(82, 85)]).toEqual([
-    ...[false, true, true, true, false],
+    false,
+    true,
+    true,
+    true,
+    false,
   ]);
   expect(lines).toEqual([
     '[saturation] level=saturated systemCpuPercent=95',

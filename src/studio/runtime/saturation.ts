@@ -2,9 +2,12 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 
 type LoadLevel = 'normal' | 'saturated';
 const SATURATED_AT = 92;
-/** Well below it, or a load between the two would be told again and again. */
+/** Well below the upper limit, so that a load between the two is not reported again and again. */
 const NORMAL_AT = 82;
-/** One after the other: a breath between two bursts is no rest. The host measures every four seconds. */
+/**
+ * This many calm readings in a row end the overload: a short pause between two bursts does not. The host measures every
+ * four seconds.
+ */
 const CALM_READINGS = 5;
 
 const nextLoadLevel = (before: LoadLevel, systemCpuPercent: number): LoadLevel => {
@@ -15,7 +18,7 @@ const nextLoadLevel = (before: LoadLevel, systemCpuPercent: number): LoadLevel =
 
 type Given = { bridge: Pick<VarNeloBridge, 'stream'>; addLog: (line: string) => void };
 
-/** Whether the computer has nothing left to give, whichever program takes it. */
+/** Notices when the whole computer is overloaded, whichever program causes it. */
 export const watchSaturation = ({ bridge, addLog }: Given) => {
   let level: LoadLevel = 'normal';
   let calmReadings = 0;

@@ -2,8 +2,8 @@ import { fieldsOf, isRecord } from '../../../bridge/reading';
 import { type Box, listOf, normalizeCrop, type SourceBox } from '../composition';
 
 /**
- * What was saved may have been damaged since, or comes from a release with other ideas. Each value is judged alone: one
- * that cannot be what it should be counts as not saved.
+ * Helpers for reading saved values, which may be damaged or come from another release. Each value is checked alone. A
+ * value of the wrong type counts as not saved.
  */
 
 export const textsOf = (value: unknown): string[] =>
@@ -14,14 +14,14 @@ const isLike = (sample: unknown, value: unknown): boolean => {
   return typeof value === typeof sample && value !== Infinity && value !== -Infinity;
 };
 
-/** The entries of a map that are of the sample's type. */
+/** Keeps the entries of a map that have the type of the sample. */
 export const entriesLike = <Value>(sample: Value, saved: unknown): Record<string, Value> =>
   Object.fromEntries(Object.entries(fieldsOf(saved)).filter(([, value]) => isLike(sample, value))) as Record<
     string,
     Value
   >;
 
-/** The members that are of the model's types, and those that it does not know. */
+/** Keeps the members that have the type of the model's, and those that the model does not have. */
 export const membersLike = <Model extends object>(model: Model, saved: unknown): Partial<Model> =>
   Object.fromEntries(
     Object.entries(fieldsOf(saved)).filter(

@@ -4,12 +4,12 @@ import { isAtWork, isBroadcasting, isHoldingWebinar } from './broadcasting';
 import { isContributing } from './contributorMode';
 import type { StudioState } from './state';
 
-/** Tells the host whether the Studio is at work: with every change, and when the operator comes back to the window. */
+/** Tells the host whether the Studio is at work: at every change, and when the window gets the focus. */
 export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge['updates'], page: EventTarget) => {
   const report = () => {
     const state = store.getState();
     const { isStartingVero, isRecordingLocal: isRecording } = state;
-    // A failed broadcast that waits for the operator's decision may go on at any moment.
+    // A failed broadcast that waits for the operator's decision may resume at any moment.
     const isVero =
       isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || (isAtWork(state) && !isRecording);
     updates?.reportSessionState?.({ isVero, isStartingVero, isRecording }).catch(() => {});
@@ -24,7 +24,7 @@ export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge[
   return () => {
     for (const stop of stops) stop();
     page.removeEventListener('focus', report);
-    // A Studio that ends on air stops its broadcast after this, when nobody listens any more.
+    // The Studio may end on air. Its broadcast stops after this, when nothing reports any more.
     updates?.reportSessionState?.({ isVero: false, isStartingVero: false, isRecording: false }).catch(() => {});
   };
 };

@@ -8,7 +8,7 @@ export type NoticeAction =
   | { kind: 'stop-sending' }
   | { kind: 'retry-device'; device: 'camera' | 'microphone' }
   | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
-/** What a refused or finished request tells the operator. */
+/** A message to the operator, often about a refused or finished request. */
 export type StudioNotice = {
   title: string;
   text: string;
@@ -16,11 +16,11 @@ export type StudioNotice = {
   link?: string;
   linkTitle?: string;
   action?: NoticeAction;
-  /** Something that the operator wants to go out waits for this to be read. */
+  /** The operator must read it before something can go on air. */
   holdsUp?: boolean;
-  /** It tells of something that is finished. In the corner it closes by itself. */
+  /** Reports something finished. In the corner it closes by itself. */
   isDone?: boolean;
-  /** It came while something went out, and asks for no decision. */
+  /** Shown in the corner: it came during a show and asks for no decision. */
   isInCorner?: boolean;
 };
 
@@ -42,7 +42,7 @@ export type TerminalBroadcastFailure = {
 };
 export type VeroFailure = {
   message: string;
-  /** What was on air is gone, so a restart by one press would send nothing. */
+  /** The program that was on air is gone, so a restart would send nothing. */
   isOver?: true;
   terminal?: TerminalBroadcastFailure;
   report?: string;
@@ -50,7 +50,7 @@ export type VeroFailure = {
 
 export type ContributorPhase =
   'idle' | 'resolving' | 'ready' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
-/** What leaves for the host's production. */
+/** The stream that this Studio sends to the host's production. */
 export type ContributorMetrics = {
   bitrateKbps: number;
   fps: number;
@@ -60,25 +60,24 @@ export type ContributorMetrics = {
   packetLossPct?: number;
   audioLevel?: number;
 };
-/** This Studio's part in somebody else's show, from the look at an invite code to the leave. */
+/** This Studio as a guest in another show, from looking up an invite code until it leaves. */
 export type ContributorSession = {
   phase: ContributorPhase;
   inviteCode: string;
-  /** By which the host knows the picture. */
+  /** The name under which the host sees the picture. */
   label: string;
   production: ProductionRecord | null;
   owner: { name?: string } | null;
-  /** Empty when the production takes everything. */
+  /** Empty: the production accepts every kind. */
   supportedSources: readonly string[];
-  /** The live of the operator's own phone gets what is taken to Vero, like any other audience. */
+  /** The broadcast of the operator's own phone. It gets Vero, like any other audience. */
   isOwnPhone: boolean;
   contributionId: string;
   tallyState: TallyState;
-  /** What else the host has decided, as the service tells it. */
+  /** Decisions of the host, as the service reports them. */
   isWaitingAtDoor: boolean;
   isMutedByHost: boolean;
   isCameraHeld: boolean;
-  /** Whether the host's show has begun. */
   isHostLive: boolean;
   retryAttempt: number;
   message: string;
@@ -111,12 +110,12 @@ export type NetworkHealth = {
   source: string;
 };
 
-/** The Studio's own production, and the webinar beside it. */
+/** "studio": the Studio's own production. "varbinar": the webinar. */
 export type StudioSystem = 'studio' | 'varbinar';
 
-/** What every area may have to know before it does anything. */
+/** The part of the state that every area may need. */
 export type RuntimeState = {
-  /** Which of the two is on the canvas. */
+  /** The production that is on the canvas. */
   system: StudioSystem;
   startupPhase: 'validating' | 'ready';
   user: StudioUser | null;
@@ -131,30 +130,30 @@ export type RuntimeState = {
   veroFailure: VeroFailure | null;
   isRecordingLocal: boolean;
   contributorSession: ContributorSession;
-  /** New every two seconds, and so no part of the session, which many follow. */
+  /** Changes every two seconds. Kept apart from the session, which many components follow. */
   contributorMetrics: ContributorMetrics | null;
 };
 
 /**
- * The whole production of one Studio window. Every change is an update of this record; nothing owns a copy. Each area
- * adds its fields in its own `state.ts`, and reads those of the areas beneath it.
+ * The whole production of one Studio window. Every change is an update of this record, and nothing keeps a copy. Each
+ * area adds its fields in its own `state.ts`, and reads those of the areas beneath it.
  */
 export interface StudioState extends RuntimeState {}
 
-/** What an area has in the state. */
+/** The part of the state that an area adds. */
 export type StatePart<Fields extends object, Name extends keyof Fields = keyof Fields> = {
-  /** In a Studio in which nothing has been made yet. */
+  /** The values in a new Studio. */
   initial: (user: StudioUser | null) => Fields;
-  /** A change of one of these is saved soon. */
+  /** The fields that are saved. A change of one of them is saved soon. */
   saved?: readonly Name[];
-  /** Saved fields that are written otherwise than they stand in the state. */
+  /** Saved fields whose stored form differs from that in the state. */
   write?: (state: StudioState) => Partial<Fields>;
-  /** What was saved may be damaged, or come from a release with other ideas. */
+  /** Reads what was saved, which may be damaged or come from another release. */
   restore?: (saved: UnknownRecord) => Partial<Fields>;
 };
 export type StateParts = readonly StatePart<Partial<StudioState>, keyof StudioState>[];
 
-/** A Studio in which nothing has been made yet. */
+/** The state of a new Studio. */
 export const initialState = (parts: StateParts, user: StudioUser | null): StudioState =>
   Object.assign({}, ...parts.map(({ initial }) => initial(user)));
 

@@ -21,7 +21,7 @@ export type OperatorSurfaceId =
   | 'extended-audio-dsp'
   | 'extended-advanced-outputs';
 
-/** What is asked before something ends or is lost. */
+/** The questions that Studio asks before something ends or is lost. */
 export type Confirmation =
   | { about: 'end-vero' }
   | { about: 'source'; selectionKey: string; isCut?: boolean }
@@ -32,22 +32,22 @@ export type GuideFlags = { v: boolean; h: boolean; left: boolean; right: boolean
 export type GuideReport = Partial<GuideFlags> & Record<string, unknown>;
 
 export type WorkspaceUiState = {
-  /** The canvas source that carries the editing frame, as "kind:id". */
+  /** The selected canvas source, as "kind:id". */
   selectedElement: string | null;
   centerGuides: GuideReport;
-  /** The production tool that lies over the workspace. */
+  /** The production tool that is open over the workspace. */
   surface: OperatorSurfaceId | null;
   confirmation: Confirmation | null;
-  /** Asked by a window beside the main one. */
+  /** A question that another Studio window has asked for. */
   question: Parameters<Ask>[0];
 };
 
 const FLAGS = ['v', 'h', 'left', 'right', 'top', 'bottom'] as const;
 const NO_GUIDES: GuideReport = { v: false, h: false };
-/** A shorter drag is a click with an unsteady hand. */
+/** A shorter drag is a click with an unsteady hand, and keeps the selection. */
 const STEPS_OF_A_DRAG = 3;
 
-/** What the canvas, the panels and the shell share beside the production itself. */
+/** The selection, open tool and pending question, which canvas, panels and shortcuts share. */
 export const createWorkspaceUi = () => {
   const store = createStore<WorkspaceUiState>({
     selectedElement: null,
@@ -63,11 +63,11 @@ export const createWorkspaceUi = () => {
   return {
     store,
     setSelectedElement,
-    /** In the place of the one that was open: none returns when it closes. */
+    /** Replaces the tool that is open. Closing the new one does not bring the old one back. */
     openSurface: (surface: OperatorSurfaceId) => patch(store, { surface }),
     closeSurface: () => patch(store, { surface: null }),
     requestEndVero: () => confirm({ about: 'end-vero' }),
-    /** `isCut`: it was copied a moment ago. */
+    /** `isCut`: the source was copied just before. */
     requestRemoval: (selectionKey: string | null, isCut = false) => {
       if (selectionKey) confirm({ about: 'source', selectionKey, isCut });
     },
@@ -75,7 +75,7 @@ export const createWorkspaceUi = () => {
     requestDeleteAllScenes: () => confirm({ about: 'all-scenes' }),
     ask: (question: WorkspaceUiState['question']) => patch(store, { question }),
     closeConfirmation: () => patch(store, { confirmation: null }),
-    /** Reported with every step of a drag, and once without edges when it ends. */
+    /** The editor reports each step of a drag, and its end without the edges. */
     setCenterGuides: (report: GuideReport) => {
       if ('left' in report) dragSteps += 1;
       else {
@@ -90,13 +90,15 @@ export const createWorkspaceUi = () => {
 };
 export type WorkspaceUi = ReturnType<typeof createWorkspaceUi>;
 
-/** A press on one of these works with the selected source, or has nothing to do with the canvas. */
+/**
+ * A press on one of these elements keeps the selection: it works with the selected source or has nothing to do with the
+ * canvas.
+ */
 const KEEPS_SELECTION = [
-  ...['button', 'a', 'input', 'textarea', 'select', 'label', 'summary', '[contenteditable=true]'],
-  ...['button', 'menu', 'menuitem', 'dialog', 'tab', 'radio', 'slider', 'option', 'listbox', 'checkbox', 'switch'].map(
-    (role) => `[role=${role}]`,
-  ),
-  ...['.vn-source-row', '.selection-chrome', '.selection-distance', '.canvas-editable', '[data-keep-selection]'],
+  'button, a, input, textarea, select, label, summary, [contenteditable=true]',
+  '[role=button], [role=menu], [role=menuitem], [role=dialog], [role=tab], [role=radio], [role=slider]',
+  '[role=option], [role=listbox], [role=checkbox], [role=switch]',
+  '.vn-source-row, .selection-chrome, .selection-distance, .canvas-editable, [data-keep-selection]',
 ].join();
 
 const useSelectionClearing = (ui: WorkspaceUi) => {
@@ -120,7 +122,7 @@ const useSelectionClearing = (ui: WorkspaceUi) => {
 };
 
 const UiContext = createContext<WorkspaceUi | undefined>(undefined);
-/** For a window beside the main one, which has no such state of its own. */
+/** For other Studio windows, which use the state of the main one. */
 export const WorkspaceUiProvider = UiContext.Provider;
 
 export const StudioUiProvider = ({ children }: { children: ReactNode }) => {
@@ -137,7 +139,7 @@ export const useStudioUi = (): WorkspaceUi => {
 export const useStudioUiState = <Selected,>(select: (state: WorkspaceUiState) => Selected): Selected =>
   useStore(useStudioUi().store, select);
 
-/** For a menu or a field that turns the operator away from the canvas: the editing frame goes when it opens. */
+/** Clears the selection when a menu or field opens that takes the operator away from the canvas. */
 export const useDeselectWhile = (isOpen: boolean): void => {
   const { setSelectedElement } = useStudioUi();
   useEffect(() => {

@@ -3,7 +3,7 @@ import type { StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 
-/** A real canvas whose cameras and screens all have this stream, for tests. */
+/** A real canvas for tests. All its cameras and screens have this stream. */
 export const canvasWith = (
   fields: Partial<StudioState> = {},
   stream: MediaStream | null = null,

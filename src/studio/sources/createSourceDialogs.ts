@@ -20,7 +20,7 @@ type Given = {
   storage: Storage;
 };
 
-/** Knows which of the dialogs that add and edit sources is open. */
+/** Holds which source dialog is open, and opens and closes them. */
 export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage, ...given }: Given) => {
   const dialog = createStore<OpenSourceDialog>(null);
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
@@ -30,7 +30,10 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
   const webOverlays = createWebOverlayEditing({ store, dialog, webOverlays: given.webOverlays });
   const shareSound = createShareSoundHint({ store, levelOf, storage });
   const editMediaSource = (id: string) => dialog.update(() => ({ kind: 'media', id }));
-  /** What was typed into the dialog of a layer whose scene went away. It is there when that layer is edited next. */
+  /**
+   * What was typed into a layer's dialog that closed because its scene went away. The dialog shows it again when that
+   * layer is edited next.
+   */
   const drafts = new Map<string, object>();
   const closeSourceDialog = () => {
     const edited = editedLayerOf(dialog.getState());

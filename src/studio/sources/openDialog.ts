@@ -6,23 +6,23 @@ import type { WebOverlaySettings } from '../webOverlays';
 export type TextEditing = {
   kind: 'text';
   id: string;
-  /** Added for this dialog: it stays only when the operator wants it. */
+  /** The text was added for this dialog, and is removed again if the operator discards it. */
   isProvisional: boolean;
-  /** The text as the dialog found it. */
+  /** The text before it was edited. */
   snapshot: Pick<TextSource, 'name' | 'content' | 'style'>;
   isAskingToDiscard: boolean;
 };
 
-/** Dialogs that need to know nothing but that they are open. */
+/** Dialogs without any details. */
 export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'daw-audio' | 'image' | 'web-library' | 'rtmp';
 
-/** The library, opened for a layer that has lost its picture. */
+/** The image library, opened for a layer that has lost its picture. */
 export type ImageChoice = { kind: 'image'; layerId: string };
 
-/** The DAWs, opened for a channel that one of them is to feed. */
+/** The list of DAWs, opened to choose one for this channel. */
 export type DawChoice = { kind: 'daw-audio'; channel: string; suggested: string | null };
 
-/** A file that is to become a clip, as it was set up when it was used last. */
+/** A file to be added as a clip, with the settings that it had when it was last used. */
 export type NewMedia = {
   kind: MediaKind;
   filePath: string;
@@ -32,10 +32,10 @@ export type NewMedia = {
 };
 export type MediaEditing = { kind: 'media'; id: string };
 export type WebOverlayDraft = Omit<WebOverlaySettings, 'name'>;
-/** Without an id it is a new one. */
+/** An empty id means a new overlay. */
 export type WebOverlayEditing = { kind: 'web-overlay'; id: string; draft?: WebOverlayDraft | undefined };
 
-/** One at a time: a dialog that opens takes the place of the one that led to it. */
+/** One dialog at a time: a new one replaces the one that led to it. */
 export type OpenSourceDialog =
   | { kind: SourceDialogKind }
   | ImageChoice

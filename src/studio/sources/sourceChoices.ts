@@ -24,7 +24,7 @@ const SOURCE_KINDS = [
   { key: 'text', label: 'Text', icon: Type },
   { key: 'web', label: 'Web overlay', icon: Globe },
   { key: 'guest', label: 'Guest invite', icon: UserRoundPlus },
-  { key: 'rtmp', label: 'OBS / RTMP input', icon: Cable },
+  { key: 'rtmp', label: 'RTMP input', icon: Cable },
 ] as const;
 
 export type SourceChoiceKey = (typeof SOURCE_KINDS)[number]['key'];
@@ -36,7 +36,7 @@ export type SourceChoice = {
   onSelect: () => void;
 };
 
-/** What only some computers have is listed there alone. Any other that nothing adds is listed, and cannot be chosen. */
+/** These are listed only where they are available. Any other unavailable kind is listed, but dimmed. */
 const LISTED_WHERE_SERVED: readonly SourceChoiceKey[] = ['rtmp', 'daw-audio'];
 
 export const listSourceChoices = (adders: Partial<Record<SourceChoiceKey, () => void>>): SourceChoice[] =>

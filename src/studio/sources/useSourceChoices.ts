@@ -4,13 +4,13 @@ import { isContributing, useDialogs, useStudio } from '../runtime';
 import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
-/** What can be added, for the dialog and for the menu of the canvas. */
+/** The kinds of source that can be added, for the dialog and the menu of the canvas. */
 export const useSourceChoices = (): SourceChoice[] => {
   const { openSourceDialog, closeSourceDialog, openMediaLibrary, addAndEditText } = useSourceDialogs().actions;
   const { openScreenSourcePicker } = useCapture().actions;
   const { openDialog } = useDialogs().actions;
   const capabilities = readStudioCapabilities();
-  // Only the host of a show invites others, or lets an encoder send to it.
+  // Only the host of a show can invite guests or receive an encoder.
   const isHost = !useStudio(isContributing);
   const canInvite = isHost && capabilities.remoteContributionInvites;
   return listSourceChoices({

@@ -18,9 +18,12 @@ type Given = {
   send: (report: BroadcastReport, how: { draft: boolean }) => Promise<boolean>;
 };
 
-/** One for each stream that was on air. It is kept until the service has it, and may be sent again: the last one counts. */
+/**
+ * Keeps a report for each stream that was on air until the service has accepted it. It may be sent again: the last one
+ * counts.
+ */
 export const createBroadcastReports = ({ store, sessionId, storage, isOnline, send, ...given }: Given) => {
-  /** By stream. One without a reason comes from a page that has not lived to know it. */
+  /** By stream id. A draft without an end reason was left by a page that died. */
   const ended = new Map<string, Draft>(
     storage.drafts().map((draft) => {
       const endReason = draft.report.endReason || 'app_closed';
@@ -71,7 +74,7 @@ export const createBroadcastReports = ({ store, sessionId, storage, isOnline, se
       if (!(await isOnline())) return;
       for (const [streamId, { report }] of ended) {
         if (isOver) return;
-        // One that the service does not want must not hold up the others.
+        // A report that the service refuses must not hold up the others.
         if (await send(report, { draft: false })) ended.delete(streamId);
       }
       keep();
@@ -106,7 +109,7 @@ export const createBroadcastReports = ({ store, sessionId, storage, isOnline, se
       if (open) open.report.count(happening, store.getState().isVero);
       else hasLoadedPreset ||= happening.name === 'preset.loaded';
     },
-    /** Each second. */
+    /** Call this once a second. */
     tick: () => {
       if (!open) return;
       const now = performance.now();
@@ -118,7 +121,10 @@ export const createBroadcastReports = ({ store, sessionId, storage, isOnline, se
       send(open.draft.report, { draft: true });
     },
     sendEnded,
-    /** With the page, or the sign-in: what is not accepted now is sent at the next start. */
+    /**
+     * Ends the current report when the page closes or the operator signs out. If it is not accepted now, the next start
+     * sends it.
+     */
     close: (reason: string) => {
       const streamId = open?.streamId;
       end(reason);

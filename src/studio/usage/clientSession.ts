@@ -2,7 +2,7 @@ import type { UsageSession } from '../../../bridge/app/analytics';
 import type { UsageHappening } from './events';
 
 const HEARTBEAT_EVERY_MS = 15 * 60_000;
-/** Between two ticks of a second: the computer was asleep. */
+/** A longer gap between two ticks means that the computer was asleep. */
 const ASLEEP_MS = 60_000;
 const LONGEST_TICK_MS = 5000;
 const MOST_IDS = 200;
@@ -11,7 +11,7 @@ const MOST_SCREENS = 60;
 const withId = (ids: string[], id: string): string[] =>
   id && !ids.includes(id) && ids.length < MOST_IDS ? [...ids, id.slice(0, 80)] : ids;
 
-/** What an event has opened, as "settings:audio". */
+/** The screen that an event has opened, as "settings:audio". */
 export const screenOf = ({ name, props }: UsageHappening): string | undefined => {
   if (!name.endsWith('.opened')) return undefined;
   const { section, platform } = props as { section?: string; platform?: string | null };
@@ -57,14 +57,16 @@ export const createClientSession = ({ sessionId, deviceId }: Given) => {
 
   return {
     record,
-    /** Each second. Gives a heartbeat when one is due. */
+    /** Call this once a second. Returns a heartbeat when one is due. */
     tick: (isActive: boolean): UsageSession | undefined => {
       const at = performance.now();
       const wallAt = Date.now();
       if (isActive && wasActive) activeMs += Math.min(LONGEST_TICK_MS, at - checked);
-      // Some systems stop the other clock while they sleep.
+      // Some systems stop `performance.now()` while they sleep.
       const wasAsleep = wallAt - wallClock >= ASLEEP_MS;
-      [checked, wallClock, wasActive] = [at, wallAt, isActive];
+      checked = at;
+      wallClock = wallAt;
+      wasActive = isActive;
       if (!wasAsleep && at - toldAt < HEARTBEAT_EVERY_MS) return undefined;
       toldAt = at;
       return record('heartbeat');

@@ -19,27 +19,27 @@ type Given = {
   userId: string;
   token: () => string;
   onAir: () => Composition;
-  /** How people stand on a webinar's stage. */
+  /** The layout of a webinar's stage. */
   webinarLayout: () => string;
   isLoadingPreset: () => boolean;
-  /** The operator works in a window beside the main one. */
+  /** The operator is working in another Studio window. */
   hasFocusBeside: () => boolean;
   storage: Storage;
   page: Window;
 };
 
-/** For what is called on somebody else's way, as in the middle of a press. */
+/** Keeps a failure here from breaking the caller, such as a press of a button. */
 const quietly =
   <Arguments extends unknown[]>(act: (...given: Arguments) => void) =>
   (...given: Arguments): void => {
     try {
       act(...given);
     } catch {
-      // The count lacks it. Nobody is to feel more of it.
+      // The event is not counted. The operator must not notice.
     }
   };
 
-/** Tells the service what this account's Studio is used for. The operator notices nothing, whatever the service does. */
+/** Reports to the service how this account uses the Studio. The operator notices nothing, even if the service fails. */
 export const createUsage = ({ bridge, userId, token, page, ...given }: Given) => {
   const store = { ...given.store, subscribe: (heard: () => void) => given.store.subscribe(quietly(heard)) };
   const host = bridge.analytics;
@@ -90,7 +90,7 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     });
   };
 
-  // Before the report closes: the end of a broadcast belongs to its last stream.
+  // Subscribed before the reports, so that the end of a broadcast is counted in its last stream.
   const stopWatchingHappenings = watchHappenings({ store, isLoadingPreset: given.isLoadingPreset, tell });
   const stops = [
     watch(
@@ -112,7 +112,7 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     if (heartbeat) sendSession(heartbeat);
     reports.tick();
   }, TICK_MS);
-  // So that the host can close it as it was, should this page die, and the next start, should the whole program.
+  // If this page dies, the host closes the session as it was here. If the whole program dies, the next start does.
   const drafting = setInterval(() => {
     isAccepted(host?.session?.({ token: token(), session: session.record('heartbeat'), draft: true }));
     storage.keepEndedSession(session.record('close'), { now: false });

@@ -6,29 +6,29 @@ const BATCH = 100;
 const MOST_KEPT = 500;
 
 type Given = {
-  /** What an earlier page could not send. */
+  /** Events that an earlier page could not send. */
   waiting: readonly UsageEvent[];
   isOnline: () => Promise<boolean>;
   send: (events: UsageEvent[]) => Promise<boolean>;
-  /** `now`: before anything else happens. */
+  /** `now`: write them before returning. */
   keep: (waiting: readonly UsageEvent[], how: { now: boolean }) => void;
 };
 
 /**
- * Events on their way to the service. They wait while there is no network. What was sent is never sent again, whatever
- * the answer: the service might count it twice.
+ * Sends events to the service, and keeps them while there is no network. An event is never sent twice, even if the
+ * answer was lost: the service might count it twice.
  */
 export const createEventQueue = ({ isOnline, send, keep, ...given }: Given) => {
   let waiting = given.waiting.slice(-MOST_KEPT);
   let isFlushing = false;
-  /** Found so by the last flush: only the next regular one asks again. */
+  /** The last flush found no network. Only the next regular flush checks again. */
   let isOffline = false;
   let isOver = false;
 
   const sendBatch = (): Promise<boolean> => {
     const batch = waiting.slice(0, BATCH);
     waiting = waiting.slice(BATCH);
-    // First: a page that dies now must not leave behind what is already under way.
+    // Before sending: if the page dies now, the next one must not send this batch again.
     keep(waiting, { now: true });
     return send(batch);
   };
@@ -52,7 +52,7 @@ export const createEventQueue = ({ isOnline, send, keep, ...given }: Given) => {
       keep(waiting, { now: false });
       if (waiting.length >= FLUSHES_AT && !isOffline) flush();
     },
-    /** A page that goes at once cannot be sure that anything still leaves: what waits stays for the next start. */
+    /** A page that is closing cannot be sure that a request still leaves, so its events wait for the next start. */
     end: ({ isPageGoing }: { isPageGoing: boolean }) => {
       isOver = true;
       clearInterval(timer);

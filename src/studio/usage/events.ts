@@ -1,12 +1,24 @@
 import type { ParticipantChange, WebinarSwitches } from '../../../bridge/guests/production';
 
 export type SourceKind =
-  | ('camera' | 'screenShare' | 'gameCapture' | 'image' | 'video' | 'audio' | 'webOverlay' | 'text')
-  | ('guest' | 'externalRtmp' | 'dawAudio' | 'chatBox' | 'alertBox' | 'logo');
+  | 'camera'
+  | 'screenShare'
+  | 'gameCapture'
+  | 'image'
+  | 'video'
+  | 'audio'
+  | 'webOverlay'
+  | 'text'
+  | 'guest'
+  | 'externalRtmp'
+  | 'dawAudio'
+  | 'chatBox'
+  | 'alertBox'
+  | 'logo';
 
 /**
- * What the service is told of, and with which details: codes, counts and switches. The host of an overlay's page and the
- * program of a DAW are the only names among them.
+ * Every event that the service gets, with its details: codes, counts and switches. The only names are the host of a web
+ * overlay's address and the program of a DAW.
  */
 type Events = {
   'source.added': { kind: SourceKind; domain?: string; hostApp?: string | null };
@@ -67,11 +79,30 @@ type Events = {
 export type UsageHappening = { [Name in keyof Events]: { name: Name; props: Events[Name] } }[keyof Events];
 export type Tell = (happening: UsageHappening) => void;
 
-const SAID_WITHOUT = /^(vero|hotkey|preset)\.|^(?!webinar).*\.opened$|^guest\.(join|left)/;
-/** Whether it makes a difference for the event that something goes out. */
-export const dependsOnVero = (name: UsageHappening['name']): boolean => !SAID_WITHOUT.test(name);
+/** These events mean the same on air and off air, so the service is not told which it was. */
+const SAME_OFF_AIR: readonly UsageHappening['name'][] = [
+  'vero.requested',
+  'vero.stopRequested',
+  'vero.restarted',
+  'vero.confirmed',
+  'vero.failed',
+  'vero.stopped',
+  'vero.canceled',
+  'vero.reconnecting',
+  'guest.joinStarted',
+  'guest.joined',
+  'guest.left',
+  'settings.opened',
+  'broadcastHub.opened',
+  'joinProduction.opened',
+  'programMonitor.opened',
+  'deviceSetup.opened',
+  'hotkey.run',
+  'preset.loaded',
+];
+export const dependsOnVero = (name: UsageHappening['name']): boolean => !SAME_OFF_AIR.includes(name);
 
-/** Of a web address, only who serves it. */
+/** The host name of a web address, and nothing else of it. */
 export const hostOf = (address: string): string => {
   try {
     const { hostname } = new URL(/^[a-z][a-z0-9+.-]*:\/\//i.test(address) ? address : `https://${address}`);

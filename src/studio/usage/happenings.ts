@@ -18,7 +18,7 @@ const sourcesOn = (canvas: Pick<Composition, (typeof LISTS)[number]>) => [
   ...canvas.textSources.map((source) => ({ source, props: { kind: 'text' } satisfies Added })),
 ];
 
-/** Some sources come past every button: what is new is what no canvas has had before. */
+/** Sources can appear without a press of a button. A source is new when no canvas has had it before. */
 const tellOfSources = (store: Store<StudioState>, isLoadingPreset: () => boolean, tell: Tell) => {
   const known = new Set<string>();
   const learn = (state: StudioState) => {
@@ -28,7 +28,7 @@ const tellOfSources = (store: Store<StudioState>, isLoadingPreset: () => boolean
   learn(store.getState());
   let { system } = store.getState();
   return watchFields(store, LISTS, (state) => {
-    // A preset, or the other production, stands as it was left.
+    // The sources of a preset or of the other production are not new.
     if (isLoadingPreset() || state.system !== system) learn(state);
     system = state.system;
     for (const { source, props } of sourcesOn(state)) {
@@ -39,10 +39,10 @@ const tellOfSources = (store: Store<StudioState>, isLoadingPreset: () => boolean
   });
 };
 
-/** One broadcast lasts through all its recoveries, until nothing goes out any more. */
+/** A broadcast lasts through all its recoveries, until nothing is sent any more. */
 const tellOfBroadcasts = (store: Store<StudioState>, tell: Tell) => {
   const isRecovering = ({ recoveryBanner }: StudioState) => recoveryBanner?.phase === 'recovering';
-  // A page that takes over a broadcast finds it confirmed.
+  // A page that takes over a running broadcast does not report its start again.
   let isConfirmed = isBroadcasting(store.getState()) && !store.getState().isStartingVero;
   const tellOfEnd = (reason: string) => {
     if (isConfirmed) tell({ name: 'vero.stopped', props: { reason: reason || 'ended' } });
@@ -77,23 +77,28 @@ const tellOfBroadcasts = (store: Store<StudioState>, tell: Tell) => {
   };
 };
 
-/** The show in which this Studio is a guest. */
+/** The id of this Studio's contribution while it is a guest in another show. */
 export const joinedShow = ({ contributorSession: { phase, contributionId } }: StudioState): string =>
   phase === 'vero' ? contributionId : '';
 
 const SWITCHES = [
-  ...(['waitingRoom', 'joinMuted', 'attendeesCanUnmute', 'attendeesCanCamera', 'micsLocked'] as const),
-  ...(['everyoneOnStage', 'audienceSeesVero'] as const),
+  'waitingRoom',
+  'joinMuted',
+  'attendeesCanUnmute',
+  'attendeesCanCamera',
+  'micsLocked',
+  'everyoneOnStage',
+  'audienceSeesVero',
 ] as const;
 
-/** The room as the service has confirmed it. */
+/** Reports the state of the webinar's room, once the service has confirmed it. */
 const tellOfWebinar = (store: Store<StudioState>, tell: Tell) => {
   const stopWatchingRoom = watch(
     store,
     ({ remoteProduction }) => remoteProduction,
     (now, before) => {
       const isOpen = isWebinarOpen({ remoteProduction: now });
-      // A page that has just begun finds the room as the one before has left it.
+      // A new page finds the room as the one before it left it.
       if (!before || isOpen === isWebinarOpen({ remoteProduction: before })) return;
       tell({ name: isOpen ? 'webinar.opened' : 'webinar.closed', props: {} });
     },
@@ -116,7 +121,7 @@ const tellOfWebinar = (store: Store<StudioState>, tell: Tell) => {
 
 type Given = { store: Store<StudioState>; isLoadingPreset: () => boolean; tell: Tell };
 
-/** What happens in the Studio whoever has asked for it. */
+/** Reports changes of the state, whatever caused them. */
 export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
   let lastShow = '';
   let { system } = store.getState();
@@ -131,7 +136,7 @@ export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
         if (!isLoadingPreset() && store.getState().system === system) tell({ name: 'scene.switched', props: {} });
       },
     ),
-    // After the scenes: each production has its own.
+    // Watched after the scenes, since each production has its own.
     watch(
       store,
       (state) => state.system,
@@ -146,14 +151,14 @@ export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
       (isOn) => tell({ name: isOn ? 'recording.started' : 'recording.stopped', props: {} }),
     ),
     watch(store, joinedShow, (contributionId) => {
-      // A connection that comes back is no other show.
+      // A restored connection is the same show.
       if (!contributionId || contributionId === lastShow) return;
       lastShow = contributionId;
       const isWebinar = store.getState().contributorSession.production?.webinar?.enabled === true;
       tell({ name: 'guest.joined', props: { kind: isWebinar ? 'webinar' : 'guest' } });
     }),
   ];
-  /** With a reason, when a broadcast that still runs ends with the Studio. Another page may take it over otherwise. */
+  /** Pass a reason if a running broadcast ends with the Studio. Without one, another page may take it over. */
   return (reason?: string) => {
     for (const stop of stops) stop();
     stopWatchingBroadcasts(reason);

@@ -2,21 +2,17 @@ import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
 import { hostOf } from './events';
 
 const HOSTS = [
-  ...([
-    ['kick', 'kick'],
-    ['tiktok', 'tiktok'],
-    ['instagram', 'instagram'],
-    ['twitch', 'twitch'],
-  ] as const),
-  ...([
-    ['youtube', 'youtube'],
-    ['google', 'youtube'],
-    ['facebook', 'facebook'],
-    ['fbcdn', 'facebook'],
-  ] as const),
-];
+  ['kick', 'kick'],
+  ['tiktok', 'tiktok'],
+  ['instagram', 'instagram'],
+  ['twitch', 'twitch'],
+  ['youtube', 'youtube'],
+  ['google', 'youtube'],
+  ['facebook', 'facebook'],
+  ['fbcdn', 'facebook'],
+] as const;
 
-/** Where a destination is. A server of the operator's own is "custom". */
+/** The platform of a destination, or "custom" for the operator's own server. */
 export const platformOf = (
   destination: Pick<DestinationRecord, 'platform' | 'type' | 'rtmpUrl'> | undefined,
 ): string => {

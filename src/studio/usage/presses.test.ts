@@ -22,9 +22,12 @@ test.each<Case>([
   ['program.takeProgram', ['fade'], undefined, { programTakeEpoch: 1 }, ['program.take', { type: 'fade' }]],
   ['canvas.toggleCamera', ['one'], undefined, {}, undefined],
   [
-    ...['canvas.toggleCamera', ['one'], undefined, { cameraSources: [{ ...camera, visible: false }] }],
+    'canvas.toggleCamera',
+    ['one'],
+    undefined,
+    { cameraSources: [{ ...camera, visible: false }] },
     ['source.toggled', { kind: 'camera', on: false }],
-  ] as unknown as Case,
+  ],
   ['canvas.undoCanvas', [], false, {}, undefined],
   ['recording.saveReplayClip', [], false, {}, undefined],
   ['recording.captureSnapshot', [], true, {}, ['snapshot.captured', {}]],
@@ -44,22 +47,30 @@ test.each<Case>([
     ['rtmp://studio.example/live', 'custom'],
     ['no address', 'custom'],
   ].map(
-    ([address = '', platform]): Case =>
-      [
-        ...(['destinations.addRtmpDestination', [], undefined, { destinations: [rtmp(address)] }] as const),
-        ['destination.added', { platform }],
-      ] as unknown as Case,
+    ([address = '', platform]): Case => [
+      'destinations.addRtmpDestination',
+      [],
+      undefined,
+      { destinations: [rtmp(address)] },
+      ['destination.added', { platform }],
+    ],
   ),
   ['guests.createRemoteCameraSlot', [], undefined, {}, undefined],
   [
-    ...['guests.createRemoteCameraSlot', [{ invitee: 'ana' }], { id: 'one' }, {}],
+    'guests.createRemoteCameraSlot',
+    [{ invitee: 'ana' }],
+    { id: 'one' },
+    {},
     ['guest.invited', { role: 'guest', autoApprove: false, named: true }],
-  ] as unknown as Case,
+  ],
   ['webinar.copyInvite', [], undefined, {}, undefined],
   [
-    ...['webinar.copyInvite', [], undefined, { relays: [{ inviteWebinarRole: 'attendee' }] }],
+    'webinar.copyInvite',
+    [],
+    undefined,
+    { relays: [{ inviteWebinarRole: 'attendee' }] },
     ['webinar.invited', { role: 'attendee', autoApprove: false, named: false }],
-  ] as unknown as Case,
+  ],
   ['settingsDialog.openSettings', [], undefined, {}, ['settings.opened', { section: 'default' }]],
   ['broadcast.toggleVero', [], undefined, {}, undefined],
 ])('%s with %j, answered %j, leaves %j and means %j', (press, given, answer, after, meaning) => {
@@ -71,7 +82,7 @@ test.each<Case>([
   expect(heard && [heard.name, heard.props]).toEqual(meaning);
 });
 
-test('a broadcast is asked for when the button is pressed, not when it is on air', () => {
+test('the request for a broadcast counts when the button is pressed, not when it is on air', () => {
   const press = { areaName: 'broadcast', action: 'toggleVero', given: [] };
   expect(meaningOf({ ...press, before: state }, state)?.name).toBe('vero.requested');
   expect(meaningOf({ ...press, before: { ...state, isVero: true } }, state)?.name).toBe('vero.stopRequested');

@@ -56,10 +56,10 @@ const destinationAdded = ({ before, after }: Pressed<unknown>): UsageHappening |
 };
 
 const participantChanged = (props: ParticipantChange) => always({ name: 'webinar.participantChanged', props });
-/** Of a webinar, for everybody. */
+/** Counts the webinar links that anybody may use. */
 const countLinks = ({ relays }: StudioState) => relays.filter((relay) => relay.inviteWebinarRole).length;
 
-/** Presses that tell of a wish, whatever comes of it. */
+/** Presses that count at once, even if the action fails. */
 const WISHES = new Map([
   at(useBroadcast, {
     toggleVero: ({ before }) => ({ name: isBroadcasting(before) ? 'vero.stopRequested' : 'vero.requested', props: {} }),
@@ -72,7 +72,7 @@ const WISHES = new Map([
   }),
 ]);
 
-/** Presses that tell of a result. One that came to nothing is no event. */
+/** Presses that count by their result. A press without an effect is no event. */
 const RESULTS = new Map([
   at(useCapture, {
     setDeviceSetupOpen: (_, isOpen) => isOpen && { name: 'deviceSetup.opened', props: {} },
@@ -182,7 +182,7 @@ const RESULTS = new Map([
     addObsRtmpRelayToPreview: ({ answer }) => answer && { name: 'source.added', props: { kind: 'externalRtmp' } },
   }),
   at(useWebinar, {
-    // The link is made once, and copied as often as it is needed.
+    // The link is created once. Copying it again is no new invitation.
     copyInvite: ({ before, after }) =>
       countLinks(after) > countLinks(before) && {
         name: 'webinar.invited',
@@ -202,7 +202,7 @@ const RESULTS = new Map([
     askToUnmute: participantChanged({ canUnmute: true, askMic: true }),
     askCamera: participantChanged({ canCamera: true, askCamera: true }),
     admit: always({ name: 'guest.admission', props: { status: 'approved' } }),
-    // One press, however many were waiting.
+    // Counts once, however many were waiting.
     admitAll: always({ name: 'guest.admission', props: { status: 'approved' } }),
     deny: always({ name: 'guest.admission', props: { status: 'declined' } }),
     denyForWebinar: always({ name: 'guest.admission', props: { status: 'declined' } }),

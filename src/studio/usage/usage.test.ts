@@ -26,7 +26,8 @@ let said: { events: UsageEvent[]; sessions: UsageSession[]; reports: BroadcastRe
 beforeEach(() => {
   vi.useFakeTimers();
   stored = new Map();
-  [online, accepts] = [true, true];
+  online = true;
+  accepts = true;
   said = { events: [], sessions: [], reports: [] };
 });
 afterEach(() => void vi.useRealTimers());
@@ -97,7 +98,7 @@ const names = () => said.events.map(({ name }) => name);
 const ends = () => said.reports.map(({ streamId, endReason }) => [streamId, endReason]);
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
-test('a source is new once, whatever is done to the canvas, and nothing that was written leaves', async () => {
+test('a source counts as new once, and no text of the operator is sent', async () => {
   const { store, isPreset } = start();
   patch(store, { textSources: [text('one')] });
   patch(store, { textSources: [] });
@@ -116,7 +117,7 @@ test('a source is new once, whatever is done to the canvas, and nothing that was
   expect(JSON.stringify(said)).not.toContain('words');
 });
 
-test('a broadcast is one through its recoveries, and each of its streams ends with its own reason', async () => {
+test('recoveries belong to the same broadcast, and each of its streams ends with its own reason', async () => {
   const { store, goVero, stop, recover } = start();
   patch(store, { isStartingVero: true });
   goVero('first');
@@ -137,7 +138,7 @@ test('a broadcast is one through its recoveries, and each of its streams ends wi
   expect(said.reports[0]?.usage).toMatchObject({ twoScreens: { onSeconds: 20 }, reconnects: 1 });
 });
 
-test('a webinar is opened once, whatever page finds it open', async () => {
+test('the opening of a webinar is reported once, even if another page takes over', async () => {
   const { store } = start();
   const room = (state: string) => ({ remoteProduction: { id: 'p1', webinar: { enabled: true, state } } });
   patch(store, room('open') as Partial<StudioState>);
@@ -158,7 +159,7 @@ test.each([
   expect(names()).toEqual([name]);
 });
 
-test('without a network everything waits, and leaves once', async () => {
+test('without a network all events wait, and each is sent once', async () => {
   const { tell, goVero, stop } = start();
   online = false;
   goVero('first');
@@ -177,7 +178,7 @@ test('without a network everything waits, and leaves once', async () => {
   ]);
 });
 
-test('what a page could not say is said by the next one of the same account', async () => {
+test('events that a page could not send are sent by the next one of the same account', async () => {
   const first = start();
   first.goVero('stream');
   await seconds(20);
@@ -209,7 +210,8 @@ test('a session whose Studio was killed is closed by the next start, as it was l
   await seconds(20);
   const left = new Map(stored);
   await seconds(300);
-  [stored, said.sessions] = [left, []];
+  stored = left;
+  said.sessions = [];
   start();
   const [closed, started] = said.sessions;
   expect(closed).toMatchObject({ phase: 'close', endedAt: closed?.lastSeenAt, durationSeconds: 10, actions: 1 });
@@ -239,7 +241,7 @@ test.each([
   'no JSON',
   '[]',
   '{"userId":"ada","list":[null,{"savedAt":"x"},{"savedAt":1e15,"report":{"streamId":"one","usage":7}}]}',
-])('a damaged draft holds nothing up: %s', async (draft) => {
+])('a damaged draft does not hold up others: %s', async (draft) => {
   stored.set('varnelo.analytics.broadcastDrafts.v3', draft);
   const { goVero, stop } = start();
   goVero('stream');
@@ -248,7 +250,7 @@ test.each([
   expect(ends()).toEqual([['stream', 'USER_STOPPED']]);
 });
 
-test('a heartbeat tells how long the Studio was in use, every quarter of an hour and after a sleep', async () => {
+test('a heartbeat reports the time of use, every quarter of an hour and after a sleep', async () => {
   start();
   await seconds(901);
   expect(said.sessions.map(({ phase }) => phase)).toEqual(['start', 'heartbeat']);

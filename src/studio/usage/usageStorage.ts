@@ -10,14 +10,13 @@ const WRITE_EVERY_MS = 5000;
 const MOST_DRAFTS = 20;
 const KEPT_FOR_MS = 7 * 24 * 60 * 60_000;
 
-/** A report that the service has not accepted yet. */
 export type Draft = { savedAt: number; report: BroadcastReport };
 
 type Given = { storage: Storage; userId: string };
 
 /**
- * What the service has not been told yet, for the next start. Each write goes to the disk, so it waits for a quiet moment.
- * Where nothing can be kept, what waits ends with the page.
+ * Keeps what the service has not accepted yet for the next start. Each write goes to the disk, so it waits for a quiet
+ * moment. If nothing can be stored, unsent events end with the page.
  */
 export const createUsageStorage = ({ storage, userId }: Given) => {
   const due = new Map<string, readonly unknown[]>();
@@ -47,7 +46,7 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
         else storage.removeItem(key);
         isKept[list.length > 0 ? 'add' : 'delete'](key);
       } catch {
-        // A full storage costs what waits, and nothing else.
+        // If the storage is full, only unsent events are lost.
       }
     }
   };
@@ -75,7 +74,7 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
         return crypto.randomUUID();
       }
     },
-    /** The host judges each of their values. */
+    /** The host checks each value. */
     events: () => ownList(EVENTS_KEY).filter(isRecord) as UsageEvent[],
     keepEvents: keep(EVENTS_KEY),
     drafts: (): Draft[] =>
@@ -88,7 +87,7 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
         )
         .slice(-MOST_DRAFTS),
     keepDrafts: keep(DRAFTS_KEY),
-    /** The one before, as it was when its page was last heard of. */
+    /** The previous session, as it was last saved. */
     endedSession: () => ownList(SESSION_KEY).filter(isRecord)[0] as UsageSession | undefined,
     keepEndedSession: (session: UsageSession, how: { now: boolean }) => keep(SESSION_KEY)([session], how),
     end: write,

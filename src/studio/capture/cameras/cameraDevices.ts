@@ -7,7 +7,7 @@ export type CameraCapture = Capture & { camera: OpenedCamera };
 
 export class NoVideoTrackError extends Error {}
 
-/** A camera delivers no more than the output can use. */
+/** Asks for no more than the output can use. */
 export const cameraConstraints = ({ resolution, orientation, fps }: OutputQuality): MediaTrackConstraints => {
   const sides = /^(\d+)x(\d+)$/.exec(resolution)?.slice(1).map(Number) ?? [1280, 720];
   const long = Math.max(...sides);
@@ -29,7 +29,7 @@ const stopTracks = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
 
-/** No other camera stands in for the one that is asked for. Without an id the system chooses. */
+/** With an id, only this camera is opened, never another one. Without an id the system chooses. */
 type Request = { deviceId: string; label?: string | undefined };
 
 type Given = {
@@ -51,7 +51,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
 
   const requestStream = (deviceId: string): Promise<MediaStream> => {
     const exactly = deviceId ? { deviceId: { exact: deviceId } } : {};
-    // Some drivers refuse every size but their own.
+    // Some drivers only accept their own size.
     const inAnySize = () => mediaDevices.getUserMedia({ video: deviceId ? exactly : true, audio: false });
     return mediaDevices
       .getUserMedia({ video: { ...cameraConstraints(quality()), ...exactly }, audio: false })
@@ -66,7 +66,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     }
     const { deviceId: reportedId } = track.getSettings();
     const deviceId = reportedId || requestedId || `cam-${crypto.randomUUID().slice(0, 8)}`;
-    // The same camera, reached as the default or by two requests at once.
+    // The same camera is already open: as the default, or by a second request at the same time.
     const earlier = running(deviceId);
     if (earlier) {
       stopTracks(stream);
@@ -88,7 +88,9 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
   };
 
   return {
-    /** `take` attaches the camera to its layers. One that no layer has taken is closed again at once. */
+    /**
+     * Opens a camera and passes it to `take`, which attaches it to layers. If no layer shows it, it is closed again.
+     */
     openCamera: async ({ deviceId, label = '' }: Request, take: (capture: CameraCapture) => void): Promise<void> => {
       const capture = running(deviceId) ?? adopt(await requestStream(deviceId), deviceId);
       const isWanted = !deviceId || isSameCamera(capture.camera, { deviceId, label });
@@ -97,11 +99,11 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
       if (!isWanted) throw new DOMException(`“${label}” is not connected`, 'NotFoundError');
     },
     openCameras: () => [...open.values()],
-    /** The output has another size now. A camera that cannot follow stays as it is. */
+    /** Adapts open cameras to a new output size. A camera that cannot change stays as it is. */
     followQuality: async () => {
       const follow = async (capture: CameraCapture) => {
         const [track] = capture.stream.getVideoTracks();
-        // Until it is known again, no crop is made for the shape before.
+        // Unknown until the camera has changed, so that nothing is cropped to the old shape.
         capture.camera = { ...capture.camera, aspect: undefined };
         await track?.applyConstraints(cameraConstraints(quality())).catch(() => {});
         if (track) capture.camera = { ...capture.camera, aspect: aspectOf(track) };

@@ -18,20 +18,23 @@ type Given = {
 const keyOf = (deviceId: string, label = ''): string => JSON.stringify([deviceId, label]);
 
 /**
- * The camera layers of canvas and Vero as places that a device fills. A layer keeps its id through every loss and
- * return, so its picture comes back on Vero without a TAKE.
+ * The camera layers on the canvas and on Vero. A layer keeps its id when its camera goes and returns, so the picture
+ * comes back on Vero without a TAKE.
  */
 export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => {
   const troubles = new Map<string, CameraTrouble>();
-  /** The cameras that were attached together with each camera, by id and label. */
+  /** For each camera, by id and label: the cameras that were attached together with it. */
   const neighbours = new Map<string, readonly DeviceEntry[]>();
 
-  /** The operator has opened a camera for them since they came from a project. Vero's own record may be older. */
+  /**
+   * Layers from a project for which the operator has chosen a camera since. Vero may have an older record that still
+   * waits.
+   */
   const chosen = new Set<string>();
 
   const cameraOf = (id: string) => (captures.captureOf(id) as CameraCapture | undefined)?.camera;
 
-  /** Where both have a layer, the canvas knows better. */
+  /** If a layer is on both, the record of the canvas counts. */
   const all = (): CameraSource[] => {
     const cameras = [onAir.getState().composition, store.getState()].flatMap(({ cameraSources }) => cameraSources);
     return [...new Map(cameras.map((camera) => [camera.id, camera])).values()];
@@ -54,7 +57,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     const trouble = troubles.get(slot.id);
     return { enabled: false, unresolved: true, error: trouble ? troubleText(trouble, slot) : CAMERA_RECONNECT_MESSAGE };
   };
-  /** A scene comes in with what its record said when it left. */
+  /** Updates the camera layers on the canvas. A scene returns with the state that it had when it left. */
   const describeOnCanvas = () => {
     const present = new Set(all().map(({ id }) => id));
     for (const id of troubles.keys()) if (!present.has(id)) troubles.delete(id);
@@ -70,7 +73,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     waitsForChoice: ({ id, waitsForChoice }: CameraSource) => waitsForChoice && !chosen.has(id),
     troubleOf: (id: string) => troubles.get(id),
     describeOnCanvas,
-    /** Two cameras of one model have one label. The one that stays is not the one that was pulled. */
+    /** Two cameras of one model have the same label. A camera that was attached beside the lost one is another one. */
     isOtherDevice: (slot: CameraSource, device: DeviceEntry): boolean => {
       if (isSameCamera(slot, device)) return false;
       const attached = neighbours.get(keyOf(slot.deviceId, slot.deviceLabel)) ?? [];
@@ -91,7 +94,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
       }
       describeOnCanvas();
     },
-    /** Without a picture from now on, and why. */
+    /** Empties the layers, with the reason to show. */
     vacate: (ids: readonly string[], trouble: CameraTrouble) => {
       for (const id of ids) {
         captures.detach(id);

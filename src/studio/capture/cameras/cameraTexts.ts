@@ -32,10 +32,10 @@ export const cameraDisconnectedNotice = (cameras: readonly CameraSource[]): Stud
   };
 };
 
-/** Why a layer has no picture. `dropped`: its track has just ended, and the camera is being opened again. */
+/** The reason why a layer has no picture. `dropped`: the track has just ended, and the camera is being opened again. */
 export type CameraTrouble = 'dropped' | 'missing' | 'refused' | 'busy' | 'failed';
 
-/** Why a camera is not among these. A system that refuses its cameras lists one, without an id. */
+/** The reason why a camera is not in this list. A system that blocks its cameras lists one without an id. */
 export const absenceFrom = (cameras: readonly DeviceEntry[]): CameraTrouble =>
   cameras.some(({ deviceId }) => !deviceId) ? 'refused' : 'missing';
 

@@ -68,7 +68,6 @@ describe('adding', () => {
     void actions.addCamera('stage');
     await pass();
     take();
-    // Keeps the scene as it is now.
     actions.duplicateScene('gone');
     actions.removeCamera(layers()[0]?.id ?? '');
     await pass();

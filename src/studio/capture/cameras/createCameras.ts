@@ -30,7 +30,7 @@ type Given = {
 
 type Wish = { deviceId: string; label: string | undefined; copied: CopiedCamera | undefined; sceneId: string };
 
-/** Opens cameras for their layers, and keeps those layers filled. */
+/** Opens cameras for new layers, and brings the cameras of existing layers back. */
 export const createCameras = (given: Given) => {
   const { store, mediaDevices, captures, layers, devices, recovery, relink, notices, addLog } = given;
   const cameraDevices = createCameraDevices({
@@ -49,7 +49,7 @@ export const createCameras = (given: Given) => {
     waitForBusy: restore.waitForBusy,
   });
 
-  /** A slot that waits may stand in a scene that is not on the canvas. */
+  /** The layer may be in a scene that is not on the canvas. */
   const findCamera = (id: string | undefined) => {
     const { cameraSources, scenes } = store.getState();
     const waiting = scenes.flatMap(({ composition }) => composition.cameraSources);
@@ -58,7 +58,7 @@ export const createCameras = (given: Given) => {
 
   const place = ({ copied, sceneId }: Wish, capture: CameraCapture, target: RelinkTarget | undefined) => {
     const slot = findCamera(target?.slotId);
-    // A busy camera may be free only minutes later, with another scene on the canvas, or even on air.
+    // A busy camera may take minutes, and by then another scene may be on the canvas or on air.
     if (!slot && store.getState().activeScene !== sceneId)
       return notices.showNoticeModal({
         title: 'Camera not added',
@@ -80,17 +80,17 @@ export const createCameras = (given: Given) => {
       if (isDeviceBusyError(error)) return recovery.reportBusy('camera', wish.deviceId, () => open(wish, target));
       return notices.showNoticeModal(cameraUnavailableNotice(error));
     }
-    // Devices tell their names only once one of them has been opened.
+    // Browsers reveal the names of devices only after one has been opened.
     void devices.refreshDevices();
   };
-  /** Without an id, the system's default camera. A copy is only made of the camera that has the label, too. */
+  /** Without an id, adds the system's default camera. A copy needs the camera with the same id and label. */
   const addCamera = (deviceId = '', copied?: CopiedCamera & { deviceLabel?: string }) =>
     open(
       { deviceId, copied, label: copied?.deviceLabel, sceneId: store.getState().activeScene },
       relink.takePendingRelink('camera'),
     );
 
-  // An open camera may stop for a moment, so on air it keeps its size.
+  // Changing the size may interrupt the picture, so it waits until the show is over.
   const stopFollowingQuality = watch(
     store,
     (state) => !isAtWork(state) && `${state.quality.resolution} ${state.quality.orientation} ${state.quality.fps}`,
@@ -103,7 +103,7 @@ export const createCameras = (given: Given) => {
   });
 
   return {
-    /** The canvas or Vero has other layers now. */
+    /** Call this when the layers on the canvas or on Vero have changed. */
     followLayers: () => {
       slots.describeOnCanvas();
       lost.closeOutdatedNotice();

@@ -23,13 +23,13 @@ type Given = {
   cameraDevices: CameraDevices;
   recovery: Pick<DeviceRecovery, 'recoverDroppedDevice'>;
   refreshDevices: () => Promise<void>;
-  /** From here on the slots wait like those of any busy camera. */
+  /** Lets the layers wait until another program releases the camera. */
   waitForBusy: (slotIds: readonly string[], deviceId: string) => void;
   notices: Notices;
   addLog: (line: string) => void;
 };
 
-/** A camera that ends by itself, or is pulled. Its layers stay where they are: only the operator removes them. */
+/** Handles cameras that stop or are unplugged. Their layers stay until the operator deletes them. */
 export const createLostCameras = (given: Given) => {
   const { store, hostLog, captures, slots, cameraDevices, recovery, notices, addLog } = given;
   const lastDropped = new Map<string, CameraCapture>();
@@ -78,7 +78,7 @@ export const createLostCameras = (given: Given) => {
       lastDropped.delete(deviceId);
       if (stillDropped(ids).length > 0) given.waitForBusy(stillDropped(ids), deviceId);
     },
-    /** After every scan. */
+    /** Call this after each scan of the devices. */
     noticeUnplugged: (cameras: readonly DeviceEntry[]) => {
       const isListed = (camera: OpenedCamera) => cameras.some((device) => isSameCamera(camera, device));
       const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(camera));
@@ -87,7 +87,7 @@ export const createLostCameras = (given: Given) => {
       const gone = stillDropped(unlisted.map(({ id }) => id));
       if (gone.length > 0) reportGone(gone, absenceFrom(cameras));
     },
-    /** What the notice asks for has happened. */
+    /** Closes the notice once each of its layers has its camera back or was deleted. */
     closeOutdatedNotice: () => {
       if (!told || told.slotIds.some((id) => slots.troubleOf(id) !== undefined)) return;
       if (store.getState().noticeModal === told.notice) notices.closeNoticeModal();

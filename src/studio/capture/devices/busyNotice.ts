@@ -3,14 +3,47 @@ import type { StudioNotice } from '../../runtime';
 export type DeviceKind = 'camera' | 'microphone';
 
 const PRO_AUDIO_WORDS = [
-  ...['rme', 'fireface', 'babyface', 'ucx', 'madiface', 'digiface', 'uad', 'universal audio', 'apollo', 'volt'],
-  ...['focusrite', 'scarlett', 'clarett', 'motu', 'antelope', 'audient', 'id\\d+', 'ssl', 'solid state logic'],
-  ...['steinberg', 'ur\\d+', 'presonus', 'quantum', 'behringer', 'umc\\d+', 'zoom uac', 'tascam', 'roland', 'rubix'],
-  ...['arturia', 'audiofuse', 'minifuse', 'ik multimedia', 'lynx', 'prism', 'apogee', 'asio'],
+  'rme',
+  'fireface',
+  'babyface',
+  'ucx',
+  'madiface',
+  'digiface',
+  'uad',
+  'universal audio',
+  'apollo',
+  'volt',
+  'focusrite',
+  'scarlett',
+  'clarett',
+  'motu',
+  'antelope',
+  'audient',
+  'id\\d+',
+  'ssl',
+  'solid state logic',
+  'steinberg',
+  'ur\\d+',
+  'presonus',
+  'quantum',
+  'behringer',
+  'umc\\d+',
+  'zoom uac',
+  'tascam',
+  'roland',
+  'rubix',
+  'arturia',
+  'audiofuse',
+  'minifuse',
+  'ik multimedia',
+  'lynx',
+  'prism',
+  'apogee',
+  'asio',
 ];
 const PRO_AUDIO_INTERFACE = new RegExp(`\\b(${PRO_AUDIO_WORDS.join('|')})\\b`, 'i');
 const PRO_AUDIO_ADVICE =
-  ' On an audio interface: close ASIO4ALL or any app holding it exclusively, untick "Allow applications to take exclusive control" in Windows Sound settings, and set the interface to 48 kHz.';
+  ' If it is an audio interface, also close every program that uses it exclusively, and set it to 48 kHz.';
 
 const isProAudioInterface = (label: string): boolean => PRO_AUDIO_INTERFACE.test(label);
 
@@ -24,7 +57,7 @@ export const deviceBusyNotice = (kind: DeviceKind, names: readonly string[], lab
   const advice = kind === 'microphone' && isProAudioInterface(label) ? PRO_AUDIO_ADVICE : '';
   return {
     title: kind === 'camera' ? 'Camera is busy' : 'Microphone is busy',
-    text: `Your ${kind} is being used by ${joinProgramNames(names)}. Close it there (or release the ${kind} in it) - VarNelo picks it up by itself as soon as it is free, no restart needed.${advice}`,
+    text: `Your ${kind} is being used by ${joinProgramNames(names)}. Close it there, or choose another ${kind} in that program. Studio opens yours as soon as it is free.${advice}`,
     acceptText: 'Try again',
     action: { kind: 'retry-device', device: kind },
   };

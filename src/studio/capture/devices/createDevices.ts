@@ -14,7 +14,7 @@ import {
 } from '../../runtime';
 import { type DeviceLists, findNamed, listMediaDevices, newIdOfOutput, scannedFields } from './deviceLists';
 
-/** One plug announces its camera, its microphone and its speaker one after the other. */
+/** Plugging in one device can add a camera, a microphone and a speaker one after the other. */
 const CHANGES_QUIET_MS = 300;
 
 const preferredDevices = () => ({
@@ -30,7 +30,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** Keeps the lists of cameras, microphones and outputs in the state, and which of them are chosen. */
+/** Keeps the lists of cameras, microphones and outputs in the state, and the operator's choice of each. */
 export const createDevices = ({ store, navigator: { mediaDevices, permissions }, host, addLog }: Given) => {
   const ending = new AbortController();
   const { signal } = ending;
@@ -40,7 +40,7 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
   let latest = 0;
   let known: { devices: MediaDeviceInfo[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
-  /** By id, as they were last called. */
+  /** The last known name of each output, by id. */
   const outputNames = new Map<string, string>();
 
   const followOutput = ({ speakers }: DeviceLists) => {
@@ -72,9 +72,9 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     addLog(`[devices] found ${cameras.length} cameras, ${microphones.length} microphones, ${speakers.length} outputs`);
   };
 
-  /** Sooner than the browser knows it. */
+  /** The host reports unplugged devices before the browser does. */
   const notePulled = (pulled: readonly NamedDevice[]) => {
-    // A scan that runs may still list them.
+    // Cancels a running scan, which may still list them.
     latest += 1;
     const gone = pulled.flatMap((device) => findNamed(known.devices, device) ?? []);
     known = { ...known, devices: known.devices.filter((device) => !gone.includes(device)) };
@@ -86,19 +86,19 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     timer = setTimeout(refreshDevices, CHANGES_QUIET_MS);
   };
 
-  /** Who skips the setup gets the system's own defaults. */
+  /** Skipping the setup keeps the system's defaults. */
   const completeFirstRunSetup = (keep = true) => {
     const state = store.getState();
     saveSelectedCameraId(keep ? state.selectedCameraId : '');
     saveSelectedMicrophoneId(keep ? state.selectedMicrophoneId : '');
-    // Without monitoring it is only the default of today.
+    // Without monitoring nobody has chosen the output: it is just the current default.
     if (state.monitoringEnabled || !keep) saveSelectedSpeakerId(keep ? state.selectedSpeakerId : '');
     saveFirstRunSetupDone(true);
     patch(store, { deviceSetupOpen: false });
   };
 
   mediaDevices.addEventListener('devicechange', refreshLater, { signal });
-  // Devices that are allowed again are listed again, but no change of devices says so.
+  // When the operator allows devices again, browsers report no change of devices.
   for (const name of ['camera', 'microphone'] as const)
     permissions.query({ name }).then(
       (permission) => permission.addEventListener('change', refreshLater, { signal }),
@@ -109,12 +109,12 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
 
   return {
     refreshDevices,
-    /** The sound server has already handed their streams to other devices. */
+    /** Called when sound devices are unplugged. The sound server has already moved their streams to other devices. */
     onPulled: (listener: (deviceIds: string[]) => void): (() => void) => {
       pullListeners.add(listener);
       return () => pullListeners.delete(listener);
     },
-    /** After every scan, when the state holds its lists. */
+    /** Called after each scan, when the state has the new lists. */
     onScanned: (listener: (lists: DeviceLists) => void): (() => void) => {
       listeners.add(listener);
       return () => listeners.delete(listener);

@@ -5,7 +5,7 @@ import type { DeviceEntry } from '../state';
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
 type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'>;
 
-/** Names under which the system lists one of its devices a second time. */
+/** The ids under which browsers list a device a second time. */
 const isAlias = ({ deviceId }: Pick<DeviceEntry, 'deviceId'>): boolean =>
   ['', 'default', 'communications'].includes(deviceId);
 
@@ -17,7 +17,7 @@ const dedupeMediaDevices = (devices: readonly DeviceEntry[]): DeviceEntry[] => {
   return once.filter((device) => !(isAlias(device) && device.groupId && realGroups.has(device.groupId)));
 };
 
-/** As the sound server names it, which lists its devices in the same order. */
+/** Finds the device that the sound server names. Both list devices of the same name in the same order. */
 export const findNamed = <Device extends Pick<ListedDevice, 'deviceId' | 'label' | 'kind'>>(
   devices: readonly Device[],
   { kind, label, place }: NamedDevice,
@@ -25,8 +25,8 @@ export const findNamed = <Device extends Pick<ListedDevice, 'deviceId' | 'label'
   devices.filter((device) => device.kind === kind && !isAlias(device) && device.label === label)[place];
 
 /**
- * The browser lists the system's default as one more device, which stands for another one whenever the system chooses
- * so. Where the system says which one it is, that one comes first in its place.
+ * Browsers list the system's default as one more device, which may stand for another one at any time. If the system
+ * says which one it is, that device comes first instead.
  */
 const withDefaultFirst = (devices: readonly DeviceEntry[], defaultId: string | undefined): DeviceEntry[] => {
   const standard = devices.find(({ deviceId }) => deviceId === defaultId);
@@ -60,14 +60,16 @@ export const listMediaDevices = (
 export const isListed = (devices: readonly DeviceEntry[], deviceId: string): boolean =>
   deviceId !== '' && devices.some((device) => device.deviceId === deviceId);
 
-/** While nothing is attached the choice is kept for the device's return. */
+/** While no device is attached, the choice is kept until it returns. */
 export const pickDeviceId = (devices: readonly DeviceEntry[], current: string, preferred: string): string => {
   const [first] = devices;
   if (!first) return preferred || current;
   return [preferred, current].find((id) => isListed(devices, id)) ?? first.deviceId;
 };
 
-/** Bluetooth headphones get another id when they change from music to calls. Their name stays, and tells them apart. */
+/**
+ * Bluetooth headphones get a new id when they switch between music and calls. They are found by name, if it is unique.
+ */
 export const newIdOfOutput = (
   speakers: readonly DeviceEntry[],
   { deviceId, label }: Pick<DeviceEntry, 'deviceId' | 'label'>,
@@ -80,8 +82,8 @@ export const newIdOfOutput = (
 type Preferred = { camera: string; microphone: string; speaker: string };
 
 /**
- * Where nothing is chosen, the system's default of the moment in which monitoring begins. Never another output by
- * itself: what the operator monitors could then sound in the room.
+ * If the operator has chosen no output, this is the system's default at the time when monitoring begins. It must never
+ * switch to another output by itself, or the room could hear what the operator monitors.
  */
 const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], preferred: string): string => {
   const known = [preferred, state.monitoringEnabled ? state.selectedSpeakerId : ''];
@@ -89,15 +91,15 @@ const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], pre
   return chosen ?? speakers[0]?.deviceId ?? '';
 };
 
-/** The state's fields after a scan. A list that has not changed stays the same object, and wakes nobody. */
+/** The changes to the state after a scan. An unchanged list stays the same object, so that nothing is drawn again. */
 export const scannedFields = (state: StudioState, lists: DeviceLists, preferred: Preferred) => {
   const kept = (kind: keyof DeviceLists) =>
     JSON.stringify(state[kind]) === JSON.stringify(lists[kind]) ? state[kind] : lists[kind];
   const { cameras, microphones, speakers } = lists;
-  // An input that is away is still the chosen one: it comes back, and no other takes its place meanwhile. On air that
-  // holds from the first scan on, in a page that has taken over.
+  // A chosen microphone stays chosen while it is unplugged, and no other one replaces it. On air this holds from the
+  // first scan on, in a page that has taken over the show.
   const isChosen = state.devicesReady || isAtWork(state);
-  // None, though there were some, is a choice as well.
+  // Choosing none, although there were some, is a choice as well.
   const isMicrophoneChosen =
     isChosen && (state.selectedMicrophoneId || state.microphones.some(({ deviceId }) => deviceId));
   return {

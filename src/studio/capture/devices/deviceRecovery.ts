@@ -7,10 +7,10 @@ const REOPEN_DELAYS_MS = [400, 1200, 2500, 5000];
 const LISTED_AS = { camera: 'videoinput', microphone: 'audioinput' } as const;
 
 type DroppedDevice = {
-  /** True when the device works again. */
+  /** Returns true if the device works again. */
   reopen: () => Promise<boolean>;
   stillWanted: () => boolean;
-  /** It is no longer attached. */
+  /** Called when the device is no longer attached. */
   gone?: () => unknown;
 };
 
@@ -31,7 +31,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** Gets a camera or a microphone back that another program holds, or whose track has ended by itself. */
+/** Brings back a camera or microphone that another program uses, or whose track has ended. */
 export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Given) => {
   const { mediaDevices } = page.navigator;
   const polls = new Map<DeviceKind, () => void>();
@@ -61,13 +61,13 @@ export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Giv
   const reportBusy = async (kind: DeviceKind, deviceId: string, reopen: () => Promise<unknown>): Promise<void> => {
     const [users, device] = await Promise.all([usersOf(kind), findDevice(kind, deviceId).catch(() => undefined)]);
     if (isDisposed) return;
-    const holders = users.join(', ') || 'another program (Windows does not name it)';
+    const holders = users.join(', ') || 'another program (the system does not name it)';
     addLog(`[devices] the ${kind} is busy - in use by ${holders}; trying again by itself`);
     notices.showNoticeModal(deviceBusyNotice(kind, users, device?.label ?? ''));
     polls.get(kind)?.();
     const isTold = () => isRetryDeviceNotice(store.getState().noticeModal, kind);
-    // Whoever closes the notice wants no camera any more. One that another notice has replaced says nothing, and the
-    // microphone is wanted for as long as it is missing.
+    // By closing the notice the operator gives up the camera. It does not count if another notice replaces this one. A
+    // microphone is wanted until it is back.
     let isWanted = true;
     const stopWatching = watch(
       store,
@@ -100,7 +100,7 @@ export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Giv
       addLog(`[devices] the ${kind} dropped while still connected - opening it again`);
       if (await reopenWithBackoff({ ...device, stillWanted })) return addLog(`[devices] the ${kind} is back`);
       if (!stillWanted()) return;
-      // The track of a device that is pulled may end before the system takes it off its list.
+      // The track of an unplugged device may end before the system removes it from its list.
       if (await deviceStillConnected(kind, deviceId)) return reportBusy(kind, deviceId, device.reopen);
     }
     if (!isDisposed) await device.gone?.();

@@ -6,7 +6,7 @@ import { listMediaDevices, newIdOfOutput, pickDeviceId, scannedFields } from './
 const microphone = (deviceId: string, groupId: string, label = deviceId) =>
   ({ deviceId, groupId, label, kind: 'audioinput' }) as const;
 
-test('a device is listed once, under a name', () => {
+test('each device is listed once, with a name', () => {
   const { microphones, cameras } = listMediaDevices([
     microphone('default', 'desk'),
     microphone('communications', 'desk'),
@@ -34,7 +34,7 @@ test("the system's default is the device that it stands for, also beside a twin"
   const devices = [microphone('default', '', 'Default'), ...['a', 'b', 'c'].map((id) => microphone(id, id, 'Desk'))];
   const { microphones } = listMediaDevices(devices, [{ kind: 'audioinput', label: 'Desk', place: 1 }]);
   expect(microphones.map(({ deviceId }) => deviceId)).toEqual(['b', 'a', 'c']);
-  // Where the system does not say which one it is, it has an entry of its own.
+  // If the system does not name its default, it has an entry of its own.
   expect(listMediaDevices(devices).microphones[0]?.deviceId).toBe('default');
 });
 
@@ -96,5 +96,5 @@ test.each([
 ] as const)('a busy %s held by %j, called %s', (kind, names, label, holders, isAdvised) => {
   const { text } = deviceBusyNotice(kind, names, label);
   expect(text).toContain(`being used by ${holders}. Close it`);
-  expect(text.includes('On an audio interface')).toBe(isAdvised);
+  expect(text.includes('an audio interface')).toBe(isAdvised);
 });

@@ -2,7 +2,7 @@ import type { DeviceKind } from './busyNotice';
 
 export const BUSY_POLL_MS = 2500;
 const LONGEST_POLL_MS = 180_000;
-/** "Try again" on the notice. */
+/** Sent by "Try again" on the notice. */
 const RETRY_EVENT = 'varnelo:device-retry';
 
 type Given = {
@@ -13,7 +13,7 @@ type Given = {
   onFree: () => void;
 };
 
-/** No system says when another program lets go of a device, so it is asked. Gives the way to stop. */
+/** Tries at intervals whether the device is free, since no system reports it. Returns a function that stops this. */
 export const pollUntilDeviceFree = ({ page, kind, probe, stillWanted, onFree }: Given): (() => void) => {
   const deadline = performance.now() + LONGEST_POLL_MS;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -31,7 +31,7 @@ export const pollUntilDeviceFree = ({ page, kind, probe, stillWanted, onFree }: 
     if (isFree) {
       stop();
       if (stillWanted()) onFree();
-      // Past the deadline only the asking by itself ends: the notice's button must still work.
+      // After the deadline it no longer tries by itself, but the notice's button still works.
     } else if (performance.now() < deadline) timer = setTimeout(ask, BUSY_POLL_MS);
   };
   const askNow = (event: Event) => {

@@ -1,3 +1,3 @@
-/** The names of what was saved, or of what is there, for a line of the log. */
+/** Lists names for a line of the log. */
 export const quotedNames = (names: readonly (string | undefined)[]): string =>
   names.map((name) => `"${name || 'unnamed'}"`).join(', ') || 'none';

@@ -7,8 +7,8 @@ type SavedCamera = Pick<CameraSource, 'id' | 'deviceId' | 'deviceLabel'>;
 const comparable = (label = ''): string => label.trim().toLowerCase();
 
 /**
- * Linux numbers cameras in the order in which they answer, and a browser makes their ids of these numbers. After a
- * restart, or when another camera is plugged in, an id may belong to another camera, which only its label tells.
+ * The browser's id of a camera depends on the order in which Linux finds the cameras. After a restart, or with another
+ * camera plugged in, it may belong to another one, so the label must match, too.
  */
 export const isSameCamera = (
   saved: Pick<CameraSource, 'deviceId' | 'deviceLabel'>,
@@ -18,7 +18,7 @@ export const isSameCamera = (
   saved.deviceId.trim() === deviceId.trim() &&
   (!saved.deviceLabel || !label || comparable(saved.deviceLabel) === comparable(label));
 
-/** A camera gets a new id in another socket. Its label finds it then, unless a second camera has the same. */
+/** In another socket a camera gets a new id. It is then found by its label, if that is unique. */
 export const matchCamerasToDevices = (
   saved: readonly SavedCamera[],
   devices: readonly DeviceEntry[],

@@ -11,8 +11,8 @@ export const savedIdentityOf = ({ desktopSourceName = '', desktopSourceIdHint = 
 });
 
 /**
- * The id of a window passes to another once it has closed, so it counts only together with the name. A display keeps its
- * id, while its name depends on how many there are; without its id, another one would be shown in its place.
+ * After a window has closed, another one may get its id, so its name must match, too. A display keeps its id, but its
+ * name depends on the number of displays, so it is only found by its id.
  */
 export const matchScreensToSources = (
   saved: readonly SavedScreen[],
@@ -32,7 +32,10 @@ export const matchScreensToSources = (
   });
 };
 
-/** An empty desktop is one that could not be asked, and a display that is switched off comes back. */
+/**
+ * Finds saved windows that are gone. An empty list means that the desktop could not be read, and a display that is
+ * switched off may return.
+ */
 export const screensNoLongerOnDesktop = (saved: readonly SavedScreen[], present: readonly PresentSource[]): string[] =>
   saved
     .filter((slot) => {

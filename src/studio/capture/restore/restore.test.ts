@@ -88,7 +88,8 @@ describe('saved shares', () => {
     const scene = { id: 'on air', name: 'On air', composition: onAir, createdAt: 0, updatedAt: 0 };
     const store = createStore({ ...state, screenShares, scenes: [scene] });
     const shares = () => store.getState().screenShares;
-    const [logged, started]: [string[], unknown[]] = [[], []];
+    const logged: string[] = [];
+    const started: unknown[] = [];
     const addLog = (line: string) => logged.push(line);
     const relink = createRelink({ page: new EventTarget(), addLog });
     const { restoreSavedScreens, retryDisplays } = createScreenRestore({

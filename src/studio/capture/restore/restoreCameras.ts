@@ -19,10 +19,10 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** Finds the camera of each empty slot: after a start, a change of the scene, or when a device has come. */
+/** Finds the camera of each empty layer: after a start, a change of the scene, or when a device appears. */
 export const createCameraRestore = ({ store, slots, cameraDevices, recovery, notices, addLog }: Given) => {
   const opening = new Set<string>();
-  /** By device: a scene that comes and goes does not tell it again. */
+  /** Troubles that the operator knows, by device. They are not reported again when a scene returns. */
   const told = new Map<string, CameraTrouble>();
   let busyTimer: ReturnType<typeof setTimeout> | undefined;
   let isDisposed = false;
@@ -34,7 +34,7 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
     return matchCamerasToDevices([slot], candidates)[0];
   };
 
-  /** Each trouble is told once. Later attempts are quiet. */
+  /** Reports each trouble once, not at every attempt. */
   const noteFailure = ({ slotId, device: { deviceId } }: CameraMatch, error: unknown) => {
     const trouble = isDeviceBusyError(error) ? 'busy' : 'failed';
     slots.vacate([slotId], trouble);
@@ -53,7 +53,7 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
     try {
       await cameraDevices.openCamera(device, (capture) => {
         told.delete(device.deviceId);
-        // Meanwhile it may have been removed, or given another camera.
+        // The layer may have been deleted or filled meanwhile.
         if (!isEmpty(slotId)) return;
         slots.fill([slotId], capture);
         addLog(`[restore] reopened a saved camera (matched by ${matchedBy})`);
@@ -92,7 +92,7 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
   };
 
   const retryBusy = () => restore((id) => slots.troubleOf(id) === 'busy');
-  /** The notice covers the desk, so the operator closes it to go on working. The slot still gets its camera. */
+  /** Retries even after the operator has closed the notice. */
   const retryBusyLater = () => {
     clearTimeout(busyTimer);
     busyTimer = setTimeout(retryBusy, BUSY_POLL_MS);
@@ -100,9 +100,9 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
 
   return {
     restoreNew: () => restore((id) => slots.troubleOf(id) === undefined),
-    /** A camera that has just dropped is being opened again already. */
+    /** Leaves out cameras that have just dropped, which are already being opened again. */
     retryAll: () => restore((id) => slots.troubleOf(id) !== 'dropped'),
-    /** The operator has been told that another program holds this camera. */
+    /** For a busy camera that the operator already knows about. */
     waitForBusy: (slotIds: readonly string[], deviceId: string) => {
       told.set(deviceId, 'busy');
       slots.vacate(slotIds, 'busy');

@@ -17,13 +17,13 @@ const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string =>
   return sharedIds.includes(hint) ? 'that source is already shared' : 'no single source with that name';
 };
 
-/** Until its window is opened, it has no picture. */
+/** A minimized window has no picture until it is opened. */
 const isHidden = ({ desktopSourceId }: ScreenMatch, present: readonly DesktopSourceName[]): boolean =>
   present.some((source) => source.id === desktopSourceId && source.isHidden);
 
 const mayBeFilled = ({ unresolved, waitsForChoice }: ScreenSource) => unresolved && !waitsForChoice;
 
-/** Duplicates of a layer get its capture with it. */
+/** One layer of each capture: its duplicates get the same one. */
 const oneOfEachOwner = (slots: readonly ScreenSource[]): ScreenSource[] =>
   slots.filter((slot) => slots.find((other) => mediaOwnerIdOf(other) === mediaOwnerIdOf(slot)) === slot);
 
@@ -37,12 +37,12 @@ type Given = {
 };
 
 /**
- * Finds the screen or window of each saved share on the canvas, once, and of those that only Vero shows. What stays
- * unclear waits for the operator.
+ * Finds the screen or window of each saved share on the canvas or on Vero, once. If the match is not clear, the share
+ * waits for the operator.
  */
 export const createScreenRestore = ({ store, onAir, screens, layers, relink, addLog }: Given) => {
   const attempted = new Set<string>();
-  /** They are judged again when their scene comes to the canvas. */
+  /** Tried again when their scene comes to the canvas. */
   const attemptedOnAir = new Set<string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isRunning = false;
@@ -157,7 +157,7 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
 
   return {
     restoreSavedScreens,
-    /** Another display is connected now, perhaps one that was missed. */
+    /** Another display has been connected. It may be one that a share waits for. */
     retryDisplays: () => {
       for (const slot of waitingSlots()) if (isScreenId(savedIdentityOf(slot).hint)) attempted.delete(slot.id);
       attemptedOnAir.clear();

@@ -26,7 +26,7 @@ type TileProps = {
   onStart: () => void;
 };
 
-/** Until its first picture is there. A minimised window gives none. */
+/** Shows an icon until the first picture arrives. A minimized window gives none. */
 const SourceLook = ({ source: { type, thumbnail, appIcon } }: { source: PickerSource }) => {
   if (thumbnail) return <img className="screen-tile__thumbnail" src={thumbnail} alt="" draggable={false} />;
   if (appIcon) return <img src={appIcon} width={40} alt="" draggable={false} />;
@@ -34,7 +34,7 @@ const SourceLook = ({ source: { type, thumbnail, appIcon } }: { source: PickerSo
 };
 
 const detailOf = ({ type, isHidden }: PickerSource): string => {
-  if (isHidden) return 'Minimised. Open it first.';
+  if (isHidden) return 'Minimized. Open it first.';
   return type === 'screen' ? 'Full display' : 'Application window';
 };
 
@@ -58,16 +58,16 @@ const SourceTile = ({ source, isChosen, isGone, isDisabled, onChoose, onStart }:
 );
 
 type Looks = Pick<ComponentProps<typeof Segments>, 'options' | 'value' | 'onChange'>;
-/** Ways to show a screen, where something else than the operator's hand arranges the canvas. */
+/** Layouts for a share when the system arranges the canvas, as in a webinar. */
 export type ShareViews = Omit<Looks, 'onChange'> & {
-  /** With the share, and not before: the canvas may be on air. Without a view when none was pressed. */
+  /** Called when the share starts, since the canvas may be on air. `view` is undefined if the operator chose none. */
   onStart: (view: string | undefined) => void;
 };
 
 type ScreenShareDialogProps = {
   views?: ShareViews | undefined;
   sources: readonly PickerSource[];
-  /** Only a Wayland session offers none. */
+  /** True in a Wayland session, which offers no displays. */
   isWithoutDisplays?: boolean;
   layout: string;
   hasSound: boolean;
@@ -81,10 +81,10 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   const { sources, isWithoutDisplays, views, hasSound, isStarting, onOptions, onStart, onClose } = props;
   const sourcesTitle = useId();
   const [choice, setChoice] = useState<{ source: PickerSource; place: number }>();
-  // A chosen window that closes keeps its tile. Otherwise the next press would share the first one, a whole display.
+  // If the chosen window closes, its tile stays. Otherwise the next press would share the first tile, a whole display.
   const isGone = choice !== undefined && !sources.some(({ id }) => id === choice.source.id);
   const tiles = isGone ? sources.toSpliced(choice.place, 0, choice.source) : sources;
-  // The frontmost window is the Studio's own, so only a display is chosen beforehand.
+  // Only a display is chosen in advance: the frontmost window is Studio itself.
   const chosen = tiles.find(({ id, type }) => (choice ? id === choice.source.id : type === 'screen'));
   const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
   const [view, setView] = useState<string>();
@@ -100,14 +100,14 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   return (
     <SourceDialogShell
       title="Share your screen"
-      description="Select a source, layout and whether to include system audio."
+      description="Choose a source and a layout, and whether viewers hear this computer."
       isWide
       bodyClassName="screen-picker"
       onClose={onClose}
       foot={
         <>
           <Checkbox
-            label="Share system audio when available"
+            label="Share computer sound when available"
             isChecked={hasSound}
             isDisabled={isStarting}
             onChange={(sound) => onOptions({ sound })}
@@ -158,7 +158,7 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   );
 };
 
-/** Always in place; it draws the dialog while the screens and windows are offered. */
+/** Always mounted. It draws the dialog while the picker is open. */
 export const ScreenPickerHost = ({ views }: { views?: ShareViews | undefined }) => {
   const isOpen = useStudio((state) => state.screenPickerOpen);
   const sources = useStudio((state) => state.screenSources);

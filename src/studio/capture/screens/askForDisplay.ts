@@ -3,8 +3,8 @@ import type { Store, StudioState } from '../../runtime';
 export type AskingStudio = { store: Pick<Store<StudioState>, 'getState'>; addLog: (line: string) => void };
 
 /**
- * Lets the operator choose in the browser's own dialog. In a webinar only a tab brings its sound along: the sound of
- * the whole computer has the voices of the room in it.
+ * Lets the operator choose in the browser's own dialog. In a webinar only a tab keeps its sound: the sound of the whole
+ * computer would include the voices of the room.
  */
 export const askForDisplay = async (
   mediaDevices: MediaDevices,
@@ -18,13 +18,13 @@ export const askForDisplay = async (
       ? { systemAudio: 'exclude', windowAudio: 'exclude' }
       : { systemAudio: 'include', windowAudio: 'system' }),
   };
-  // Otherwise the browser turns to a tab that is shared, and the operator has to find the way back.
+  // Otherwise the browser would switch to the shared tab.
   const controller = 'CaptureController' in globalThis && new CaptureController();
   if (controller) controller.setFocusBehavior('no-focus-change');
   const stream = await mediaDevices.getDisplayMedia({ ...wanted, ...offered, ...(controller && { controller }) });
   const isTab = stream.getVideoTracks()[0]?.getSettings().displaySurface === 'browser';
   if (!isWebinar || isTab) return stream;
-  // An older browser does not know what it was asked to leave out.
+  // Older browsers ignore the options that leave out the sound.
   for (const track of stream.getAudioTracks()) {
     track.stop();
     stream.removeTrack(track);

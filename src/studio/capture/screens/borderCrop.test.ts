@@ -15,7 +15,7 @@ afterEach(() => {
 const SIZE = { width: 400, height: 200 };
 const WINDOW = { id: 'w', name: 'Slides', x: 0, y: 0, w: 400, h: 200, desktopSourceId: 'window:7' };
 
-/** Black, with a light picture at this part of it. */
+/** A black picture with a light area in this place. */
 const pictureWith = ({ x, y, w, h }: Box) => {
   const data = new Uint8ClampedArray(4 * SIZE.width * SIZE.height);
   for (let row = y; row < y + h; row += 1) data.fill(200, 4 * (row * SIZE.width + x), 4 * (row * SIZE.width + x + w));
@@ -55,7 +55,7 @@ test('steady bars are cut away after two looks, and the box keeps its width', as
   expect(share()).toMatchObject({ x: 0, y: 20, w: 400, h: 160 });
   expect(sameCrop(share()?.crop, { x: 0, y: 0.1, w: 1, h: 0.8 })).toBe(true);
 
-  // What the operator uncovers again stays, until the window has another size.
+  // What the operator uncovers stays visible until the window changes its size.
   patch(store, { screenShares: [WINDOW] });
   await vi.advanceTimersByTimeAsync(5000);
   expect([share()?.crop, reads()]).toEqual([undefined, 2]);
@@ -64,7 +64,7 @@ test('steady bars are cut away after two looks, and the box keeps its width', as
   expect(share()?.crop).toBeDefined();
 });
 
-test('the next film, which fills the window, is seen whole again, and a fade to black changes nothing', async () => {
+test('a film that fills the window is uncovered again, and a fade to black changes nothing', async () => {
   const black = pictureWith({ x: 0, y: 0, w: 0, h: 0 });
   const film = pictureWith({ x: 0, y: 0, w: 400, h: 200 });
   const { share } = shareWith({}, LETTERBOX, LETTERBOX, black, black, film);
@@ -93,7 +93,7 @@ test.each([
   expect([share(), reads()]).toEqual([before, looks]);
 });
 
-test('a hand on the share is waited for, and its own crop stays', async () => {
+test('nothing is cropped while the operator moves a share, and their own crop stays', async () => {
   const { share, store, running, reads } = shareWith({}, LETTERBOX);
   running.update(() => new Map([[Symbol('drag'), 'screen:w']]));
   await vi.advanceTimersByTimeAsync(1500);

@@ -22,13 +22,13 @@ import { type CanvasActions, isSourceLocked } from '../../scenes';
 const LOOKS_EVERY_MS = 500;
 const WAITS_FOR_HAND_MS = 700;
 const MOST_LOOKS = 6;
-/** Whether something has appeared where black was cut away. */
+/** How often to check whether a picture has appeared where black was cut away. */
 const WATCHES_EVERY_MS = 2000;
 const AGREEMENT = 0.004;
-/** Fine enough for the thinnest border that counts. */
+/** Wide enough to find the thinnest border that counts. */
 const SAMPLE_WIDTH = 480;
 
-/** What was cut away by itself, and the box before and after. */
+/** An automatic crop, with the box before and after it. */
 type Cut = { crop: Crop; before: Box; after: Box };
 
 type Run = { share: string; key: string; size: Size; looks: number; found?: Crop | undefined; timer?: number };
@@ -58,7 +58,7 @@ const bordersOf = ({ data, width, height }: ImageData): Borders => {
 const cropOf = (pixels: ImageData): Crop | undefined =>
   bordersToCrop(evenBorders(bordersOf(pixels)), pixels.width, pixels.height);
 
-/** Something is to be seen in what the crop hides. */
+/** Whether a picture has appeared in the hidden part. */
 const showsBeyond = (pixels: ImageData, { x, y, w, h }: Crop): boolean => {
   const { width, height } = pixels;
   const { left, right, top, bottom } = bordersOf(pixels);
@@ -72,9 +72,9 @@ const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
 const isSameBox = (a: Box, b: Box): boolean => a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
 
 /**
- * A shared window can come with black bars around its picture. They are cut away once for each size of the window, when
- * two looks in a row find the same ones. What they hid comes back when it is black no longer, as with the next film.
- * Whatever the operator does with the share stays.
+ * Cuts away black bars around the picture of a shared window, once for each size of the window, when two checks in a
+ * row find the same bars. When a picture appears there, as with another film, it is uncovered again. It never changes
+ * what the operator has cropped.
  */
 export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) => {
   const settled = new Set<string>();
@@ -93,7 +93,7 @@ export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) =>
     run.timer = Number(setTimeout(look, delayMs, run));
   };
   const isInHand = ({ share }: Run) => [...transforms.running.getState().values()].includes(`screen:${share}`);
-  /** Nothing when somebody has cropped or locked it. */
+  /** Undefined if somebody has cropped or locked the share. */
   const untouched = (run: Run): ScreenSource | undefined => {
     const share = store.getState().screenShares.find(({ id }) => id === run.share);
     const { crop = FULL_CROP } = cuts.get(run.share) ?? {};
@@ -104,14 +104,14 @@ export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) =>
     const crop = normalizeCrop(found);
     const earlier = cuts.get(share.id);
     const before = earlier && isSameBox(share, earlier.after) ? earlier.before : boxOf(share);
-    // A share that covers its box goes on covering it.
+    // A share that fills its box still fills it afterwards.
     const after = share.fillFrame ? boxOf(share) : fitBoxToPicture(before, size, crop);
     if (sameCrop(crop, FULL_CROP)) cuts.delete(share.id);
     else cuts.set(share.id, { crop, before, after });
     layers.updateScreenShareBox(share.id, { ...after, crop, awaitingCaptureShape: false });
   };
 
-  /** A picture that is dark for a moment changes nothing. */
+  /** Needs two equal results, so that a short dark moment changes nothing. */
   const watchCut = (run: Run, share: ScreenSource, { crop }: Cut, pixels: ImageData | undefined) => {
     const before = run.found;
     run.found = pixels && showsBeyond(pixels, crop) ? (cropOf(pixels) ?? FULL_CROP) : undefined;
@@ -133,7 +133,7 @@ export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) =>
     }
     const pixels = await feeds.readPixels(mediaOwnerIdOf(seen), sampleSize(run.size));
     if (runs.get(run.share) !== run) return;
-    // A hand may have come while the picture was read.
+    // The operator may have started to move the share meanwhile.
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const done = cuts.get(run.share);
     if (done) return watchCut(run, seen, done, pixels);

@@ -3,7 +3,7 @@ export const CAPTURE_TIMEOUT = 'Timeout starting video source';
 
 const CANCELLED = /permission denied by user|permission dismissed|cancell?ed by the user|no source selected/i;
 
-/** A capture that starts after its deadline is stopped, and handed to nobody. */
+/** Fails if a capture takes too long. If it starts later, it is stopped. */
 export const withCaptureDeadline = <Started extends { stop: () => void }>(
   capture: Promise<Started>,
   ms: number,
@@ -30,7 +30,10 @@ export const withCaptureDeadline = <Started extends { stop: () => void }>(
 export const isUserCancelledCapture = (error: unknown): boolean =>
   error instanceof Error && (['NotAllowedError', 'AbortError'].includes(error.name) || CANCELLED.test(error.message));
 
-/** One start at a time. Who took it gets the way to free it, so a start that ends late cannot free a newer one's. */
+/**
+ * Allows one start at a time. `request` returns the function that releases the lock, so a late start cannot release
+ * that of a newer one.
+ */
 export const createCaptureLock = () => {
   let holder: object | undefined;
   return {

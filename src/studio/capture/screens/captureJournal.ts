@@ -10,21 +10,23 @@ export type CaptureStage =
   | 'invalidated'
   | 'disposed';
 
-/** One attempt to share something. Each stage is logged as it is passed. */
+/** One attempt to share a screen. Each stage is logged. */
 export type CaptureRequest = {
   id: string;
   generation: number;
   stage: (stage: CaptureStage, detail?: string) => void;
+  /** Logs the last stage, and that the request is disposed of. */
+  end: (stage: CaptureStage, detail?: string, left?: string) => void;
   currentStage: () => CaptureStage | undefined;
   isOpen: () => boolean;
-  /** It has asked for a picture and heard nothing yet, whether or not anybody still waits for it. */
+  /** It has asked for a capture and has no answer yet, even if nobody waits for it any more. */
   isUnresolved: () => boolean;
 };
 
 const TERMINAL: readonly CaptureStage[] = ['completed', 'invalidated', 'disposed'];
 const OUTCOMES: readonly CaptureStage[] = ['video-capture-resolved', 'video-capture-rejected'];
 
-/** Numbers the attempts, so that the log of a capture that hangs names the call at which it waits. */
+/** Numbers and logs the attempts, so that the log shows where a capture hangs. */
 export const createCaptureJournal = (addLog: (line: string) => void) => {
   let requests: CaptureRequest[] = [];
   let begun = 0;
@@ -34,19 +36,24 @@ export const createCaptureJournal = (addLog: (line: string) => void) => {
       const generation = ++begun;
       const id = `cap-${generation}`;
       const stages: CaptureStage[] = [];
+      const pass = (stage: CaptureStage, said?: string) => {
+        stages.push(stage);
+        addLog(`[capture-req ${id} gen=${generation}] stage=${stage}${said ? ` ${said}` : ''}`);
+      };
       const request: CaptureRequest = {
         id,
         generation,
-        stage: (stage, said) => {
-          stages.push(stage);
-          addLog(`[capture-req ${id} gen=${generation}] stage=${stage}${said ? ` ${said}` : ''}`);
+        stage: pass,
+        end: (stage, said, left) => {
+          pass(stage, said);
+          pass('disposed', left);
         },
         currentStage: () => stages.at(-1),
         isOpen: () => !stages.some((stage) => TERMINAL.includes(stage)),
         isUnresolved: () =>
           stages.lastIndexOf('video-capture-called') > stages.findLastIndex((stage) => OUTCOMES.includes(stage)),
       };
-      // What is over is in the log.
+      // Forgets finished requests.
       requests = [...requests.filter((older) => older.isOpen() || older.isUnresolved()), request];
       request.stage(first, detail);
       return request;

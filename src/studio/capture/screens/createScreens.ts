@@ -37,7 +37,6 @@ const OPENERS: DisplayOpeners = {
   askBrowser: askBrowserForDisplay,
 };
 
-/** Shared screens and windows. */
 export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) => {
   const { store, addLog } = given;
   const { desktop } = bridge;
@@ -45,7 +44,7 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
   const lock = createCaptureLock();
   const parts = { ...given, desktop, openers, session, lock, journal: createCaptureJournal(addLog) };
 
-  // As they were last listed. A share keeps the name of its source, to find it again at the next start.
+  // The names of the sources when they were last listed. A share keeps the name, to be found again at the next start.
   const names = new Map<string, string>();
   const remember = (sources: readonly DesktopSourceName[]) => {
     if (sources.length > 0) names.clear();
@@ -64,9 +63,9 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
   return {
     startScreenShare,
     followLayers: shares.followLayers,
-    /** A start runs, or the operator is about to choose. */
+    /** True while a share is starting or the operator is choosing one. */
     isStarting: () => lock.isBusy() || store.getState().screenPickerOpen,
-    /** Empty when the desktop cannot be asked right now. */
+    /** Returns an empty list if the desktop cannot be read now. */
     listDesktopSources: async (): Promise<DesktopSourceName[]> => {
       const sources = (await desktop?.listSourceNames?.().catch(() => undefined)) ?? [];
       remember(sources);
@@ -77,7 +76,7 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
       startScreenShare,
     },
     dispose: () => {
-      // A capture that is still starting is stopped when it arrives.
+      // Stops a capture that is still starting, once it arrives.
       session.advance();
       for (const end of endings) end();
       picker.dispose();

@@ -1,4 +1,4 @@
-/** Turns what the capture helper sends into the frames of a track, away from the page's thread. */
+/** A worker that turns the pictures of the capture helper into the frames of a track, off the page's thread. */
 
 import type { Size } from '../../composition';
 import { readPictures } from './pictureStream';

@@ -2,19 +2,21 @@ import type { Size } from '../../composition';
 import { type AskingStudio, askForDisplay } from './askForDisplay';
 import type { DesktopJob, DesktopNews } from './desktopWorker';
 
-/** The running picture of a screen or window. */
+/** A running capture of a screen or window. */
 export type DisplayCapture = {
   stream: MediaStream;
-  /** Absent when the capture does not say how large it is. */
+  /** Undefined if the capture does not tell its size. */
   picture: Size | undefined;
-  /** With 0 it rests until it is given a rate again. */
+  /** A rate of 0 pauses the capture until it gets another one. */
   setFrameRate: (fps: number) => Promise<unknown>;
-  /** Settles when it ends by itself: with the reason of a failure, or with nothing when its source is gone. */
+  /**
+   * Resolves when the capture ends by itself: with the reason of a failure, or with undefined if its source is gone.
+   */
   ended: Promise<string | undefined>;
   stop: () => void;
 };
 
-/** Collects what the capture helper offers at this address. It has started when the first picture is there. */
+/** Reads the capture helper's pictures at this address. Resolves with the first picture. */
 export const collectDesktopCapture = (address: string): Promise<DisplayCapture> =>
   new Promise((started, failed) => {
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
@@ -22,7 +24,7 @@ export const collectDesktopCapture = (address: string): Promise<DisplayCapture> 
     let tellEnded: (failure: string | undefined) => void = () => {};
     let lastRate: Promise<unknown> = Promise.resolve();
 
-    // The helper ends when nobody reads from it.
+    // The helper ends when nobody reads its pictures.
     const stop = () => {
       worker.terminate();
       track.stop();
@@ -35,7 +37,7 @@ export const collectDesktopCapture = (address: string): Promise<DisplayCapture> 
     const capture = {
       stream: new MediaStream([track]),
       setFrameRate: (fps: number) => {
-        // One after the other, or a "rest" could overtake the "go on" that followed it.
+        // Sent one after the other, so that no pause overtakes the rate that follows it.
         const send = () => fetch(`${address}/${fps}`, { method: 'POST' });
         lastRate = lastRate.then(send, send);
         return lastRate;
@@ -62,7 +64,7 @@ const UNTOUCHED_SOUND = {
   suppressLocalAudioPlayback: false,
 };
 
-/** Without a host the browser asks the operator what to share. */
+/** Without a host, the browser asks the operator what to share. */
 export const askBrowserForDisplay = async (studio: AskingStudio): Promise<DisplayCapture> => {
   const audio = studio.store.getState().screenShareSound && UNTOUCHED_SOUND;
   const stream = await askForDisplay(navigator.mediaDevices, studio, { video: true, audio });

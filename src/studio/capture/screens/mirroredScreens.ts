@@ -4,7 +4,7 @@ import { createStore, type Store, useStore, watch } from '../../../store';
 import type { Box } from '../../composition';
 import type { StudioState } from '../../runtime';
 
-/** Where a shared display and the Studio's page lie on the desktop. */
+/** The places of a shared display and of the Studio's page on the desktop. */
 export type MirrorPlacement = { display: DesktopRectangle; content: DesktopRectangle };
 type PageRectangle = { left: number; top: number; width: number; height: number };
 
@@ -13,7 +13,7 @@ const mirrored = createStore(NONE);
 const has = (sourceId: string | undefined) =>
   sourceId !== undefined && mirrored.getState().sourceIds.includes(sourceId);
 
-/** The shared displays on which the Studio itself stands. Their picture in the Studio would repeat without end. */
+/** The shared displays that show the Studio itself. Showing them in the Studio would repeat the picture endlessly. */
 export const mirroredScreensStore = {
   has,
   subscribe: mirrored.subscribe,
@@ -26,7 +26,7 @@ export const mirroredScreensStore = {
 
 export const useIsMirroredScreen = (sourceId: string | undefined): boolean => useStore(mirrored, () => has(sourceId));
 
-/** Where rectangles of the page are found again in a picture of the display, rounded outwards. */
+/** Maps rectangles of the page to the picture of the display, rounded outwards. */
 export const mapMirroredRegions = (
   rectangles: readonly PageRectangle[],
   { display, content }: MirrorPlacement,
@@ -52,7 +52,7 @@ const sharedDisplays = ({ screenShares }: StudioState): string => {
   return [...new Set(ids)].sort().join(',');
 };
 
-/** Keeps the host told which whole displays are shared, and hears which of them show the Studio. */
+/** Tells the host which displays are shared, and follows which of them show the Studio. */
 export const followMirroredScreens = (store: Store<StudioState>, app: VarNeloBridge['app']): (() => void) => {
   const tellHost = (ids: string) => {
     app?.setExcludedFromCapture?.(ids !== '', ids ? ids.split(',') : []).catch(() => {});

@@ -3,12 +3,12 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { patch, watch } from '../../../store';
 import type { Store, StudioState } from '../../runtime';
 
-/** From one answer to the next question, so that a slow computer is never asked faster than it answers. */
+/** Counted from each answer, so that a slow computer is not asked more often than it can answer. */
 const REFRESH_AFTER_MS = 900;
 
 /**
- * No tile changes its place under the operator's hand, though the host lists the frontmost window first: a new source
- * joins at the end. A source that comes without a picture keeps its last one.
+ * Keeps the order of the tiles, so that none moves under the pointer. New sources come last, although the host lists
+ * the frontmost window first. A source without a new picture keeps its last one.
  */
 const refreshedSources = (shown: readonly PickerSource[], listed: readonly PickerSource[]): PickerSource[] => [
   ...shown.flatMap(({ id, thumbnail, appIcon }) => {
@@ -18,7 +18,7 @@ const refreshedSources = (shown: readonly PickerSource[], listed: readonly Picke
   ...listed.filter(({ id }) => !shown.some((source) => source.id === id)),
 ];
 
-/** Keeps the picker's list and pictures fresh while it is open. It takes no lock: a choice never waits for it. */
+/** Updates the picker's list and pictures while it is open. It needs no lock, so a choice never waits for it. */
 export const followOfferedSources = (store: Store<StudioState>, desktop: VarNeloBridge['desktop']) => {
   const follow = () => {
     let isOver = false;
@@ -26,7 +26,7 @@ export const followOfferedSources = (store: Store<StudioState>, desktop: VarNelo
     const show = async (asked: Promise<PickerSource[]> | undefined) => {
       const listed = (await asked?.catch(() => undefined)) ?? [];
       if (isOver) return;
-      // An empty answer says that the host got no list this time, not that all is gone.
+      // An empty answer means that the host could not read the list this time.
       if (listed.length > 0) patch(store, { screenSources: refreshedSources(store.getState().screenSources, listed) });
       timer = setTimeout(() => show(desktop?.refreshSources?.()), REFRESH_AFTER_MS);
     };

@@ -2,13 +2,13 @@ import { patch } from '../../../store';
 import type { Store, StudioState } from '../../runtime';
 import type { CaptureRequest } from './captureJournal';
 
-/** One opening of the picker and the attempt that belongs to it. Whatever arrives for an older one is dropped. */
+/** One opening of the picker with its request. Answers to an older one are dropped. */
 export const createPickerSession = (store: Store<StudioState>) => {
   let generation = 0;
   let request: CaptureRequest | undefined;
 
   return {
-    /** The function that it gives says whether nothing has been opened, closed or given up since. */
+    /** Returns a function that tells whether this is still the latest opening. */
     mark: () => {
       const marked = generation;
       return () => marked === generation;
@@ -19,13 +19,13 @@ export const createPickerSession = (store: Store<StudioState>) => {
     hold: (begun: CaptureRequest) => {
       request = begun;
     },
-    /** Whoever takes the request also ends it. */
+    /** The caller must also end the request. */
     takeRequest: (): CaptureRequest | undefined => {
       const taken = request;
       request = undefined;
       return taken;
     },
-    /** Its thumbnails are megabytes, and pictures of whatever was open. */
+    /** Also clears the thumbnails. They take megabytes, and show private windows. */
     hidePicker: () => patch(store, { screenPickerOpen: false, pendingCaptureKind: null, screenSources: [] }),
   };
 };

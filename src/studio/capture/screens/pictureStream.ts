@@ -1,18 +1,18 @@
 import type { Size } from '../../composition';
 
-/** Red, green, blue and 255 for each pixel. They are valid until the next picture is asked for. */
+/** Each pixel has red, green, blue and 255. They are only valid until the next picture is read. */
 export type DesktopPicture = Size & { pixels: Uint32Array<ArrayBuffer> };
 
 const HEAD_BYTES = 24;
 
 /**
- * The pictures in the capture helper's answer, until the source is gone. Each message is six words of 32 bits (the
- * picture's width and height, a band's x, y, width and height) and the pixels of that band. A message without a band
- * completes a picture, one without a picture says that the source is gone. Any other end is a failure.
+ * Reads pictures from the capture helper's answer until the source is gone. Each message has six 32-bit words (the
+ * picture's width and height, then x, y, width and height of a band) and the pixels of that band. A message without a
+ * band completes a picture. A message without a picture says that the source is gone. Any other end is a failure.
  */
 export async function* readPictures(body: ReadableStream<Uint8Array>): AsyncGenerator<DesktopPicture> {
   const reader = body.getReader({ mode: 'byob' });
-  // Each reading takes the buffer away and gives it back as another object.
+  // Each read takes the buffer and returns it as a new object.
   const fill = async (given: ArrayBuffer, length: number): Promise<ArrayBuffer> => {
     let buffer = given;
     for (let filled = 0; filled < length; ) {

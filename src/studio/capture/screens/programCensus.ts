@@ -1,20 +1,20 @@
 import type { Composition } from '../../composition';
 import { buildProgramLayers, type ProgramLayer } from '../../drawing';
 
-/** Their pictures come from a device or a guest, frame by frame. */
+/** Layers whose pictures come from a device or a guest. */
 const TRACK_BACKED: readonly ProgramLayer['type'][] = ['screen', 'camera', 'remote'];
 const NAMED_IN_BREAKDOWN: readonly ProgramLayer['type'][] = ['screen', 'camera', 'image', 'overlay', 'strokes'];
-/** An image may be a whole file in its address. */
+/** The id of an image may be a whole file in a data address. */
 const LONGEST_ID = 60;
 
 type Shown = {
   program: Composition;
   preview: Composition;
-  /** Screens and windows whose rate is known. */
+  /** Screens and windows whose frame rate is known. */
   measuredIds: ReadonlySet<string>;
 };
 
-/** Two layers may show one device. */
+/** Maps each layer to its device or file, which several layers may share. */
 const underlyingIds = ({ screenShares, cameraSources, imageLayers = [] }: Composition): ReadonlyMap<string, string> =>
   new Map([
     ...screenShares.map(({ id, desktopSourceId }) => [id, desktopSourceId || id] as const),
@@ -43,7 +43,7 @@ const instancesOf = ({ program, preview, measuredIds }: Shown) => {
   });
 };
 
-/** What the audience sees, layer by layer: a stutter may have its cause in what is drawn beside a picture. */
+/** Logs every layer that the audience sees, since any of them may cause a stutter. */
 export const createProgramCensus = (addLog: (line: string) => void) => {
   let toldLayers = '';
 

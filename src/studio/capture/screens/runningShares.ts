@@ -18,7 +18,7 @@ export type RunningShare = Capture & {
   identity: ScreenIdentity;
   fps?: number;
   shownSinceMs: number;
-  /** It was opened because the one before it stood still, or was to be. */
+  /** This capture was opened again because its picture had stopped, or that has been tried. */
   isRepaired: boolean;
 };
 
@@ -40,10 +40,12 @@ const newShareId = (): string => {
   return `screen-${Date.now().toString(36)}-${digits.padStart(6, '0')}`;
 };
 
-/** The captures that run, and the layers that they stand behind. */
+/** Holds the running captures, and connects them with their layers. */
 export const createRunningShares = ({ store, captures, layers, onAir, relink, journal, lock, addLog }: Given) => {
   const running = new Set<RunningShare>();
-  /** Removed from Preview while Vero still shows them. Picking the same source again brings them back. */
+  /**
+   * Shares that were deleted from Preview while Vero still shows them. Sharing the same source again brings them back.
+   */
   const retained = new Map<string, ScreenSource>();
   const endedIds = new Set<string>();
   let known = store.getState().screenShares;
@@ -55,7 +57,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
   const shows = (capture: RunningShare) => (share: ScreenSource) =>
     captures.captureOf(mediaOwnerIdOf(share)) === capture;
 
-  /** A capture that nobody shows rests. */
+  /** Pauses captures that nobody sees. */
   const applyFrameRates = () => {
     const state = store.getState();
     const shown = [...state.screenShares, ...sharesOnAir()].filter(isLayerSeen);
@@ -76,8 +78,8 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
   };
 
   /**
-   * Vero cannot keep a picture that no longer exists. Only a window that has closed takes its layers along: a display may
-   * be back in a moment.
+   * If a window has closed, its layers are deleted, on Vero, too. After a failure, or if a display is switched off,
+   * they wait for it to return.
    */
   const captureEnded = (capture: RunningShare, failure: string | undefined) => {
     if (!running.has(capture)) return;
@@ -120,7 +122,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     store.update((state) => adoptIntoSourceSlot(state, slot, identity, name));
   };
 
-  /** Gives a capture its layer: the slot that waits for it, or a new one. */
+  /** Puts a capture into the layer that waits for it, or into a new one. */
   const place = (capture: RunningShare, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget): string => {
     const state = store.getState();
     const chosen = target?.isRestored ? {} : { withSound: state.screenShareSound };
@@ -140,7 +142,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     return id;
   };
 
-  /** What the audience sees stays until the new capture's first picture. */
+  /** Replaces a capture. Viewers keep the old picture until the first new one. */
   const replace = (stale: RunningShare, display: DisplayCapture) => {
     if (!running.has(stale)) return display.stop();
     const capture = register(display, stale.identity);
@@ -149,18 +151,18 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     applyFrameRates();
   };
 
-  /** Those that must move: a capture that rests does not, nor does the browser's own while its source is still. */
+  /** Shares that should deliver pictures. Paused ones do not, and a browser sends nothing while its source is still. */
   const shown = (): { id: string; share: RunningShare }[] =>
     [...running].flatMap((share) => {
       const [id] = captures.layersOf(share);
       return id && share.fps && share.identity.desktopSourceId ? [{ id, share }] : [];
     });
 
-  /** Without a second capture, when Vero or another scene shows this source already. */
+  /** Uses the running capture if Vero or another scene already shows this source. */
   const shareRunning = (sourceId: string, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget) => {
     const capture = [...running].find(({ identity }) => identity.desktopSourceId === sourceId);
     if (!capture) return false;
-    // Whoever picks it again may do so because it stands still.
+    // The operator may share it again because its picture has stopped, so it may be repaired again.
     capture.isRepaired = false;
     const removed = target ? undefined : [...retained.values()].find(shows(capture));
     const withSound = store.getState().screenShareSound;
@@ -199,7 +201,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     checkZeroState('remove-screen-share');
   };
 
-  /** After the captures that no layer holds have been released. */
+  /** Call this after unused captures have been stopped. */
   const followLayers = () => {
     const state = store.getState();
     const kept = new Set(sharesOfProduction(state).map(({ id }) => id));

@@ -10,7 +10,7 @@ import type { PickerSession } from './pickerSession';
 import { SCREEN_NOTICES } from './screenTexts';
 import type { StartScreenShare } from './shareStart';
 
-/** Time enough for the share to start and for every way to its sound to be tried. */
+/** Long enough for the share to start, and for every way to capture its sound. */
 const SOUND_EXPECTED_AFTER_MS = 7000;
 
 const isSharedInSilence = ({ screenShares, channels }: StudioState): boolean => {
@@ -31,7 +31,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** What the operator does before a share starts. */
+/** Opens the picker, and starts the share that the operator chooses. */
 export const createScreenPicker = (given: Given) => {
   const { store, desktop, session, journal, lock, relink, startScreenShare, notices, addLog } = given;
   let soundCheck: ReturnType<typeof setTimeout> | undefined;
@@ -41,13 +41,11 @@ export const createScreenPicker = (given: Given) => {
     if (lock.isBusy()) {
       addLog('[screen] a screen capture is already in progress; ignoring the duplicate request.');
       notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);
-      // Otherwise the next new share would land in the slot that was meant now.
+      // Otherwise the next share would go into the layer that was meant this time.
       relink.cancelRelink();
       return;
     }
-    const older = session.takeRequest();
-    older?.stage('invalidated', 'superseded by a new Add Screen request');
-    older?.stage('disposed');
+    session.takeRequest()?.end('invalidated', 'superseded by a new Add Screen request');
     const request = journal.begin('add-button-clicked', `kind=${kind}`);
     request.stage('renderer-request-started');
     session.advance();
@@ -59,15 +57,14 @@ export const createScreenPicker = (given: Given) => {
     const isCurrent = session.mark();
     const release = lock.request();
     try {
-      // The names are there at once. The pictures follow when the picker is open.
+      // The names are available at once. The pictures follow while the picker is open.
       request.stage('picker-enumeration-started', 'ipc=desktop:source-names');
       const first = await desktop.listSourceNames();
-      // The host answers nothing while it lists for somebody else.
+      // The host returns an empty list while it answers another request, so this asks again.
       const names = first.length > 0 ? first : await desktop.listSourceNames();
       const screenSources = names.map((source) => ({ ...source, thumbnail: '', appIcon: '' }));
       if (!isCurrent()) {
-        request.stage('invalidated', 'superseded by a newer open/close');
-        request.stage('disposed');
+        request.end('invalidated', 'superseded by a newer open/close');
         return;
       }
       session.hold(request);
@@ -75,8 +72,7 @@ export const createScreenPicker = (given: Given) => {
       request.stage('picker-opened', `sources=${screenSources.length}`);
       addLog(`[screen] choose ${kind === 'gameCapture' ? 'a window/game' : 'a screen or window'} to share.`);
     } catch (error) {
-      request.stage('picker-cancelled', messageOf(error, 'enumeration failed'));
-      request.stage('disposed');
+      request.end('picker-cancelled', messageOf(error, 'enumeration failed'));
       addLog(`[screen] ${messageOf(error, 'failed to open source picker')}`);
       relink.cancelRelink();
       session.hidePicker();
@@ -90,7 +86,7 @@ export const createScreenPicker = (given: Given) => {
     clearTimeout(soundCheck);
     soundCheck = setTimeout(() => {
       const state = store.getState();
-      // Not in the place of a notice that says why the share did not start.
+      // Must not replace a notice about a failed share.
       if (state.screenShareSound && !state.noticeModal && isSharedInSilence(state))
         notices.showNoticeModal(SCREEN_NOTICES.noSound);
     }, SOUND_EXPECTED_AFTER_MS);
@@ -102,12 +98,10 @@ export const createScreenPicker = (given: Given) => {
       closeScreenPicker: () => {
         session.advance();
         relink.cancelRelink();
-        const request = session.takeRequest();
-        request?.stage('picker-cancelled', 'picker closed without a selection');
-        request?.stage('disposed');
+        session.takeRequest()?.end('picker-cancelled', 'picker closed without a selection');
         session.hidePicker();
       },
-      /** The first choice closes the picker; a second one of the same opening counts for nothing. */
+      /** The first choice closes the picker, and a second one is ignored. */
       selectScreenSource: async (sourceId: string, kind: CaptureKind = 'screenShare') => {
         const { screenPickerOpen, screenShareSound } = store.getState();
         if (!screenPickerOpen) return;

@@ -2,7 +2,7 @@ import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { StudioState } from '../../runtime';
 import { changeEveryCanvas } from '../../scenes';
 
-/** What a layer takes from its capture. Its place, crop, name and order are its own. */
+/** The fields that a layer takes from its capture. It keeps its own place, crop, name and order. */
 export type ScreenIdentity = Pick<ScreenSource, 'captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'withSound'>;
 
 export const isScreenSourceConnected = (share: ScreenSource | undefined, stream: MediaStream | null): boolean => {
@@ -20,13 +20,15 @@ const sharesOf = ({
   ...scenes.flatMap(({ id, composition }) => (id === activeScene ? [] : composition.screenShares)),
 ];
 
-/** The shares of all canvases, also of the production that is set aside. The active scene's own record may be old. */
+/**
+ * The shares of all scenes, and of the production that is set aside. The active scene counts as it is on the canvas.
+ */
 export const sharesOfProduction = (state: StudioState): ScreenSource[] => [
   ...sharesOf(state),
   ...(state.setAside ? sharesOf(state.setAside) : []),
 ];
 
-/** A duplicate, and the same layer in a copied scene, show one capture: they get it and lose it together. */
+/** Changes all layers that show the same capture: duplicates, and the same layer in copied scenes. */
 const changeShares = (
   state: StudioState,
   ownerIds: readonly string[],
@@ -41,8 +43,8 @@ const changeShares = (
 };
 
 /**
- * The slot keeps its id, and with it its place in every order and layout; Vero, which may show it already, gets the
- * picture without a TAKE. `name` is given when another screen replaces the slot's, whose crop would not suit it.
+ * Connects a layer with its capture. The layer keeps its id, so it keeps its place, and Vero gets the picture without a
+ * TAKE. Pass `name` if another screen replaces the former one, whose crop would not fit.
  */
 export const adoptIntoSourceSlot = (
   state: StudioState,
@@ -60,7 +62,7 @@ export const adoptIntoSourceSlot = (
     error: undefined,
   }));
 
-/** As after a restart: they keep their places and wait to be matched to a screen or window. */
+/** Disconnects the layers, as after a restart: they keep their places and wait for their screen or window. */
 export const vacateSlots = (state: StudioState, ownerIds: readonly string[]): StudioState =>
   changeShares(state, ownerIds, (share) => ({
     ...share,

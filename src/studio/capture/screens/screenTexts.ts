@@ -21,7 +21,7 @@ export const SCREEN_NOTICES = {
     text: 'The selected screen or window is no longer available. Reopen the picker and select it again.',
   },
   noSound: {
-    title: 'Computer audio is unavailable',
-    text: 'The screen is being shared without computer audio. Choose a loopback audio input in the Audio Mixer or share a source that provides audio.',
+    title: 'Computer sound is unavailable',
+    text: 'The screen is shared without computer sound. Add a loopback input in the mixer, or share a source that has sound.',
   },
 } satisfies Record<string, StudioNotice>;

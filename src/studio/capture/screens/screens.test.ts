@@ -57,14 +57,14 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
   const addLog = (line: string) => void log.push(line);
   const setTrack = vi.fn();
   const captures = createLayerCaptures({ setTrack, setResting: () => {} });
-  /** When the newest picture came, and whether the whole computer is busy. */
+  /** The age of the newest picture, and the load of the computer. */
   const computer = { arrivedAtMs: () => performance.now(), isSaturated: false };
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
   layers.createScene('Main');
   const relink = createRelink({ page, addLog });
   const displays: ReturnType<typeof fakeDisplay>[] = [];
   const host = { answers: Promise.resolve(), present: [SCREEN, WINDOW], relinked: vi.fn(), released: vi.fn() };
-  /** They wait here until the test answers them. */
+  /** Open requests for pictures, which the test answers. */
   const pictureQuestions: ((sources: PickerSource[]) => void)[] = [];
   const askForPictures = () => new Promise<PickerSource[]>((answer) => pictureQuestions.push(answer));
   page.addEventListener('varnelo:relink-resolved', host.relinked);
@@ -128,7 +128,7 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
       onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
       return settle();
     },
-    /** Captures wait from now on; the function that it gives lets those through, and later ones at once. */
+    /** Captures wait from now on. The returned function lets them start. */
     holdCaptures: () => {
       let letThrough = () => {};
       host.answers = new Promise((resolve) => {
@@ -186,7 +186,7 @@ test('the picker opens before its pictures, and follows the desktop without movi
   expect([tiles(), studio.pictureQuestions]).toEqual([[], []]);
 });
 
-test('a capture that never answers is free again after 15 seconds, and stopped when it comes after all', async () => {
+test('a capture that does not answer unlocks the picker after 15 seconds, and is stopped if it starts later', async () => {
   const studio = openStudio({ screenShareSound: false });
   const letThrough = studio.holdCaptures();
   await studio.pick(SCREEN);
@@ -229,7 +229,7 @@ test('a capture that arrives after the picker was closed is stopped', async () =
   expect(studio.displays[0]?.stop).toHaveBeenCalledOnce();
 });
 
-test('a share that Vero shows outlives its removal, comes back as it was, and ends with the next TAKE', async () => {
+test('a deleted share stays on Vero until the next TAKE, and returns unchanged if it is shared again', async () => {
   const studio = openStudio();
   await studio.pick(WINDOW);
   const id = studio.shares()[0]?.id ?? '';
@@ -250,7 +250,7 @@ test('a share that Vero shows outlives its removal, comes back as it was, and en
   expect(studio.log.at(-1)).toMatch(/reason=deferred-teardown-take .* clean=true$/);
 });
 
-test('two scenes share one capture, which rests while neither shows it', async () => {
+test('two scenes share one capture, which is paused while neither shows it', async () => {
   const studio = openStudio();
   await studio.pick(SCREEN);
   studio.layers.createScene('Talk');
@@ -294,7 +294,7 @@ test('a reconnected slot keeps all that was arranged, and so do its duplicate an
   expect(studio.host.relinked).toHaveBeenCalledOnce();
 });
 
-test('another screen in a share’s place ends the old capture, and brings no crop along', async () => {
+test('another screen in a share’s place ends the old capture and resets the crop', async () => {
   const studio = openStudio({ screenShares: [SLOT] });
   studio.relink.beginRelink({ kind: 'screen', slotId: 'slot' });
   await studio.pick(WINDOW);
@@ -304,7 +304,7 @@ test('another screen in a share’s place ends the old capture, and brings no cr
   expect(studio.displays.map(({ stop }) => stop.mock.calls.length)).toEqual([1, 0]);
 });
 
-test('a relink that captures nothing reports nothing, and the next share is a new one', async () => {
+test('if a layer gets no capture, nothing is reported, and the next share is a new one', async () => {
   const studio = openStudio({ screenShares: [SLOT] });
   studio.host.present = [SCREEN];
   studio.relink.beginRelink({ kind: 'screen', slotId: 'slot' });
@@ -316,7 +316,7 @@ test('a relink that captures nothing reports nothing, and the next share is a ne
 });
 
 test.each([
-  [true, false, 'Computer audio is unavailable'],
+  [true, false, 'Computer sound is unavailable'],
   [true, true, undefined],
   [false, false, undefined],
 ])('sound wanted: %s, there: %s', async (sound, hasAudio, notice) => {
@@ -341,7 +341,7 @@ test('the Studio’s own layers are found in the picture of a second display', (
   ]);
 });
 
-test('changed parts land in their place however the bytes arrive, and a broken end is no closed window', async () => {
+test('changed bands are drawn in their place however the bytes are split, and a broken stream does not count as a closed window', async () => {
   const read = async (words: number[]) => {
     const bytes = new Uint8Array(Uint32Array.from(words).buffer);
     const start = (controller: ReadableByteStreamController) => {
@@ -366,7 +366,7 @@ test('changed parts land in their place however the bytes arrive, and a broken e
   await expect(read(two)).rejects.toThrow('The capture helper has ended.');
 });
 
-test('a share that stands still is opened anew, once, under its last picture, and never on a starved computer', async () => {
+test('a stopped share is opened again once, behind its last picture, but not on an overloaded computer', async () => {
   const { pick, computer, displays, setTrack, log, take, layers, shares, settle } = openStudio();
   await pick(WINDOW);
   const told = () => log.filter((line) => line.startsWith('[source-health]'));
@@ -388,7 +388,7 @@ test('a share that stands still is opened anew, once, under its last picture, an
   expect(told().at(-1)).toContain('restartSkipped reason=budget-used');
   expect(told().length).toBeLessThan(8);
 
-  // Vero still shows it, so it is the same capture that comes back.
+  // Vero still shows it, so the same capture returns.
   await take();
   layers.removeScreenShareSource(shares()[0]?.id ?? '');
   await settle();
@@ -397,7 +397,7 @@ test('a share that stands still is opened anew, once, under its last picture, an
   expect(displays).toHaveLength(3);
 });
 
-test('whoever shares a screen while another share is opened anew gets both', async () => {
+test('a screen can be shared while another share is being repaired', async () => {
   const { pick, computer, displays, holdCaptures, notice, shares, settle } = openStudio({ screenShareSound: false });
   await pick(WINDOW);
   computer.arrivedAtMs = () => 0;
@@ -412,7 +412,7 @@ test('whoever shares a screen while another share is opened anew gets both', asy
   expect(displays.map(({ stop }) => stop.mock.calls.length)).toEqual([1, 0, 0]);
 });
 
-test('on air one round a minute tells what Vero draws and which share is the slowest', async () => {
+test('on air, the log lists the layers of Vero and the slowest share once a minute', async () => {
   const { pick, take, store, log } = openStudio();
   await pick(WINDOW);
   const [share] = store.getState().screenShares;
@@ -433,7 +433,7 @@ test('on air one round a minute tells what Vero draws and which share is the slo
     ),
     ...[id, 'copy', 'cam'].map((layer) => expect.stringContaining(`[program-instance] renderInstanceId=${layer} `)),
   ]);
-  // Their layers are told once.
+  // The layers are logged only once.
   await vi.advanceTimersByTimeAsync(60_000);
   expect(told()).toHaveLength(7);
 });

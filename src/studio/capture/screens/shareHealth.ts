@@ -4,7 +4,7 @@ import type { OnAir } from '../heldLayers';
 import { createProgramCensus } from './programCensus';
 import type { RunningShare, RunningShares } from './runningShares';
 
-/** A still picture comes once a second: two that are missing are a delay, four a standstill. */
+/** A still picture arrives once a second. Two missing ones are a delay, four a standstill. */
 const DEGRADED_AFTER_MS = 2000;
 const STALLED_AFTER_MS = 4000;
 const LOOKS_EVERY_MS = 2000;
@@ -21,7 +21,7 @@ type Measured = { id: string; health: ShareHealth; ageMs: number; fps: number };
 const describe = ({ id, health, ageMs, fps }: Measured): string =>
   `id=${id} state=${health} ageMs=${ageMs} fps=${fps.toFixed(1)}`;
 
-/** The slowest and the oldest of them all, which need not be the same one. */
+/** Names the slowest and the oldest share, which may be two different ones. */
 const aggregateLine = (shares: readonly Measured[]): string => {
   const byRate = shares.toSorted((one, other) => other.fps - one.fps);
   const [oldest] = shares.toSorted((one, other) => other.ageMs - one.ageMs);
@@ -45,7 +45,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** Notices a shared screen that stands still, says so once, and has its source opened anew, once. */
+/** Watches the shared screens. If one stands still, this logs it and opens its source again, once. */
 export const watchShareHealth = ({ store, onAir, shown, heldFrame, isSaturated, repair, addLog }: Given) => {
   let known = new Map<string, { health: ShareHealth; sequence: number }>();
   let lookedAt = performance.now();
@@ -63,7 +63,7 @@ export const watchShareHealth = ({ store, onAir, shown, heldFrame, isSaturated, 
     const now = performance.now();
     const sinceMs = now - lookedAt;
     lookedAt = now;
-    // The page itself stood still, or the computer slept: the news of the pictures is yet to come.
+    // The page was blocked or the computer slept, so the times of the pictures are outdated.
     if (sinceMs > 2 * LOOKS_EVERY_MS) return;
     const next: typeof known = new Map();
     const measured: Measured[] = [];
@@ -79,7 +79,7 @@ export const watchShareHealth = ({ store, onAir, shown, heldFrame, isSaturated, 
       if (health !== 'stalled') continue;
       if (share.isRepaired && before.health !== 'stalled')
         addLog(`[source-health] restart id=${id} restartSkipped reason=budget-used`);
-      // On a starved computer every picture stands still, and opening them anew would take what is left.
+      // On an overloaded computer every picture stands still, and opening them again would add to the load.
       if (!share.isRepaired && !isSaturated()) void repair(id, share);
     }
     known = next;

@@ -37,7 +37,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** From the operator's choice to a share on the canvas. How it went shows in the state and in the log. */
+/** Starts a share once the operator has chosen it, and reports the result in the state and the log. */
 export const createShareStart = (given: Given) => {
   const { store, desktop, openers, shares, session, journal, lock, relink, nameOf, notices, addLog } = given;
 
@@ -63,8 +63,7 @@ export const createShareStart = (given: Given) => {
     try {
       const display = await withCaptureDeadline(capture, CAPTURE_DEADLINE_MS, (outcome) => {
         const settled = outcome === 'rejected' ? 'video-capture-rejected' : 'video-capture-resolved';
-        request.stage(settled, `LATE settle after timeout: ${outcome} (discarded)`);
-        request.stage('disposed', 'nothing retained');
+        request.end(settled, `LATE settle after timeout: ${outcome} (discarded)`, 'nothing retained');
       });
       return noteResolved(request, display);
     } catch (error) {
@@ -99,7 +98,7 @@ export const createShareStart = (given: Given) => {
     return underDeadline(request, 'video-capture (getDisplayMedia prepared-grant)', collectGranted());
   };
 
-  /** Without a deadline: the operator is choosing, and may look at each window first. */
+  /** Has no deadline, since the operator may take time to choose. */
   const captureThroughBrowser = async (request: CaptureRequest) => {
     request.stage('video-capture-called', 'getDisplayMedia (web-picker fallback)');
     return noteResolved(request, await openers.askBrowser(given));
@@ -108,10 +107,8 @@ export const createShareStart = (given: Given) => {
   const reportFailure = (request: CaptureRequest, error: unknown) => {
     const stage = request.currentStage();
     addLog(`[screen] ${messageOf(error, 'screen share cancelled')} (request ${request.id} failed at stage=${stage})`);
-    if (request.isOpen()) {
-      request.stage('video-capture-rejected', messageOf(error, 'capture failed'));
-      request.stage('disposed', 'capture failed; nothing retained');
-    }
+    if (request.isOpen())
+      request.end('video-capture-rejected', messageOf(error, 'capture failed'), 'capture failed; nothing retained');
     void resetHost(`capture rejected at ${stage} before grant consumed`);
     if (isUserCancelledCapture(error)) addLog('[screen] picker closed without a selection.');
     else notices.showNoticeModal(SCREEN_NOTICES.unavailable);
@@ -126,8 +123,7 @@ export const createShareStart = (given: Given) => {
     const audio = display.stream.getAudioTracks().length;
     if (video === 0) {
       display.stop();
-      request.stage('tracks-returned', 'no video track - stream stopped');
-      request.stage('disposed', 'no video track');
+      request.end('tracks-returned', 'no video track - stream stopped', 'no video track');
       addLog('[screen] the selected source produced no video track.');
       notices.showNoticeModal(SCREEN_NOTICES.noPicture);
       return;
@@ -135,16 +131,14 @@ export const createShareStart = (given: Given) => {
     request.stage('tracks-returned', `video=${video} audio=${audio}`);
     if (!isCurrent()) {
       display.stop();
-      request.stage('invalidated', 'superseded by a newer picker action; stale capture stopped');
-      request.stage('disposed');
+      request.end('invalidated', 'superseded by a newer picker action; stale capture stopped');
       addLog('[screen] selection superseded by a newer picker action; discarded a stale capture.');
       return;
     }
     const identity = sourceId ? { desktopSourceId: sourceId, desktopSourceName: nameOf(sourceId) } : {};
     const id = shares.place(shares.register(display, identity), kind, slot);
     request.stage('stream-registered', `shareId=${id}`);
-    request.stage('completed');
-    request.stage('disposed', 'request fully disposed; runtime owns the stream');
+    request.end('completed', undefined, 'request fully disposed; runtime owns the stream');
     const name = store.getState().screenShares.find((share) => share.id === id)?.name ?? id;
     const path = sourceId ? `helper-${type}` : 'getDisplayMedia';
     addLog(
@@ -152,11 +146,11 @@ export const createShareStart = (given: Given) => {
     );
   };
 
-  /** True when the source needs no capture of its own. */
+  /** Returns true if the source is already captured. */
   const isCapturedAlready = (sourceId: string, kind: CaptureKind, slot?: RelinkTarget): boolean => {
     const { screenShares } = store.getState();
     const shared = screenShares.find((share) => share.desktopSourceId === sourceId);
-    // A slot of another scene, which Vero shows, may have the screen that stands on the canvas, too.
+    // A waiting layer of another scene may show the same screen as one on the canvas.
     const isForCanvas = !slot || screenShares.some(({ id }) => id === slot.slotId);
     if (!shared || !isForCanvas) return shares.shareRunning(sourceId, kind, slot);
     addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);
@@ -178,7 +172,7 @@ export const createShareStart = (given: Given) => {
       notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);
       return;
     }
-    // The host grants one source at a time. Nobody is turned away because of a repair that they know nothing of.
+    // The host allows one capture at a time. A running repair must not make the operator's share fail.
     if (repairing) await repairing;
     if (sourceId && isCapturedAlready(sourceId, kind, slot)) {
       begun?.stage('disposed', 'the source is captured already');
@@ -218,7 +212,7 @@ export const createShareStart = (given: Given) => {
     }
   };
 
-  /** Opens the source of a capture that stands still once more. What the operator starts comes first. */
+  /** Opens the source of a stopped picture once more. A share that the operator starts comes first. */
   const repair = async (id: string, share: RunningShare): Promise<void> => {
     if (repairing || lock.isBusy()) return;
     share.isRepaired = true;

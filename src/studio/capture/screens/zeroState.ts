@@ -1,6 +1,6 @@
 import type { CaptureJournal } from './captureJournal';
 
-/** Everything that a screen share holds. When the last one has gone, all of it is 0. */
+/** Counts everything that screen shares hold. After the last one has ended, all counts must be 0. */
 type ScreenCensus = Record<
   | 'screenShareStreams'
   | 'pendingRemovals'
@@ -19,7 +19,7 @@ const checkScreenZeroState = ({ captureLockBusy, ...counts }: ScreenCensus) => {
   };
 };
 
-/** What the log says after a removal. Whoever reads it sees whether the next capture starts from nothing. */
+/** The log lines after a share was deleted. They show whether anything is left that could block the next one. */
 export const zeroStateLines = (reason: string, census: ScreenCensus, journal: CaptureJournal): string[] => {
   const head = `[screen-zero-state] reason=${reason}`;
   const { screenShareStreams, pendingRemovals, unresolvedCapturePromises, openCaptureRequests } = census;

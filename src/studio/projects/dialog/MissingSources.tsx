@@ -18,12 +18,14 @@ const moreOf = (missing: MissingSource): string => {
   return KINDS[missing.kind].more;
 };
 
-/** Everything stands in its place already; only what belongs to a computer has to be chosen on this one. */
+/**
+ * Lists the sources that need a device, screen or file of this computer. They already have their place on the canvas.
+ */
 export const MissingSources = ({ missing }: { missing: readonly MissingSource[] }) => {
-  const { mendMissing } = useProjects().actions;
+  const { fixMissing } = useProjects().actions;
   const means = { capture: useCapture().actions, dialogs: useSourceDialogs().actions };
-  const mend = (chosen: MissingSource) => {
-    mendMissing(chosen);
+  const fix = (chosen: MissingSource) => {
+    fixMissing(chosen);
     if (chosen.kind === 'camera') reconnectCamera(chosen.source, means);
     if (chosen.kind === 'screen') reconnectScreen(chosen.source, means);
     if (chosen.kind === 'media') means.dialogs.editMediaSource(chosen.source.id);
@@ -47,7 +49,7 @@ export const MissingSources = ({ missing }: { missing: readonly MissingSource[] 
           const { id, name } = entry.source;
           return (
             <Row key={id} icon={icon} name={name} more={moreOf(entry)} tally="alert">
-              <Button size="s" aria-label={`${key} ${name}`} onClick={() => mend(entry)}>
+              <Button size="s" aria-label={`${key} ${name}`} onClick={() => fix(entry)}>
                 {key}
               </Button>
             </Row>

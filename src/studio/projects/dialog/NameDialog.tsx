@@ -10,7 +10,7 @@ export type NameQuestion = {
   accept: string;
   name?: string;
   hint?: string | undefined;
-  /** Answers whether it was done; then the dialog closes. */
+  /** Returns true if it succeeded; then the dialog closes. */
   onName: (name: string) => Promise<boolean>;
 };
 

@@ -9,7 +9,7 @@ import { projectEditedLabel } from './labels';
 import type { NameQuestion } from './NameDialog';
 
 const HOLDS_ADDRESSES =
-  'The preset also holds the addresses of your web pages. Some work like a key: whoever gets the project can open them.';
+  'The preset also saves the addresses of your web overlays. Some open without a password for anyone who has the project.';
 
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
 type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
@@ -30,9 +30,9 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
     });
   const save = () =>
     onAskName({
-      title: 'Save workspace',
+      title: 'Save preset',
       label: 'Preset name',
-      accept: 'Save preset',
+      accept: 'Save',
       hint: warning,
       onName: (typed) => savePreset(typed),
     });
@@ -42,13 +42,13 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
         Rename project
       </Button>
       <Button kind="main" icon={Save} disabled={busy} onClick={save}>
-        Save workspace
+        Save preset
       </Button>
     </>
   );
 };
 
-/** The workspaces that are saved in one project. */
+/** The presets of one project. */
 export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const { busy, selectedPresetId } = useStore(useProjects().store, (state) => state);
   const actions = useProjects().actions;
@@ -59,14 +59,14 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const load = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Load preset?',
-      text: `“${name}” replaces everything on the canvas, and the settings of mix and output. Undo does not bring them back.`,
+      text: `“${name}” replaces your canvas, mixer and output settings. You cannot undo this.`,
       accept: 'Load preset',
       run: () => actions.loadPreset(id),
     });
   const saveOver = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Save over preset?',
-      text: [`What “${name}” holds is replaced by the canvas in front.`, warning].filter(Boolean).join(' '),
+      text: [`Your current canvas replaces what is saved in “${name}”.`, warning].filter(Boolean).join(' '),
       accept: 'Save over',
       run: () => actions.savePreset(name, id),
     });
@@ -93,7 +93,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
         <EmptyState
           icon={LayoutDashboard}
           title="No presets yet"
-          text="Save the workspace to find its canvas, mix and output settings here."
+          text="Save your canvas, mixer and output settings to load them again later."
         />
       )}
       <ul aria-label="Presets">

@@ -15,7 +15,7 @@ export const ProjectKeys = ({ onAskName }: { onAskName: (question: NameQuestion)
       title: 'New project',
       label: 'Project name',
       accept: 'Create project',
-      hint: 'It begins empty, and your canvas stays as it is. "Save workspace" then puts the canvas into it.',
+      hint: 'Your canvas does not change. Press "Save preset" next to save it in the project.',
       onName: createProject,
     });
   return (
@@ -25,7 +25,6 @@ export const ProjectKeys = ({ onAskName }: { onAskName: (question: NameQuestion)
   );
 };
 
-/** All projects of this computer. */
 export const ProjectList = () => {
   const { ready, busy, projects } = useStore(useProjects().store, (state) => state);
   const { openProject, revealProject } = useProjects().actions;
@@ -52,7 +51,7 @@ export const ProjectList = () => {
       {ready && shown.length === 0 && (
         <EmptyState
           icon={wanted ? FolderSearch : Folder}
-          text={wanted ? 'No projects match this search.' : 'No projects yet. Create one to save this workspace.'}
+          text={wanted ? 'No projects match this search.' : 'No projects yet. Create one to save your canvas.'}
         />
       )}
       <ul aria-label="Projects">

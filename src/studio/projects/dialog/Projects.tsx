@@ -48,7 +48,11 @@ const ProjectsDialog = () => {
     <>
       <Dialog
         title={current?.manifest.name ?? 'Projects'}
-        note={current ? 'The workspaces of this project.' : 'Each keeps workspaces, to be loaded again.'}
+        note={
+          current
+            ? 'The presets of this project.'
+            : 'Save your canvas, mixer and output settings, and load them again later.'
+        }
         headStart={current && <BackButton label="All projects" onClick={closeProject} />}
         closeLabel="Close projects"
         className="projects"

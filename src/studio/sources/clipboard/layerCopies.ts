@@ -3,7 +3,7 @@ import type { CanvasActions } from '../../scenes';
 
 export type CopyOperations = Pick<CanvasActions, 'addImageLayer' | 'addTextSource' | 'updateTextSourceBox'>;
 
-/** A copy that lay exactly on its original would not be seen. */
+/** A copy exactly on top of its original would be invisible. */
 export const COPY_OFFSET = 24;
 
 type Place = { x: number; y: number };
@@ -16,7 +16,7 @@ export const movedBy = ({ x, y }: Place, offset: number): Place => ({
   y: Math.round(y + offset),
 });
 
-/** Where the original stands, so that it does not jump from scene to scene, or beside what lies there already. */
+/** The place of the original, so that a copy does not jump between scenes, or the next free one beside it. */
 export const freePlace = (wanted: Place, layers: readonly Place[]): Place =>
   layers.some(isAt(wanted)) ? freePlace(movedBy(wanted, COPY_OFFSET), layers) : wanted;
 
@@ -26,7 +26,7 @@ export const addTextCopy = (layers: CopyOperations, text: TextSource, { x, y }: 
   layers.updateTextSourceBox(copy, { x, y, w, h, rotation });
 };
 
-/** With its path: without, the whole picture would have to be saved in every scene. */
+/** Keeps the path of the file. Otherwise the whole picture would be saved in each scene. */
 export const addImageCopy = (layers: CopyOperations, image: ImageLayer, { x, y }: Place = image): void => {
   const { url, name, w, h, rotation, crop, assetPath } = image;
   layers.addImageLayer(url, `${name || 'Image'} copy`, { x, y, w, h, rotation, crop, assetPath });

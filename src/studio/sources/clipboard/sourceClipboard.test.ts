@@ -27,7 +27,7 @@ const clipboardOn = (fields: Partial<StudioState>) => {
   return { store, actions, opened, capture, ...createSourceClipboard({ store, layers }) };
 };
 
-test('a picture is pasted beside what lies in its place, in another scene in that place, and with its path', async () => {
+test('a picture is pasted beside one in the same place, and in another scene in the same place, with its path', async () => {
   const { store, actions, copySelectedSource, pasteSourceClip } = clipboardOn({ imageLayers: [logo] });
   copySelectedSource('image:i');
   await pasteSourceClip();
@@ -46,7 +46,7 @@ test('a picture is pasted beside what lies in its place, in another scene in tha
   expect(copies[0]).toMatchObject({ name: 'Logo copy', w: 320, h: 180, assetPath: '/files/logo.png' });
 });
 
-test('what was cut is pasted after it has gone, a camera with its filters', async () => {
+test('a cut source can be pasted after its removal, a camera with its filters', async () => {
   const { store, actions, opened, cutSelectedSource, pasteSourceClip } = clipboardOn({ cameraSources: [camera] });
   const id = actions.addTextSource({ name: 'Title', content: 'Tonight' });
   expect(cutSelectedSource(`text:${id}`)).toBeUndefined();

@@ -4,7 +4,7 @@ import { createArea, type StudioState } from '../../runtime';
 import { duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
 import { addImageCopy, addTextCopy, type CopyOperations, freePlace } from './layerCopies';
 
-/** Layers are kept as they were. Guests stand on every canvas, so a clip only names them. */
+/** A copied layer is kept as it was. A guest is the same on every canvas, so only the id is kept. */
 type SourceClip =
   | { kind: 'camera'; layer: CameraSource }
   | { kind: 'screen'; layer: ScreenSource }
@@ -21,7 +21,7 @@ type Given = {
   };
 };
 
-/** Why nothing was copied or pasted, as a sentence for the operator; nothing when it was. */
+/** The reason, as a sentence for the operator, why nothing was copied or pasted; undefined if it worked. */
 type Refusal = string | undefined;
 
 const GONE = 'The source is gone.';
@@ -63,7 +63,7 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
   }
 };
 
-/** Copied sources stay in the Studio. The system's clipboard is for texts that other programs read. */
+/** The Studio's own clipboard for sources. The system's clipboard is for texts that other programs read. */
 export const createSourceClipboard = ({ store, layers }: Given) => {
   let clip: SourceClip | undefined;
 
@@ -75,7 +75,7 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
 
   return {
     copySelectedSource: (key: string | null): Refusal => keep(clipFromSelection(store.getState(), key)),
-    /** The removal is a step of its own, which the operator confirms. */
+    /** Only copies the source. The operator then confirms its removal. */
     cutSelectedSource: (key: string | null): Refusal => {
       const copied = clipFromSelection(store.getState(), key);
       if (typeof copied !== 'string' && (copied.kind === 'screen' || copied.kind === 'remote'))
@@ -93,7 +93,7 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
           addTextCopy(layers, clip.layer, freePlace(clip.layer, textSources));
           return undefined;
         case 'camera':
-          // It tells by itself when the camera cannot be opened.
+          // `addCamera` itself reports a camera that cannot be opened.
           await layers.addCamera(clip.layer.deviceId, clip.layer);
           return undefined;
         case 'screen':

@@ -1,6 +1,5 @@
 import '../sources.css';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { SourceDialogShell, Tile } from '../../../ui';
 import type { SourceChoice } from '../sourceChoices';
 
@@ -30,7 +29,7 @@ export const AddSourceDialog = ({ choices, onClose }: AddSourceDialogProps) => (
       <p className="note">
         {readStudioCapabilities().runtime === 'desktop'
           ? 'Dimmed inputs are not available in this Studio.'
-          : desktopOnlyReason('What is dimmed')}
+          : 'Dimmed inputs are only available in VarNelo Studio for desktop.'}
       </p>
     )}
   </SourceDialogShell>

@@ -3,7 +3,10 @@ import { TextField } from '../../../ui';
 
 type KeptNameFieldProps = { name: string; maxLength: number; onChange: (name: string) => void };
 
-/** A kept name is trimmed and never empty. While it is typed it has to be both, or no second word could begin. */
+/**
+ * The name is stored trimmed and never empty. This field shows what was typed until it loses the focus, so that spaces
+ * can be typed.
+ */
 export const KeptNameField = ({ name, maxLength, onChange }: KeptNameFieldProps) => {
   const [typed, setTyped] = useState<string>();
   return (

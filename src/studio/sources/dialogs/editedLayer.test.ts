@@ -36,7 +36,7 @@ test.each(['editWebOverlay', 'editMediaSource', 'openSourceFilters'] as const)(
     canvas.setActiveScene(scene?.id ?? '');
     expect(dialogs.dialog.getState()).toBeNull();
 
-    // What was typed is there again, until the dialog is closed by hand.
+    // The draft is kept until the operator closes the dialog.
     dialogs.actions.editWebOverlay('page');
     expect(dialogs.drafts.get('page')).toEqual({ url: 'https://cup.test' });
     dialogs.actions.closeSourceDialog();

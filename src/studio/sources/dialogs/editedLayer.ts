@@ -7,7 +7,7 @@ type EditedLayer = {
   id: string;
 };
 
-/** The layer that the open dialog is about; none for one that adds something. */
+/** The layer that the open dialog edits; undefined if it adds a new one. */
 export const editedLayerOf = (open: OpenSourceDialog): EditedLayer | undefined => {
   switch (open?.kind) {
     case 'text':
@@ -26,12 +26,12 @@ export const editedLayerOf = (open: OpenSourceDialog): EditedLayer | undefined =
   }
 };
 
-/** A duplicated scene has the same layers, under the same ids. */
+/** A duplicated scene has layers with the same ids, so the scene counts, too. */
 const sceneOf = ({ system, activeScene }: StudioState): string => `${system} ${activeScene}`;
 
 /**
- * A dialog closes when its layer or its scene leaves the canvas. Otherwise it would come back with them, as after an undo,
- * or on air half an hour later.
+ * Closes a dialog when its layer or scene leaves the canvas. Otherwise it would return with them, after an undo or half
+ * an hour later on air.
  */
 export const closeWithLayer = (store: Store<StudioState>, dialog: Store<OpenSourceDialog>): (() => void) => {
   let editedScene = '';

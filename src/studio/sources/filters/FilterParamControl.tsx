@@ -9,12 +9,12 @@ type FilterParamControlProps = {
   param: FilterParam;
   value: FilterSetting | undefined;
   onChange: (value: FilterSetting) => void;
-  /** Every value on a slider's way. */
+  /** Called with each value while a slider is dragged. */
   onSlide: (value: FilterSetting) => void;
   onPickFile: PickFilterFile;
 };
 
-const NOTHING_YET = 'Nothing imported yet - this filter is skipped until there is.';
+const NOTHING_YET = 'No file yet. The filter does nothing until you import one.';
 
 const useFileStatus = (address: string, kind: 'lut' | 'image') => {
   const [checked, setChecked] = useState<{ address: string; failure?: string | undefined }>();
@@ -25,7 +25,7 @@ const useFileStatus = (address: string, kind: 'lut' | 'image') => {
     return () => checking.abort();
   }, [address, kind]);
   if (!address) return { text: NOTHING_YET };
-  if (checked?.address !== address) return { text: 'Reading the file...' };
+  if (checked?.address !== address) return { text: 'Reading the file…' };
   return { text: checked.failure ?? filterFileName(address), isFailed: checked.failure !== undefined };
 };
 
@@ -89,7 +89,7 @@ export const FilterParamControl = ({ param, value, onChange, onSlide, onPickFile
     }
     case 'color':
       return (
-        <div className="field filter__colour">
+        <div className="field filter__color">
           <span className="field__label" aria-hidden>
             {param.label}
           </span>

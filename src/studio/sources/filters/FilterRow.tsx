@@ -20,9 +20,9 @@ import { FilterParamControl, type PickFilterFile } from './FilterParamControl';
 export type ChainChange = (filters: readonly SourceFilter[]) => SourceFilter[];
 export type ChainEditing = {
   filters: readonly SourceFilter[];
-  /** Changes the chain as it is by then: a file is chosen while other settings go on being tuned. */
+  /** Gets the current chain, since other settings may change while a file is being chosen. */
   onChange: (change: ChainChange) => void;
-  /** The same for what a slider shows on its way. */
+  /** The same, for each value while a slider is dragged. */
   onSlide: (change: ChainChange) => void;
   onPickFile: PickFilterFile;
 };
@@ -64,7 +64,6 @@ const FilterBody = ({ filter, onChange, onSlide, onPickFile }: ChainEditing & { 
   );
 };
 
-/** One filter of a chain. Its settings show while it is expanded. */
 export const FilterRow = ({ filter, isExpanded, onExpand, ...chain }: FilterRowProps) => {
   const { id, name, enabled } = filter;
   const { filters, onChange } = chain;

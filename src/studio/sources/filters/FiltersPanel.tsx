@@ -4,16 +4,16 @@ import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { Button, DialogHead, EmptyState, useEscapeToClose, useFocusReturn, usePopover } from '../../../ui';
 import { addSourceFilter, FILTER_CATALOGUE, filterCatalogEntry, MOST_FILTERS } from '../../filters';
 import { type ChainEditing, FilterRow } from './FilterRow';
-import { clampPanelPosition, readPanelPosition, writePanelPosition } from './panelPosition';
+import { clampPanelPosition, panelPosition } from './panelPosition';
 
 type FiltersPanelProps = ChainEditing & { title: string; isLocked: boolean; onClose: () => void };
 
-/** It stands where it was left. The page itself moves it by its header. */
+/** Opens the panel where it was left. The page's code for floating panels moves it. */
 const useKeptPosition = () => {
   const panel = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
     const element = panel.current;
-    const kept = readPanelPosition(localStorage);
+    const kept = panelPosition.load(localStorage);
     if (!element || !kept) return;
     const { offsetWidth: width, offsetHeight: height } = element;
     const { x, y } = clampPanelPosition(kept, { width, height }, { width: innerWidth, height: innerHeight });
@@ -21,7 +21,7 @@ const useKeptPosition = () => {
   }, []);
   const keepPosition = () => {
     const { x = 0, y = 0 } = panel.current?.getBoundingClientRect() ?? {};
-    if (panel.current?.style.translate) writePanelPosition(localStorage, { x, y });
+    if (panel.current?.style.translate) panelPosition.save(localStorage, { x, y });
   };
   return { panel, keepAfterDrag: () => window.addEventListener('pointerup', keepPosition, { once: true }) };
 };
@@ -55,7 +55,7 @@ const AddFilter = ({ filters, onChange }: Pick<ChainEditing, 'filters' | 'onChan
         kind="main"
         icon={Plus}
         disabled={isFull}
-        title={isFull ? `A source carries at most ${MOST_FILTERS} filters.` : undefined}
+        title={isFull ? `A source can have up to ${MOST_FILTERS} filters.` : undefined}
         {...buttonProps}
       >
         Add filter
@@ -65,7 +65,7 @@ const AddFilter = ({ filters, onChange }: Pick<ChainEditing, 'filters' | 'onChan
   );
 };
 
-/** Not modal: the operator watches Preview, and may take a scene to air meanwhile. */
+/** Not modal, so that the operator can watch Preview and take a scene to air. */
 export const FiltersPanel = ({ title, isLocked, onClose, ...chain }: FiltersPanelProps) => {
   const { filters } = chain;
   const { panel, keepAfterDrag } = useKeptPosition();

@@ -5,7 +5,7 @@ import { FiltersPanel } from './FiltersPanel';
 
 const NO_FILTERS: never[] = [];
 
-/** The filters panel at work on a source of the production. */
+/** The filters panel for a source of the production. */
 export const SourceFilters = ({ target }: { target: FilteredSource }) => {
   const { kind, id } = target;
   const canvas = useCanvas().actions;

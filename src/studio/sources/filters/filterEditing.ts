@@ -13,7 +13,7 @@ type Given = {
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
-/** Knows whose filters are open, and brings in the files that filters need. */
+/** Opens the filters of a source, and imports the files that they need. */
 export const createFilterEditing = ({ store, dialog, assets, notices }: Given) => {
   const isThere = ({ kind, id }: FilteredSource) => {
     const { cameraSources, mediaSources } = store.getState();
@@ -24,7 +24,7 @@ export const createFilterEditing = ({ store, dialog, assets, notices }: Given) =
     if (isThere(target)) dialog.update(() => ({ kind: 'filters', target }));
   };
 
-  /** Gives the address of the copy, or nothing. */
+  /** Returns the address of the imported copy, or an empty text. */
   const chooseFilterFile = async (kind: FilterFileKind): Promise<string> => {
     const chosen = await assets?.chooseFilterFile?.({ kind });
     if (chosen?.ok) return localMediaUrl(chosen.filePath);

@@ -4,23 +4,23 @@ import { AppModal } from '../../../ui';
 import { useCapture } from '../../capture';
 import { useSourceDialogs } from '../createSourceDialogs';
 
-const WHAT_IS_MISSING =
-  'The share brings what Windows plays. Music from a DAW on ASIO (Cubase, Ableton, FL Studio) goes straight to the ' +
-  'audio interface and is not in it';
+const HEARD_BY_VIEWERS =
+  'Viewers hear what this computer plays, but not a DAW that plays straight to your audio interface. ' +
+  "To add it, turn on the interface's Loopback and choose its input.";
 const HINTS = {
   question: {
-    title: 'Which sound does the room hear?',
-    text: `${WHAT_IS_MISSING} - turn on your interface's Loopback and choose its input, and the room hears exactly what you hear.`,
-    declineText: "Keep the computer's sound",
+    title: 'Which sound do viewers hear?',
+    text: HEARD_BY_VIEWERS,
+    declineText: 'Keep computer sound',
   },
   silence: {
     title: 'No sound from the shared screen',
-    text: `${WHAT_IS_MISSING}. Turn on your interface's Loopback and add its input, and the room hears exactly what you hear.`,
+    text: HEARD_BY_VIEWERS,
     declineText: 'Not now',
   },
 };
 
-/** What the operator is told about the sound of something that they share. */
+/** Hints about the sound of a shared screen. */
 export const ShareSoundHint = () => {
   const { shown, close } = useSourceDialogs().shareSound;
   const { openSourceDialog } = useSourceDialogs().actions;
@@ -39,7 +39,7 @@ export const ShareSoundHint = () => {
       dontShowAgain={{ label: "Don't show this again", checked: forGood, onChange: setForGood }}
       onConfirm={() => {
         answer();
-        // It takes the place of a camera's picker, whose choice would fill the place of a lost camera.
+        // The audio dialog replaces a camera picker that may be open for a lost camera.
         cancelRelink();
         openSourceDialog('audio-source');
       }}

@@ -27,7 +27,7 @@ const studioWith = (kept = new Map<string, string>()) => {
   return { ...hint, store, levels, share, shownAfter };
 };
 
-test('a silent share is told after eight seconds, once; a second share begins them again, a fader does not', () => {
+test('a silent share gives one hint after eight seconds; a second share restarts the wait, a fader does not', () => {
   const { share, shownAfter, close } = studioWith();
   share('One');
   expect(shownAfter(6000)).toBeNull();
@@ -41,7 +41,7 @@ test('a silent share is told after eight seconds, once; a second share begins th
   expect(shownAfter(9000)).toBeNull();
 });
 
-test('a share that was heard for a moment, is muted or is not connected is not told', () => {
+test('a share that was heard briefly, is muted or is not connected gives no hint', () => {
   const { share, shownAfter, levels } = studioWith();
   share('Muted', { muted: true });
   share('Gone', { connected: false });
@@ -52,7 +52,7 @@ test('a share that was heard for a moment, is muted or is not connected is not t
   expect(shownAfter(9000)).toBeNull();
 });
 
-test('a share that leaves out a DAW, whose music has a channel of its own, is silent as it should be', () => {
+test('silence is expected if the share leaves out a DAW that has its own channel', () => {
   const { share, shownAfter } = studioWith();
   share('Reaper', { type: 'daw-audio', connected: true });
   share('Screen');
@@ -72,7 +72,7 @@ test('in a webinar the operator chooses at once what the room hears, also of a s
   expect(shownAfter(9000)).toBeNull();
 });
 
-test('an operator who has had enough of a hint does not get it at the next start, and gets the other one', () => {
+test('a hint that was hidden for good does not return after a restart, but the other one still appears', () => {
   const kept = new Map<string, string>();
   const before = studioWith(kept);
   before.share('One');

@@ -17,12 +17,12 @@ type Given = {
 };
 
 /**
- * What the operator is told of the sound that a share has brought, once for each channel. In a webinar they choose at
- * once what the room hears. Otherwise the Studio listens for a while, and tells them when there is none.
+ * Decides when to show a hint about the sound of a share, once for each channel. In a webinar the operator is asked at
+ * once what viewers should hear. Otherwise the Studio listens for a while, and says if there is silence.
  */
 export const createShareSoundHint = ({ store, levelOf, storage }: Given) => {
   const shown = createStore<Hint | null>(null);
-  /** The Studio and the webinar each have their own channels. */
+  /** The channels that have had their hint. The Studio and the webinar each have their own. */
   const handled = { studio: new Set<string>(), varbinar: new Set<string>() };
   let sampling: ReturnType<typeof setInterval> | undefined;
 
@@ -57,14 +57,14 @@ export const createShareSoundHint = ({ store, levelOf, storage }: Given) => {
       if (waitedMs < SILENT_AFTER_MS) return;
       clearInterval(sampling);
       handle();
-      // Its music comes from there, and is therefore left out of the share.
+      // The sound of a DAW that is a source is left out of the share, so silence is expected.
       const hasDaw = Object.values(store.getState().channels).some(
         ({ type, connected }) => type === 'daw-audio' && connected,
       );
       if (silent.length > 0 && !hasDaw) show('silence');
     }, SAMPLE_EVERY_MS);
   };
-  // A fader that moves is no reason to begin again.
+  // Starts again only when the channels change, not when a fader moves.
   const stopWatching = watch(store, (state) => [state.system, ...candidatesOf(state)].join('\n'), listen);
 
   return {
@@ -75,7 +75,7 @@ export const createShareSoundHint = ({ store, levelOf, storage }: Given) => {
       try {
         if (forGood && hint) storage.setItem(HIDDEN_KEYS[hint], '1');
       } catch {
-        // A full storage costs one more hint.
+        // If the storage is full, the hint appears again.
       }
     },
     dispose: () => {

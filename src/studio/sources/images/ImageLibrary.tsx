@@ -24,7 +24,7 @@ const DeleteQuestion = ({ item, onAnswered }: { item: ImageItem; onAnswered: () 
   );
 };
 
-/** The image dialog at work on the production and the library of this computer. */
+/** The image dialog for the current production and the library of this computer. */
 export const ImageLibrary = () => {
   const actions = useSourceDialogs().actions;
   const layers = useStudio((state) => state.imageLayers);

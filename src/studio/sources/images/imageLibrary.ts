@@ -36,7 +36,7 @@ const decodes = (picture: string): Promise<boolean> => {
   );
 };
 
-/** As an animated GIF. */
+/** Whether the picture is animated, like some GIFs. */
 const moves = async (picture: string): Promise<boolean> => {
   const { body, headers } = await fetch(loadableAddress(picture));
   if (!body) return false;
@@ -58,7 +58,7 @@ const listSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
   }));
 };
 
-/** The pictures that are saved on this computer, and the ways between them and the canvas. */
+/** The image library of this computer: lists, imports and deletes pictures, and puts them on the canvas. */
 export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...given }: Given) => {
   const { canDecode = decodes, isMoving = moves } = given;
   const library = createStore({ saved: [] as SavedImage[], isLoading: false });
@@ -67,7 +67,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     if (isOpen()) dialog.update(() => null);
   };
 
-  /** Listed anew each time that the dialog opens. */
+  /** The list is read again each time the dialog opens. */
   let latest = 0;
   const reload = async () => {
     const reading = ++latest;
@@ -77,7 +77,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     if (reading === latest) patch(library, { saved, isLoading: false });
   };
 
-  /** As a new layer, or into the one that waits for it, which keeps its place. */
+  /** Adds the picture as a new layer, or to the layer that waits for one. */
   const place = (url: string, name: string, assetPath: string | undefined) => {
     const open = dialog.getState();
     const waiting = open && 'layerId' in open ? open.layerId : '';
@@ -96,7 +96,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     }
     const { fileName, filePath } = chosen;
     const picture = localMediaUrl(filePath);
-    // The host goes by the file's name. What is no picture would become a layer that nobody can see.
+    // The host only checks the name of the file. An unreadable picture would become an invisible layer.
     if (!(await canDecode(picture))) {
       await assets?.deleteImage?.({ filePath });
       return refuse('This file could not be read as an image.');

@@ -1,7 +1,7 @@
 import { searchable } from '../../../typedText';
 import type { ImageLayer } from '../../composition';
 
-/** `picture` is the address of the file, by which a layer names it, too. */
+/** `picture` is the address of the file, as layers store it. */
 export type SavedImage = { name: string; filePath: string; bytes: number; picture: string };
 
 export const IMAGE_TABS = ['All', 'On stage', 'Saved images'] as const;

@@ -4,14 +4,14 @@ import { isBox, useNotices, useStudio } from '../../runtime';
 import { useSourceDialogs } from '../createSourceDialogs';
 import type { MediaEditing, NewMedia } from '../openDialog';
 
-/** Chooses a file on this computer, for a clip that is then set up. */
+/** Lets the operator choose a file, and opens the dialog that sets it up as a clip. */
 const useBrowse = () => {
   const { chooseMediaFile } = useMedia().actions;
   const { showNoticeModal } = useNotices().actions;
   const { setUpMedia } = useSourceDialogs().actions;
   return async (kind: MediaKind, replaced?: NewMedia) => {
     const chosen = await chooseMediaFile({ kind });
-    // Crop and place belong to the picture of the other file.
+    // The crop and box of the replaced file do not fit another one.
     if (chosen.ok) return setUpMedia({ kind, filePath: chosen.filePath, settings: replaced?.settings });
     if (!chosen.canceled) showNoticeModal({ title: 'That file cannot be used', text: chosen.message });
   };
@@ -32,7 +32,7 @@ export const MediaLibrary = ({ kind }: { kind: MediaKind }) => {
           filePath,
           settings,
           crop: isBox(crop) ? crop : undefined,
-          // A sound has been given a place without a size.
+          // A sound is stored with a box without a size.
           box: isBox(box) && box.w > 0 ? box : undefined,
         })
       }
@@ -42,7 +42,7 @@ export const MediaLibrary = ({ kind }: { kind: MediaKind }) => {
   );
 };
 
-/** The clip dialog for a file that is to be added. */
+/** The dialog that sets up a new clip. */
 export const NewMediaDialog = ({ file }: { file: NewMedia }) => {
   const { addMediaSource } = useMedia().actions;
   const { closeSourceDialog } = useSourceDialogs().actions;
@@ -61,7 +61,7 @@ export const NewMediaDialog = ({ file }: { file: NewMedia }) => {
   );
 };
 
-/** The clip dialog at work on one of the production. */
+/** The dialog that edits a clip of the production. */
 export const MediaEditor = ({ id }: MediaEditing) => {
   const { updateMediaSourceSettings, relinkMediaSource } = useMedia().actions;
   const { drafts, actions } = useSourceDialogs();

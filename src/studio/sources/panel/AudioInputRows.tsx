@@ -11,13 +11,13 @@ export type AudioInputRowModel = {
   title: string;
   detail: string;
   isMuted: boolean;
-  /** Why nothing comes from it. */
+  /** The reason why the input is silent. */
   problem: string | undefined;
   isDaw: boolean;
   gain: number;
 };
 
-/** Sound that belongs to no picture. */
+/** Channels without a picture. */
 const INPUT_TYPES = ['audio-interface', 'manual-external', 'system-audio', 'daw-audio'];
 
 export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =>
@@ -62,8 +62,8 @@ const InputRow = ({ row, hasVolume, onDelete, children }: RowProps & { children?
         />
         <IconButton
           icon={X}
-          label={`Remove ${title}`}
-          data-tip="Remove from the mix"
+          label={`Delete ${title}`}
+          data-tip="Delete this input"
           onClick={() => onDelete({ name: title, remove: () => deleteAudioChannel(key) })}
         />
       </RowKeys>
@@ -72,7 +72,7 @@ const InputRow = ({ row, hasVolume, onDelete, children }: RowProps & { children?
   );
 };
 
-/** It tells how the DAW is doing, and lets another one take its place. */
+/** Also shows the state of the DAW, and lets the operator choose another one. */
 const DawChannelRow = ({ row, onDelete }: RowProps) => {
   const { slideFader, updateChannel } = useSound().actions;
   const { chooseDawFor } = useSourceDialogs().actions;

@@ -20,7 +20,7 @@ type OverlayRowsProps = {
   onDelete: (overlay: Removable) => void;
 };
 
-/** What the Studio draws itself. It lies in front of every layer, so it has no place among them. */
+/** The overlays that the Studio draws itself. They are always in front of every layer, so they are listed apart. */
 export const OverlayRows = ({ overlays, selected, onSelect, onDelete }: OverlayRowsProps) => {
   const { toggleSourceVisibility, removeSource } = useCanvas().actions;
   const sources = useStudio((state) => state.sources);

@@ -4,13 +4,13 @@ import { TextField } from '../../../ui';
 type RenameFieldProps = {
   name: string;
   onRename: (name: string) => void;
-  /** `byKey`: the focus has nowhere else to go. */
+  /** `byKey`: ended with a key, so the caller has to move the focus. */
   onEnd: (byKey: boolean) => void;
 };
 
 export const RenameField = ({ name, onRename, onEnd }: RenameFieldProps) => {
   const [typed, setTyped] = useState(name);
-  // A field that goes away loses the focus, which would end it a second time.
+  // Removing the field takes its focus away, which would end the renaming a second time.
   const hasEnded = useRef(false);
 
   const end = (wanted: string, byKey: boolean) => {

@@ -1,7 +1,7 @@
 import { useStudio } from '../../runtime';
 import { SourceVolumeControl, useSound, wantedMute } from '../../sound';
 
-/** The fader of what a row is heard by, where the mixer has one. */
+/** The fader of a row's channel, if the mixer has one. */
 export const RowVolume = ({ title, channel }: { title: string; channel: string }) => {
   const strip = useStudio(({ channels }) => channels[channel]);
   const { updateChannel } = useSound().actions;

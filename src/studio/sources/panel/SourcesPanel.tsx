@@ -20,7 +20,7 @@ import { listSourceRows } from './sourceRows';
 import { useRowDrag } from './useRowDrag';
 
 type SourcesPanelProps = {
-  /** The selection of the canvas. */
+  /** The source that is selected on the canvas. */
   selected: string | null;
   onSelect: (selectionKey: string) => void;
 };
@@ -48,13 +48,13 @@ const useSourceRows = () =>
     useStudio(({ relays }) => findRtmpInput(relays)),
   );
 
-/** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */
+/** Lists all layers of the scene from front to back, and below them the inputs without a picture. */
 export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
   const { setLayerOrder } = useCanvas().actions;
   const { openAddSource } = useSourceDialogs().actions;
   const { showNoticeModal } = useNotices().actions;
   const rows = useSourceRows();
-  // A webinar has a list of its people, and no mixer beside this one.
+  // A webinar lists its people elsewhere and shows no mixer, so the rows have a volume here and guests are left out.
   const isWebinar = useStudio((state) => state.system === 'varbinar');
   const listed = isWebinar ? rows.filter(({ relayId }) => !relayId) : rows;
   const inputs = listAudioInputRows(useStudio((state) => state.channels));

@@ -24,8 +24,8 @@ test.each([
 });
 
 test.each([
-  [true, 'OBS / RTMP input'],
-  [false, 'OBS / RTMP input · Input offline'],
+  [true, 'RTMP input'],
+  [false, 'RTMP input · Input offline'],
 ])('the row of an encoder that sends: %s reads "%s"', (inputReady, detail) => {
   const { store, actions } = canvasWith({ remoteSources: [{ ...box, id: 'r', name: 'OBS', relayId: 'e' }] });
   const encoder: EncoderRecord = {
@@ -79,9 +79,9 @@ test.each([
 );
 
 test.each([
-  { names: ['bad'], title: 'Unable to remove source', text: 'Refused' },
-  { names: ['bad', 'good'], title: 'Unable to remove source', text: 'Could not remove bad.' },
-  { names: ['bad', 'good', 'worse'], title: 'Unable to remove some sources', text: 'Could not remove bad, worse.' },
+  { names: ['bad'], title: 'Unable to delete source', text: 'Refused' },
+  { names: ['bad', 'good'], title: 'Unable to delete source', text: 'Could not delete bad.' },
+  { names: ['bad', 'good', 'worse'], title: 'Unable to delete some sources', text: 'Could not delete bad, worse.' },
 ])('deleting $names goes on after a failure and tells it once', async ({ names, title, text }) => {
   const tried: string[] = [];
   const remove = async (name: string) => {

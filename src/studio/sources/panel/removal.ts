@@ -1,16 +1,16 @@
 import type { StudioNotice } from '../../runtime';
 
-/** With the last layer of a guest the guest goes, and with that of an encoder its input. */
+/** Deleting the last layer of a guest removes the guest, and that of an encoder removes its input. */
 export type LastLayer = 'guest' | 'input';
 export type Removable = { name: string; remove: () => unknown; ends?: LastLayer };
 
-const WHAT_ENDS = {
-  guest: 'With this last layer they leave the production, and cannot return by that link.',
-  input: 'With this last layer its server and stream key stop working.',
+export const WHAT_ENDS = {
+  guest: 'This removes them from the show. Their link will not let them back in.',
+  input: 'Its server and stream key will stop working.',
 };
 const WHAT_ENDS_FOR = {
-  guest: (names: string) => `${names} will leave the production, and cannot return by that link.`,
-  input: (names: string) => `Server and stream key of ${names} will stop working.`,
+  guest: (names: string) => `This removes ${names} from the show. Their link will not let them back in.`,
+  input: (names: string) => `The server and stream key of ${names} will stop working.`,
 };
 
 export const removalQuestion = (sources: readonly Removable[]): { title: string; text: string } => {
@@ -29,9 +29,7 @@ export const removalQuestion = (sources: readonly Removable[]): { title: string;
   });
   return {
     title: `Delete ${count} sources?`,
-    text: [`Are you sure you want to delete these ${count} sources? All ${count} will be removed.`, ...endings]
-      .filter(Boolean)
-      .join(' '),
+    text: [`Are you sure you want to delete these ${count} sources?`, ...endings].filter(Boolean).join(' '),
   };
 };
 
@@ -41,7 +39,7 @@ export const failureNotice = (title: string, failure: unknown, usual: string): S
   acceptText: 'Close',
 });
 
-/** One after another, and one that fails does not keep the others. Gives what the operator has to be told. */
+/** Deletes the sources one after the other, even if some fail. Returns a notice about those that failed. */
 export const removeSources = async (sources: readonly Removable[]): Promise<StudioNotice | undefined> => {
   const failed: string[] = [];
   for (const { name, remove } of sources) {
@@ -49,11 +47,11 @@ export const removeSources = async (sources: readonly Removable[]): Promise<Stud
       await remove();
     } catch (failure) {
       if (sources.length === 1)
-        return failureNotice('Unable to remove source', failure, 'The source could not be removed.');
+        return failureNotice('Unable to delete source', failure, 'The source could not be deleted.');
       failed.push(name);
     }
   }
   if (failed.length === 0) return undefined;
-  const title = failed.length === 1 ? 'Unable to remove source' : 'Unable to remove some sources';
-  return { title, text: `Could not remove ${failed.join(', ')}.`, acceptText: 'Close' };
+  const title = failed.length === 1 ? 'Unable to delete source' : 'Unable to delete some sources';
+  return { title, text: `Could not delete ${failed.join(', ')}.`, acceptText: 'Close' };
 };

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** The canvas edits one source at a time, `current`; the list can hold `several`, to delete them together. */
+/** `current` is the source that is selected on the canvas, `several` are those to be deleted together. */
 export type RowSelection = { current: string | null; several: readonly string[] };
 
 export const toggledInSelection = (

@@ -10,20 +10,25 @@ type TalliedRow = Pick<SourceRowModel, 'id' | 'isVisible' | 'problem' | 'reconne
 
 const findLayer = (canvas: ListedLayers, id: string): CanvasSource | undefined =>
   [
-    ...[canvas.remoteSources, canvas.cameraSources, canvas.screenShares, canvas.webSources, canvas.mediaSources],
-    ...[canvas.textSources, canvas.imageLayers],
+    canvas.remoteSources,
+    canvas.cameraSources,
+    canvas.screenShares,
+    canvas.webSources,
+    canvas.mediaSources,
+    canvas.textSources,
+    canvas.imageLayers,
   ]
     .flatMap((layers: readonly CanvasSource[]) => layers)
     .find((layer) => layer.id === id);
 
-/** Red while the audience sees it, even when Preview hides it already; violet when the next TAKE brings it. */
+/** Red while viewers see the source, even if Preview already hides it. Violet if the next TAKE brings it. */
 export const tallyOfRow = (
   { id, isVisible, problem, reconnect }: TalliedRow,
   { vero, isLive }: Buses,
 ): Tally | undefined => {
   if (problem || reconnect) return 'alert';
   const layer = findLayer(vero, id);
-  // The stage of a webinar has no place for it now, and no TAKE brings it.
+  // The layout of a webinar's stage has no room for it now, and no TAKE changes that.
   if (layer?.offStage) return undefined;
   if (layer && layer.visible !== false) return isLive ? 'air' : undefined;
   return isVisible ? 'next' : undefined;

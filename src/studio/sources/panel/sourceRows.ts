@@ -45,7 +45,7 @@ import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/la
 import type { SourceDialogs } from '../createSourceDialogs';
 import type { LastLayer } from './removal';
 
-/** What a row asks for. */
+/** The areas whose actions the rows call. */
 export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
@@ -63,35 +63,34 @@ export type SourceRowModel = {
   icon: IconDrawing;
   isLocked: boolean;
   isVisible: boolean;
-  /** Why it has no picture. */
+  /** The reason why it has no picture. */
   problem?: string | undefined;
   toggle: () => void;
   rename: (name: string) => void;
-  /** These two may take their time, and may fail. */
+  /** Both may take a while, and may fail. */
   duplicate?: () => unknown;
   remove: () => unknown;
-  /** Whom or what it ends for good. */
+  /** Set if deleting the row also removes a guest or an encoder's input for good. */
   ends?: LastLayer;
-  /** Where there can be no duplicate. */
+  /** The reason why it cannot be duplicated. */
   whyNoCopy?: string | undefined;
-  /** Only while it has lost its capture. */
+  /** Set while it has lost its camera or screen. */
   reconnect?: () => void;
   edit?: () => void;
-  /** Only what can have filters. */
+  /** Set if it can have filters. */
   filters?: { count: number; open: () => void };
-  /** Opens its page to the operator's hand. */
+  /** Lets the operator use the web page. */
   interact?: () => void;
-  /** Its menu shows and hides it too. */
+  /** The menu also has an entry to show or hide it. */
   hasHideEntry?: boolean;
-  /** What its eye does, where that is more than to show and to hide. */
+  /** The name of the eye button, if it does more than show and hide. */
   eyeLabel?: string;
-  /** Whose voice it is: their name says when nobody hears them. */
+  /** The guest of this row. A badge says when nobody hears them. */
   relayId?: string;
-  /** Of the mixer: what is heard of it. */
+  /** The mixer channel with its sound. */
   channel?: string;
-  /** Heard, but not seen. */
   isHeardOnly?: boolean;
-  /** What else its menu offers. */
+  /** Further entries of its menu. */
   entries?: readonly MenuEntry[];
 };
 
@@ -212,7 +211,7 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
     ...rowOf('image', image),
     name: image.name || 'Image',
     icon: Image,
-    // A picture that was too large to be saved comes back without an address.
+    // A picture that was too large to be saved has no address after a restart.
     ...(url ? { detail: 'Media' } : { detail: 'Media · file missing', problem: 'Add this picture again.' }),
     toggle: () => canvas.toggleImageLayerVisibility(id),
     rename: (wanted) => canvas.updateImageLayer(id, { name: wanted }),
@@ -262,14 +261,14 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   };
 };
 
-/** When it stops, its last picture stays on Vero, and looks like a quiet scene. */
+/** When an encoder stops, its last picture stays on Vero and looks like a quiet scene, so the row says so. */
 const describeEncoder = (encoder: GuestRelay) =>
   encoder.activated && !encoder.inputReady
     ? {
-        detail: `OBS / RTMP input · ${rtmpInputStatusText(encoder)}`,
-        problem: 'Nothing arrives from the encoder, so its last picture stays. Start its stream again.',
+        detail: `RTMP input · ${rtmpInputStatusText(encoder)}`,
+        problem: 'The encoder has stopped sending, so its last picture stays. Start its stream again.',
       }
-    : { detail: 'OBS / RTMP input' };
+    : { detail: 'RTMP input' };
 
 const guestRow = (
   guest: RemoteSource,
@@ -288,7 +287,7 @@ const guestRow = (
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });
-      // Of several views each may have a name of its own.
+      // If the guest has several layers, each can have its own name.
       if (!hasOthers) guests.renameRelaySource(relayId, name);
     },
     duplicate: () => guests.duplicateRemoteSource(id),
@@ -309,7 +308,7 @@ export type ListedLayers = Pick<
   | 'layerOrder'
 >;
 
-/** From front to back. `rtmpInput`: the relay that is no guest. */
+/** The rows from front to back. `rtmpInput` is the record of the encoder, which is no guest. */
 export const listSourceRows = (layers: ListedLayers, actions: RowActions, rtmpInput?: GuestRelay): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),

@@ -3,7 +3,7 @@ import { moveLayerBefore } from '../../scenes';
 
 type Drag = { dragged: string; target: string };
 
-/** While a row is dragged the list shows what its drop would give. */
+/** While a row is dragged, the list already shows the new order. */
 export const useRowDrag = (frontToBack: readonly string[], onMove: (dragged: string, target: string) => void) => {
   const [drag, setDrag] = useState<Drag>();
   const order = drag ? moveLayerBefore(frontToBack, drag.dragged, drag.target) : frontToBack;
@@ -25,7 +25,8 @@ export const useRowDrag = (frontToBack: readonly string[], onMove: (dragged: str
       onDragOver: (event: DragEvent) => {
         if (!drag) return;
         event.preventDefault();
-        // By the place under the pointer, not by the row that has stepped into it: the way back stays open.
+        // The target is the place under the pointer, not the row that has moved there. So the row can also be dragged
+        // back.
         const target = frontToBack[order.indexOf(id)];
         if (target && target !== drag.target) setDrag({ ...drag, target });
       },
@@ -33,7 +34,7 @@ export const useRowDrag = (frontToBack: readonly string[], onMove: (dragged: str
         if (drag) event.preventDefault();
         end();
       },
-      // A drop has ended it already. What ends otherwise, as by Escape, leaves everything as it was.
+      // After a drop this does nothing. Any other end, such as Escape, restores the order.
       onDragEnd: () => setDrag(undefined),
     }),
   };

@@ -9,8 +9,8 @@ import { isContributing, type StudioState, useStudio } from '../../runtime';
 import { useSourceDialogs } from '../createSourceDialogs';
 
 const blockerOf = (state: StudioState): string => {
-  if (isContributing(state)) return 'The OBS input is for the host only, not while you are a guest in another Studio.';
-  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : desktopOnlyReason('The OBS / RTMP input');
+  if (isContributing(state)) return 'You are a guest in another show. Only its host can add an RTMP input.';
+  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : desktopOnlyReason('The RTMP input');
 };
 
 const copyCredentials = ({ ingestServerUrl = '', streamKey = '' }: EncoderRecord): Promise<void> =>
@@ -23,7 +23,7 @@ const EncoderInput = () => {
   const { openSourceDialog } = useSourceDialogs().actions;
   const { key, error, run } = useAction('The output action failed.');
   return (
-    <PageSection title="OBS / RTMP input">
+    <PageSection title="RTMP input">
       {error && (
         <p className="field__error" role="alert">
           {error}
@@ -34,7 +34,7 @@ const EncoderInput = () => {
           <Chip>Unavailable</Chip>
         </div>
       )}
-      <p className="note">Receive an external production through secure RTMP credentials.</p>
+      <p className="note">Bring in video from OBS or another encoder.</p>
       {input && (
         <ul className="page-list">
           <Row icon={Cable} name={input.name} more={rtmpInputStatusText(input)}>
@@ -55,7 +55,7 @@ const EncoderInput = () => {
       )}
       <div className="pair">
         <Button disabled={blocker !== ''} title={blocker || undefined} onClick={() => openSourceDialog('rtmp')}>
-          {input ? 'Open OBS setup' : 'Create OBS input'}
+          {input ? 'Open RTMP input' : 'Create RTMP input'}
         </Button>
       </div>
       {blocker && <p className="note">{blocker}</p>}
@@ -63,7 +63,7 @@ const EncoderInput = () => {
   );
 };
 
-/** Servers of one's own: the program goes to them, or comes from them. */
+/** The operator's own RTMP servers, and the input for an encoder. */
 export const AdvancedOutputs = () => {
   const state = useStudio((whole) => whole);
   const { openBroadcastHub } = useDestinations().actions;

@@ -6,7 +6,7 @@ import { useStudio } from '../../runtime';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { RtmpInputDialog } from './RtmpInputDialog';
 
-/** The dialog at work: while it is open, the Studio looks whether an encoder sends. */
+/** The dialog of the RTMP input. While it is open, the Studio checks whether the encoder sends. */
 export const RtmpInput = () => {
   const input = useStudio(({ relays }) => findRtmpInput(relays));
   const { watchRtmpInput, regenerateObsRtmpKey, addObsRtmpRelayToPreview } = useGuests().actions;

@@ -14,15 +14,15 @@ import { type GuestRelay, rtmpInputStatusText } from '../../remote';
 
 const SHOWS_COPIED_MS = 1200;
 const RENEWAL =
-  'The encoder is cut off until you give it the new key, and the input leaves every scene until you add it again.';
+  'Your encoder disconnects until you enter the new key. The input also leaves your scenes; add it again.';
 
-/** Says nothing of how long the key is. */
+/** Hides the key. Its length shows only between 12 and 28 characters. */
 const hidden = (key: string): string => (key ? '•'.repeat(Math.min(28, Math.max(12, key.length))) : '');
 const nothing = () => {};
 
 type CredentialProps = { label: string; value: string; shown?: string; children?: ReactNode };
 
-/** What the operator takes from here into the encoder. */
+/** A value that the operator copies into the encoder. */
 const Credential = ({ label, value, shown = value, children }: CredentialProps) => {
   const [note, setNote] = useState('');
   const copy = async () => {
@@ -45,9 +45,9 @@ const Credential = ({ label, value, shown = value, children }: CredentialProps) 
 };
 
 type RtmpInputDialogProps = {
-  /** Nothing until the service has given one. */
+  /** Undefined until the service has created the input. */
   input: GuestRelay | undefined;
-  /** What arrives, once there is a picture. */
+  /** The encoder's picture, once it arrives. */
   picture: ReactNode;
   onRenewKey: () => void;
   onAdd: () => void;
@@ -62,15 +62,15 @@ export const RtmpInputDialog = ({ input, picture, onRenewKey, onAdd, onClose }: 
   const words = subscribeError || (inputReady ? 'Input is ready to add to Preview' : status);
   return (
     <SourceDialogShell
-      title="OBS RTMP Input"
-      description="Paste the Server and Stream Key into OBS Settings - Stream - Custom. When input is detected, add it to Preview as a regular source."
+      title="RTMP input"
+      description="Enter this server and stream key in OBS (Settings, Stream, Custom) or another encoder. When its picture arrives, add it to Preview."
       bodyClassName="rtmp-input"
       onClose={onClose}
       foot={
         <>
           <Button onClick={onClose}>Close</Button>
           <Button kind="main" disabled={!inputReady || activated} onClick={onAdd}>
-            {activated ? 'ADDED' : 'ADD'}
+            {activated ? 'Added' : 'Add'}
           </Button>
         </>
       }
@@ -96,13 +96,10 @@ export const RtmpInputDialog = ({ input, picture, onRenewKey, onAdd, onClose }: 
           onClick={() => (inputReady || activated ? setAsking(true) : onRenewKey())}
         />
       </Credential>
-      <p className="note">
-        Refresh creates a new Stream Key and invalidates the previous one. Preview appears once VarNelo receives the
-        picture for this third-party input.
-      </p>
+      <p className="note">A new stream key replaces the old one.</p>
       <AppModal
         open={isAsking}
-        title="Create a new Stream Key?"
+        title="Create a new stream key?"
         text={RENEWAL}
         acceptText="Create a new key"
         declineText="Cancel"

@@ -25,7 +25,7 @@ const FontList = ({ families, value, isLoading, onChange }: FontPickerProps) => 
   };
   const chooseFirst = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-    // The focus goes back to the picker's button, which the same key would press.
+    // The focus returns to the picker's button, and the same key would press it.
     event.preventDefault();
     if (matches[0]) onChange(matches[0]);
   };

@@ -6,7 +6,7 @@ import { useSourceDialogs } from '../createSourceDialogs';
 import type { TextEditing } from '../openDialog';
 import { TextSourceDialog } from './TextSourceDialog';
 
-/** The text dialog at work on a source of the production. */
+/** The dialog that edits a text of the production. */
 export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: TextEditing) => {
   const canvas = useCanvas().actions;
   const dialogs = useSourceDialogs().actions;

@@ -7,7 +7,7 @@ import { type StyleEditing, TextStyleFields } from './TextStyleFields';
 
 type TextSourceDialogProps = Omit<StyleEditing, 'style'> & {
   source: TextSource;
-  /** A text that was there before has been changed. */
+  /** An existing text has been changed. */
   hasChanges: boolean;
   onChange: (change: { name: string } | { content: string }) => void;
   onDone: () => void;

@@ -14,14 +14,14 @@ import { FALLBACK_FONT_FAMILIES, loadLocalFontFamilies } from './fontFamilies';
 export type StyleEditing = {
   style: TextStyle;
   onStyle: (change: Partial<TextStyle>) => void;
-  /** Every value on a slider's way; `onStyle` follows where the hand lets go. */
+  /** Called with each value while a slider is dragged; `onStyle` follows at the end. */
   onSlide: (change: Partial<TextStyle>) => void;
 };
 
 const pixels = (value: number) => `${value}px`;
 const percent = (value: number) => `${Math.round(value * 100)}%`;
 
-/** What hands need. A project may hold values beyond; they stay until their slider is moved. */
+/** Useful ranges for dragging. A project may hold other values, which stay until their slider is moved. */
 const SLIDERS = {
   fontSize: { label: 'Size', min: 8, max: 400, step: 1, format: pixels },
   lineHeight: {
@@ -59,15 +59,15 @@ const StyleSlider = ({ field, style, onStyle, onSlide }: StyleEditing & { field:
   );
 };
 
-const COLOURS = {
-  color: { label: 'Colour', fallback: '#ffffff' },
-  backgroundColor: { label: 'Colour', fallback: '#000000' },
-  outlineColor: { label: 'Outline colour', fallback: '#000000' },
-  shadowColor: { label: 'Shadow colour', fallback: '#000000' },
+const COLORS = {
+  color: { label: 'Color', fallback: '#ffffff' },
+  backgroundColor: { label: 'Color', fallback: '#000000' },
+  outlineColor: { label: 'Outline color', fallback: '#000000' },
+  shadowColor: { label: 'Shadow color', fallback: '#000000' },
 };
 
-const StyleColour = ({ field, style, onStyle }: StyleEditing & { field: keyof typeof COLOURS }) => {
-  const { label, fallback } = COLOURS[field];
+const StyleColor = ({ field, style, onStyle }: StyleEditing & { field: keyof typeof COLORS }) => {
+  const { label, fallback } = COLORS[field];
   return (
     <div className="field">
       <span className="field__label" aria-hidden>
@@ -76,7 +76,7 @@ const StyleColour = ({ field, style, onStyle }: StyleEditing & { field: keyof ty
       <ColourField
         label={label}
         value={colorInputValue(style[field], fallback)}
-        onChange={(colour) => onStyle({ [field]: colour })}
+        onChange={(color) => onStyle({ [field]: color })}
       />
     </div>
   );
@@ -101,7 +101,7 @@ const WEIGHTS = TEXT_FONT_WEIGHTS.map((weight) => ({ value: String(weight), labe
 
 const Weight = ({ style, onStyle }: StyleEditing) => {
   const value = String(style.fontWeight);
-  // Without an entry of its own, a weight between two would show as the first.
+  // A weight that is not listed gets an entry, or the list would show the first one instead.
   const isListed = WEIGHTS.some((weight) => weight.value === value);
   return (
     <Select
@@ -115,7 +115,7 @@ const Weight = ({ style, onStyle }: StyleEditing) => {
 
 const ALIGNMENTS = [
   { value: 'left', label: 'Left' },
-  { value: 'center', label: 'Centre' },
+  { value: 'center', label: 'Center' },
   { value: 'right', label: 'Right' },
 ] as const;
 
@@ -169,7 +169,7 @@ export const TextStyleFields = (editing: StyleEditing) => (
     <div className="text-dialog__row">
       <Weight {...editing} />
       <StyleSlider field="fontSize" {...editing} />
-      <StyleColour field="color" {...editing} />
+      <StyleColor field="color" {...editing} />
     </div>
     <Switches {...editing} />
     <div className="text-dialog__row">
@@ -179,15 +179,15 @@ export const TextStyleFields = (editing: StyleEditing) => (
     </div>
     <fieldset className="text-dialog__row">
       <legend>Plate</legend>
-      <StyleColour field="backgroundColor" {...editing} />
+      <StyleColor field="backgroundColor" {...editing} />
       <StyleSlider field="backgroundOpacity" {...editing} />
       <StyleSlider field="backgroundPadding" {...editing} />
     </fieldset>
     <fieldset className="text-dialog__row">
       <legend>Outline and shadow</legend>
-      <StyleColour field="outlineColor" {...editing} />
+      <StyleColor field="outlineColor" {...editing} />
       <StyleSlider field="outlineWidth" {...editing} />
-      <StyleColour field="shadowColor" {...editing} />
+      <StyleColor field="shadowColor" {...editing} />
       <StyleSlider field="shadowBlur" {...editing} />
       <StyleSlider field="shadowOffsetX" {...editing} />
       <StyleSlider field="shadowOffsetY" {...editing} />

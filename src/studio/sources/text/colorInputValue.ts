@@ -1,4 +1,4 @@
-/** A colour input knows only #rrggbb; projects may hold other forms. */
+/** Color inputs only accept #rrggbb. Projects may hold other forms. */
 export const colorInputValue = (color: string, fallback: string): string => {
   const given = color.trim();
   if (/^#[\da-f]{6}$/i.test(given)) return given;

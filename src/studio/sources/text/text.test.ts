@@ -42,7 +42,7 @@ test.each([
   expect([studio.shown(), studio.all().length]).toEqual([shown, left]);
 });
 
-test('discarding gives back what the dialog found, also when it was asked for twice', () => {
+test('discarding restores the text, even if the dialog was opened twice', () => {
   const studio = editing();
   const id = studio.addTextSource({ content: 'Before', style: { color: '#ff0000' } });
   const before = studio.all();
@@ -80,7 +80,7 @@ test.each([
   },
 );
 
-test('the dialog goes with its scene, and does not come back with it', () => {
+test('the dialog closes with its scene, and does not return with it', () => {
   const studio = editing();
   studio.createScene('First');
   studio.addAndEditText();
@@ -134,4 +134,4 @@ test.each([
   ['#f0a', '#ff00aa'],
   ['#11223344', '#ffffff'],
   ['rgb(1, 2, 3)', '#ffffff'],
-])('a colour input shows %s as %s', (colour, shown) => expect(colorInputValue(colour, '#ffffff')).toBe(shown));
+])('a color input shows %s as %s', (color, shown) => expect(colorInputValue(color, '#ffffff')).toBe(shown));

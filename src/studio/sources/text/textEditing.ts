@@ -14,7 +14,10 @@ type Given = { store: Store<StudioState>; dialog: Store<OpenSourceDialog>; texts
 const wouldLoseWork = ({ isProvisional, snapshot }: TextEditing, text: TextSource): boolean =>
   isProvisional ? textSourceIsMeaningful(text) : textSourceChanged(snapshot, text);
 
-/** Every change of a text is on the canvas at once, so leaving its dialog without "Done" means taking them back. */
+/**
+ * Opens and closes the text dialog. Each change is on the canvas at once, so closing the dialog without "Done" has to
+ * undo them.
+ */
 export const createTextEditing = ({ store, dialog, texts }: Given) => {
   const findText = (id: string) => store.getState().textSources.find((text) => text.id === id);
   const editing = () => {

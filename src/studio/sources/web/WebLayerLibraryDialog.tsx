@@ -19,8 +19,8 @@ const NoPages = ({ isLoading, hasPages }: { isLoading: boolean; hasPages: boolea
   return (
     <EmptyState
       icon={Globe}
-      title="No pages yet"
-      text="Import a layer to add a page to this production. Studio keeps the address and the setup, never a copy of the page."
+      title="No web overlays yet"
+      text="Studio remembers the address and the setup of each page that you add, never a copy of the page."
     />
   );
 };
@@ -41,8 +41,8 @@ export const WebLayerLibraryDialog = (props: WebLayerLibraryDialogProps) => {
 
   return (
     <SourceDialogShell
-      title="Web layer library"
-      description="Import a page and reuse the pages already used in this production."
+      title="Web overlay library"
+      description="Add a web page, or choose one that you have used before."
       isWide
       bodyClassName="image-library web-library"
       onClose={onClose}
@@ -50,7 +50,7 @@ export const WebLayerLibraryDialog = (props: WebLayerLibraryDialogProps) => {
       <div className="image-library__bar">
         <TextField label="Search pages" hideLabel placeholder="Search pages" value={search} onChange={setSearch} />
         <Button kind="main" icon={Plus} onClick={onImport}>
-          Import layer
+          New web overlay
         </Button>
       </div>
       {shown.length === 0 ? (

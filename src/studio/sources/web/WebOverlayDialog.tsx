@@ -5,10 +5,10 @@ import type { WebOverlayDraft } from '../openDialog';
 
 type WebOverlayDialogProps = {
   editing?: WebSource | undefined;
-  /** What the dialog starts from, in place of the overlay's own settings. */
+  /** The first values of the dialog, in place of the overlay's own. */
   draft?: WebOverlayDraft | undefined;
   onTyped: (values: WebOverlayDraft) => void;
-  /** `isWanted`: nobody has closed the dialog since. */
+  /** `isWanted` returns false once the operator has closed the dialog. */
   onSubmit: (
     values: WebOverlayDraft,
     isWanted: () => boolean,
@@ -35,7 +35,7 @@ const valuesOf = (source: WebSource): WebOverlayDraft => ({
   interactive: source.interactive === true,
 });
 
-/** Give it a key of what it edits: another overlay starts it anew. */
+/** Pass the overlay's id as `key`, so that each overlay gets a new dialog. */
 export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
   const { editing, draft, onTyped, onSubmit, onReloadNow, onClose } = props;
   const [values, setValues] = useState(() => draft ?? (editing ? valuesOf(editing) : EMPTY));
@@ -55,7 +55,7 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
     setBusy(true);
     setError('');
     const { ok, message } = await onSubmit({ ...values, url: values.url.trim() }, isShown);
-    // Another dialog may be open by now.
+    // The operator may have opened another dialog meanwhile.
     if (!isShown()) return;
     setBusy(false);
     if (ok) onClose();
@@ -65,7 +65,7 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
   return (
     <SourceDialogShell
       title={editing ? `Edit ${editing.name || 'web overlay'}` : 'Add a web overlay'}
-      description="A web page composited over your production - a scoreboard, a timer, a lower third, an alert. Transparent areas of the page stay transparent."
+      description="Show a web page over your picture, such as a scoreboard, a timer or an alert. Its transparent areas stay transparent."
       bodyClassName="web-overlay"
       onClose={onClose}
       foot={
@@ -104,9 +104,8 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
         />
       </div>
       <p className="note">
-        Width and height are the size the page is rendered at, then scaled into its box on the canvas. Most broadcast
-        overlays are authored for 1920×1080. An https address is required. Refresh reloads the page on a timer; 0 leaves
-        it running.
+        The page is drawn in this width and height, then scaled to its box on the canvas. Most overlays are made for
+        1920×1080. The address must begin with https. Refresh reloads the page after so many seconds; 0 never does.
       </p>
       <Checkbox
         label="Reload when the scene becomes active"

@@ -6,7 +6,7 @@ import type { WebOverlayDraft, WebOverlayEditing } from '../openDialog';
 import { WebLayerLibraryDialog } from './WebLayerLibraryDialog';
 import { WebOverlayDialog } from './WebOverlayDialog';
 
-/** The pages that this computer remembers, on the way to a new overlay. */
+/** The pages that were used on this computer, to choose one for a new overlay. */
 export const WebLayerLibrary = () => {
   const { listWebLibrary, forgetWebPage } = useWebOverlays().actions;
   const { addWebOverlay, closeSourceDialog } = useSourceDialogs().actions;
@@ -21,7 +21,7 @@ export const WebLayerLibrary = () => {
   );
 };
 
-/** The dialog at work on an overlay of the production, or on a new one. */
+/** The dialog for a new overlay, or one of the production. */
 export const WebOverlayEditor = ({ id, draft }: WebOverlayEditing) => {
   const { addWebOverlaySource, updateWebSourceSettings, reloadWebSource } = useWebOverlays().actions;
   const { drafts, actions } = useSourceDialogs();

@@ -9,9 +9,9 @@ type Given = {
   webOverlays: Pick<WebOverlays, 'isOnVero'> & { actions: Pick<WebOverlays['actions'], 'reloadWebSource'> };
 };
 
-/** What leads to the dialogs of web overlays. */
+/** Opens the dialogs of web overlays. */
 export const createWebOverlayEditing = ({ store, dialog, webOverlays }: Given) => ({
-  /** A page that was used before brings its setup. */
+  /** `draft` has the settings of a page that was used before. */
   addWebOverlay: (draft?: WebOverlayDraft) => dialog.update(() => ({ kind: 'web-overlay', id: '', draft })),
   editWebOverlay: (id: string) => dialog.update(() => ({ kind: 'web-overlay', id })),
   refreshWebOverlay: (id: string) => {

@@ -5,7 +5,7 @@ import type { StudioState } from '../../runtime';
 import type { SourceKind, UsageHappening } from '../events';
 import { FEATURES, type Feature, type ProgramUsage, programUsageOf, soundUsageOf } from './programUsage';
 
-/** A page that was held up for longer says nothing about what was on air meanwhile. */
+/** After a longer pause of the page, nobody knows what was on air, so only this much counts. */
 const LONGEST_SAMPLE_MS = 5000;
 const MOST_GUESTS = 200;
 const MOST_HOTKEYS = 40;
@@ -24,7 +24,7 @@ const ADDED_TO: Partial<Record<SourceKind, Feature>> = {
   text: 'texts',
 };
 
-/** Sums by name; a name that was never added to is 0. */
+/** Sums by name, 0 until something is added. */
 const createSums = () => {
   const sums = new Map<string, number>();
   return {
@@ -37,7 +37,7 @@ const createSums = () => {
 
 type Sample = { at: number; program: ProgramUsage; state: StudioState; sound: ReturnType<typeof soundUsageOf> };
 
-/** What one stream has shown and how the operator worked meanwhile. Sampled once a second. */
+/** Collects what one stream has shown, and how the operator worked meanwhile. Sampled once a second. */
 export const createBroadcastReport = (quality: StudioState['quality'], hasLoadedPreset: boolean) => {
   const times = createSums();
   const counts = createSums();
@@ -70,7 +70,7 @@ export const createBroadcastReport = (quality: StudioState['quality'], hasLoaded
 
   const sample = (composition: Composition, state: StudioState, now: number) => {
     accrue(now);
-    // A scene stands for minutes.
+    // The program often stays the same for minutes, so it is read only when it changes.
     if (seen?.composition !== composition) seen = { composition, usage: programUsageOf(composition) };
     const encoderId = findRtmpInput(state.relays)?.id;
     const isEncoder = (id: string) =>
@@ -157,14 +157,13 @@ export const createBroadcastReport = (quality: StudioState['quality'], hasLoaded
     addPlatforms: (given: readonly string[]) => {
       for (const platform of given) if (platforms.size < MOST_PLATFORMS) platforms.add(platform);
     },
-    /** An encoder's picture went out. */
     hasEncoder: () => most.of('encoder') > 0,
     inputType: () => {
       if (most.of('encoder') > 0) return 'rtmp';
       if (most.of('cameras') + most.of('guestsOnScreen') > 0) return 'camera';
       return most.of('screenShares') > 0 ? 'screen' : null;
     },
-    /** Up to this moment. */
+    /** The report up to this moment. */
     usage: (now: number): UsageTree => {
       accrue(now);
       if (last) last = { ...last, at: now };

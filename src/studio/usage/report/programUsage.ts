@@ -4,7 +4,13 @@ import type { StudioState } from '../../runtime';
 import { MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../../sound';
 
 export const FEATURES = [
-  ...(['cameras', 'screenShares', 'images', 'videos', 'audioFiles', 'webOverlays', 'texts'] as const),
+  'cameras',
+  'screenShares',
+  'images',
+  'videos',
+  'audioFiles',
+  'webOverlays',
+  'texts',
   'guestsOnScreen',
 ] as const;
 export type Feature = (typeof FEATURES)[number];
@@ -19,10 +25,10 @@ const FEATURE_OF: Partial<Record<ProgramLayer['type'], Feature>> = {
   remote: 'guestsOnScreen',
 };
 
-/** What the audience sees and hears of each kind. */
+/** What the audience sees and hears, by kind of source. */
 export type ProgramUsage = {
   ids: Partial<Record<Feature, string[]>>;
-  /** How many sources use each. */
+  /** The number of sources that use each filter. */
   filters: Record<string, number>;
   overlays: DrawnOverlayKey[];
   drawing: boolean;
@@ -47,7 +53,6 @@ export const programUsageOf = (composition: Composition): ProgramUsage => {
   return usage;
 };
 
-/** What goes on beside the picture. */
 export const soundUsageOf = ({ channels }: Pick<StudioState, 'channels'>) => {
   const isMasterMuted = channels[MASTER_CHANNEL]?.muted === true;
   const microphones = Object.entries(channels)

@@ -7,7 +7,7 @@ type AudienceCardProps = {
   viewCount: ViewCounts;
   sessionAnalytics: { peakViewers?: number; chatMessagesTotal?: number } | null | undefined;
   reactionCount: number | undefined;
-  /** Nothing while there is no such page. */
+  /** Undefined if this Studio has no statistics page. */
   onOpenStatistics: (() => void) | undefined;
 };
 

@@ -3,7 +3,7 @@ import { countGuests, type GuestRelay } from './cardFigures';
 
 type GuestRoomSummaryCardProps = {
   relays: readonly GuestRelay[];
-  /** Nothing while there is no guest room. */
+  /** Undefined if this Studio has no guest room. */
   onOpenGuestRoom: (() => void) | undefined;
 };
 

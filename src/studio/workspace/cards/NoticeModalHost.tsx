@@ -10,7 +10,7 @@ type NoticeModalHostProps = {
   showNoticeModal: (notice: StudioNotice) => void;
   /** Shows a saved file in the file manager. */
   reveal: { snapshot: Reveal | undefined; recording: Reveal | undefined };
-  /** Goes off air without the service's word. */
+  /** Stops sending without waiting for the service. */
   stopSending?: () => void;
 };
 
@@ -27,7 +27,7 @@ const FOLDERS = {
   },
 } as const;
 
-/** Such a text tells where a file lies, and no connection has failed. */
+/** A text with a file path is shown as it is. It must not be taken for a connection error. */
 const shownText = ({ text, action }: StudioNotice): string =>
   action !== undefined && 'filePath' in action ? text : friendlyConnectionError(text);
 
@@ -38,7 +38,7 @@ const acceptanceOf =
   ) =>
   async () => {
     if (action?.kind === 'retry-device') {
-      // The notice stays: it closes once the device answers.
+      // The notice stays open until the device works.
       window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device: action.device } }));
       return;
     }
@@ -51,7 +51,7 @@ const acceptanceOf =
     showNoticeModal({ title: folder.title, text: answer?.message || folder.text, acceptText: 'Close' });
   };
 
-/** For the stack of notices in the corner. */
+/** The same notice in the corner. */
 export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) =>
   notice && (
     <Notice
@@ -72,7 +72,7 @@ export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
       open
       title={friendlyConnectionError(title)}
       text={shownText(notice)}
-      acceptText={acceptText ?? 'Got it!'}
+      acceptText={acceptText ?? 'Got it'}
       declineText="Close"
       {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero' })}
       singleAction={!action}

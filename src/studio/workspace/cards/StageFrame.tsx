@@ -12,17 +12,17 @@ type StageFrameProps = {
   bus: 'preview' | 'program';
   previewContent: ReactNode;
   programContent: ReactNode;
-  /** Its edge: what the picture does on air. */
+  /** The color of the edge, for the picture's state on air. */
   tally?: Tally | undefined;
   isPortrait: boolean;
-  /** The Preview canvas holds something. */
+  /** Whether the Preview canvas has any source. */
   hasSources: boolean;
-  /** What the audience sees until this canvas holds something, where it would otherwise go out by itself. */
+  /** The scene that stays on Vero while this canvas is empty, if the canvas goes on air without a TAKE. */
   sceneOnVero?: string | undefined;
   onAddSource: () => void;
 };
 
-/** The picture of a bus in its own shape, as large as the panel allows. An empty Preview invites a first source. */
+/** The picture of a bus, as large as the panel allows. An empty Preview offers to add a first source. */
 export const StageFrame = ({
   bus,
   previewContent,

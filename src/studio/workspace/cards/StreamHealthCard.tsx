@@ -18,9 +18,9 @@ type StreamHealthCardProps = {
   history?: StreamHistory | undefined;
 };
 
-const UPLOAD_MEANS = 'What leaves this computer now. It follows what your connection can carry.';
+const UPLOAD_MEANS = 'Your upload right now. Studio lowers it when your connection is slow.';
 
-/** Room above the highest value, and below zero for the marks of the minutes. */
+/** Leaves room above the highest value, and below zero for the minute marks. */
 const rangeOf = (values: readonly number[]): [number, number] => {
   const highest = Math.max(...values, 0.1);
   return [-0.3 * highest, 1.2 * highest];
@@ -29,7 +29,7 @@ const rangeOf = (values: readonly number[]): [number, number] => {
 type TermProps = { name: string; text: string; tip?: string; curve?: readonly number[] | undefined; isWrong?: boolean };
 
 const Term = ({ name, text, tip, curve, isWrong = false }: TermProps) => {
-  // "2.5 Mbps" is a figure and its unit.
+  // Splits "2.5 Mbps" into figure and unit.
   const [, value = text, unit] = /^(<?[\d.]+)\s*(.+)$/.exec(text) ?? [];
   return (
     <div className="health__item" data-tip={tip} data-tally={isWrong ? 'alert' : undefined}>

@@ -4,7 +4,7 @@ import { areDropsVisible, countGuests, formatDroppedFrames, formatNetwork, forma
 
 test.each([
   { sample: { isVero: false, bitrateKbps: 2450 }, shown: '-' },
-  { sample: { isVero: true, bitrateKbps: 0 }, shown: 'Calculating...' },
+  { sample: { isVero: true, bitrateKbps: 0 }, shown: 'Calculating…' },
   { sample: { isVero: true, bitrateKbps: 0, updatedAt: 1 }, shown: '<0.1 Mbps' },
   { sample: { isVero: true, bitrateKbps: 2450, updatedAt: 1 }, shown: '2.5 Mbps' },
   { sample: { isVero: true, bitrateKbps: Number.NaN }, shown: 'Unavailable' },
@@ -53,7 +53,7 @@ test.each([
   expect(totalViewers(viewCount)).toBe(viewers);
 });
 
-test('a guest who waits on Preview counts in both places, an encoder and an unused link in none', () => {
+test('a guest who waits on Preview counts as both, an encoder and an unused link as neither', () => {
   const relays = [
     { guestName: 'Ada Lind', stage: 'preview', status: 'waiting' },
     { inviteId: 'i1', stage: 'hidden', status: 'waiting' },

@@ -1,11 +1,11 @@
-/** What the workspace cards make of the Studio's numbers. */
+/** Formats the figures of the workspace cards. */
 
 type UploadSample = { isVero: boolean; bitrateKbps?: number | undefined; updatedAt?: number | null | undefined };
 
 export const formatUploadRate = ({ isVero, bitrateKbps, updatedAt }: UploadSample): string => {
   if (!isVero) return '-';
   if (bitrateKbps === undefined || !Number.isFinite(bitrateKbps) || bitrateKbps < 0) return 'Unavailable';
-  if (bitrateKbps === 0 && !updatedAt) return 'Calculating...';
+  if (bitrateKbps === 0 && !updatedAt) return 'Calculating…';
   return bitrateKbps < 100 ? '<0.1 Mbps' : `${(bitrateKbps / 1000).toFixed(1)} Mbps`;
 };
 
@@ -17,11 +17,11 @@ const dropPercentOf = ({ frame = 0, drop = 0 }: Omit<Frames, 'isVero'>): number 
 export const formatDroppedFrames = ({ isVero, ...frames }: Frames): string =>
   isVero ? `${dropPercentOf(frames).toFixed(1)}%` : '-';
 
-/** From here on people see that the picture jerks. */
+/** Above this, viewers notice that the picture stutters. */
 const VISIBLE_PERCENT = 3;
 const LATEST_SAMPLES = 5;
 
-/** By the figure that is shown, or by the last seconds: in the share of a whole evening no new trouble would show. */
+/** Also checks the last seconds, since new trouble hardly changes the average of a long show. */
 export const areDropsVisible = ({ isVero, ...frames }: Frames, history: readonly number[] = []): boolean => {
   const latest = history.slice(-LATEST_SAMPLES).reduce((sum, percent) => sum + percent, 0) / LATEST_SAMPLES;
   return isVero && Math.max(latest, dropPercentOf(frames)) >= VISIBLE_PERCENT;
@@ -34,7 +34,7 @@ export const formatNetwork = ({ online, latencyMs }: NetworkHealth): string => {
   return typeof latencyMs === 'number' ? `${latencyMs} ms` : 'Online';
 };
 
-/** What tells a guest from another input relay, and where the guest is. */
+/** The fields that tell a guest from another input, and where the guest is. */
 export type GuestRelay = {
   contributionId?: string | null;
   productionId?: string | null;
@@ -49,7 +49,7 @@ export type GuestRelay = {
 export const countGuests = (relays: readonly GuestRelay[]): { waiting: number; onAir: number } => {
   const guests = relays.filter(
     ({ contributionId, productionId, inviteId, guestToken, guestName, slotId }) =>
-      // A link that waits for its guest is nobody yet.
+      // An invite that nobody has used yet is no guest.
       !slotId?.startsWith('invite:') && (contributionId || productionId || inviteId || guestToken || guestName),
   );
   return {

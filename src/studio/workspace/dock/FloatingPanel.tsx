@@ -9,9 +9,9 @@ import {
   useState,
 } from 'react';
 import { Icon, IconButton } from '../../../ui';
+import { clamp } from '../../composition';
 import type { FloatingRect } from '../layout/layoutModel';
 import type { PanelId } from '../layout/panels';
-import { clamp } from '../layout/reading';
 import { useDock } from './dockContext';
 import { PanelPlace } from './PanelPlace';
 
@@ -26,7 +26,7 @@ type Drag = { clientX: number; clientY: number; moved?: FloatingRect };
 type Props = {
   panelId: PanelId;
   rect: FloatingRect;
-  /** The highest lies in front. */
+  /** The panel with the highest number is in front. */
   order: number;
 };
 
@@ -41,7 +41,7 @@ export const FloatingPanel = ({ panelId, rect, order }: Props) => {
 
   const raise = useEffectEvent(() => actions.raisePanel?.(panelId));
   useEffect(() => {
-    // The content is drawn elsewhere and only shown in here, so React would not tell of it.
+    // React does not report these events here, since the content is rendered elsewhere.
     const used = new AbortController();
     for (const type of ['pointerdown', 'focusin'])
       element.current?.addEventListener(type, () => raise(), { capture: true, signal: used.signal });
@@ -70,13 +70,13 @@ export const FloatingPanel = ({ panelId, rect, order }: Props) => {
   const start = (event: PointerEvent<HTMLElement>) => {
     const button = event.target instanceof Element && event.target.closest('button');
     if (!updateFloatingRect || event.button !== 0 || (button && button !== name.current)) return;
-    // Else the browser drags what lies under the place of the press once the panel has left it.
+    // Otherwise the browser drags whatever lies below once the panel has moved away.
     event.preventDefault();
     name.current?.focus();
     drag.current = { clientX: event.clientX, clientY: event.clientY };
     event.currentTarget.setPointerCapture(event.pointerId);
   };
-  // The element moves at once; the layout learns where it was left.
+  // While dragging, only the element moves. The layout changes at the end.
   const move = (event: PointerEvent) => {
     const { current } = drag;
     if (!current) return;

@@ -8,8 +8,8 @@ import type { PanelHosts } from './panelHosts';
 type Props = { panels: DockPanels; present: readonly PanelId[]; visible: ReadonlySet<PanelId>; hosts: PanelHosts };
 
 /**
- * The contents of all panels, drawn beside the tree of splits and not inside it: no change of the layout starts them
- * anew. A panel behind another tab keeps what was typed and scrolled, and costs nothing unless it stays awake.
+ * Renders the contents of all panels beside the tree of splits, so that no change of the layout restarts them. A panel
+ * behind another tab keeps its text and scroll position. Its effects stop, unless it stays awake.
  */
 export const PanelContents = memo(({ panels, present, visible, hosts }: Props) =>
   present.map((panelId) => {

@@ -4,7 +4,7 @@ import { useDock } from './dockContext';
 
 type Props = { panelId: PanelId; labelledBy?: string; hidden?: boolean };
 
-/** Where a panel's content is shown. */
+/** The place in the dock where a panel's content appears. */
 export const PanelPlace = ({ panelId, labelledBy, hidden }: Props) => {
   const { hosts } = useDock();
   const place = useRef<HTMLDivElement>(null);
@@ -16,7 +16,7 @@ export const PanelPlace = ({ panelId, labelledBy, hidden }: Props) => {
       className="panel__body dock__place"
       {...(labelledBy && { role: 'tabpanel', 'aria-labelledby': labelledBy })}
       hidden={hidden}
-      // It scrolls and holds nothing else that takes the focus.
+      // This panel scrolls and has no other element that takes the focus.
       tabIndex={panelId === 'stream-health' ? 0 : undefined}
       data-workspace-panel-id={panelId}
     />

@@ -2,7 +2,7 @@ import { Button, EmptyState } from '../../../ui';
 import { useDock } from './dockContext';
 import type { DockPanelDescriptor } from './dockPanels';
 
-/** What stands in the dock for a panel that floats. */
+/** Fills the place of a floating panel in the dock. */
 export const ReservedPlace = ({ panel: { id, title } }: { panel: DockPanelDescriptor }) => {
   const { actions, floatingMode } = useDock();
   const { dockPanel } = actions;

@@ -8,7 +8,7 @@ const KEY_STEP_PX = 16;
 type Props = { split: DrawnSplit; handle: number; minimized: readonly boolean[]; shares: readonly number[] };
 type Drag = ResizeStart & { cells: HTMLElement[]; from: number; weights: readonly number[]; resized?: number[] };
 
-/** Moves the seam between two neighbours. While it is dragged only the elements change; the layout changes once. */
+/** Resizes two neighbours. While dragging, only the elements change. The layout changes once, at the end. */
 export const SplitResizeHandle = ({ split, handle, minimized, shares }: Props) => {
   const { resizeDrawnSplit } = useDock();
   const drag = useRef<Drag>(undefined);
@@ -37,7 +37,7 @@ export const SplitResizeHandle = ({ split, handle, minimized, shares }: Props) =
   const start = (event: PointerEvent<HTMLElement>) => {
     const measured = event.button === 0 && measure(event.currentTarget);
     if (!measured) return;
-    // Else the browser drags what lies under the place of the press once the seam has left it.
+    // Otherwise the browser drags whatever lies below once the handle has moved away.
     event.preventDefault();
     event.currentTarget.focus();
     drag.current = { ...measured, from: place(event) };
@@ -68,7 +68,7 @@ export const SplitResizeHandle = ({ split, handle, minimized, shares }: Props) =
   };
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule cannot be moved
+    // biome-ignore lint/a11y/useSemanticElements: an <hr> cannot be moved.
     <div
       className="split__seam"
       role="separator"

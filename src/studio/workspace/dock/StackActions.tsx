@@ -17,8 +17,8 @@ import type { DrawnStack } from './drawnTree';
 type Props = { stack: DrawnStack; panel: DockPanelDescriptor; isMinimized: boolean; foldsDown: boolean };
 
 /**
- * The buttons of a stack's bar. They act on the panel that is shown. The one that folds it stands last, and none comes
- * or goes with a press on it: a second press must not reach another button.
+ * The buttons of a stack's bar, for the panel that is shown. The fold button is last, and no press adds or removes a
+ * button beside it, so that a second press never hits another one.
  */
 export const StackActions = ({ stack, panel, isMinimized, foldsDown }: Props) => {
   const { actions, customizing, floatingMode } = useDock();
@@ -26,7 +26,7 @@ export const StackActions = ({ stack, panel, isMinimized, foldsDown }: Props) =>
   const { floatPanel, dockPanel, popoutPanel, toggleCollapsed } = actions;
   const { isFloating } = stack;
   const isExternal = floatingMode === 'external';
-  // With windows of their own the float button is the way out, so there is no second one.
+  // If panels float in windows of their own, the float button already does this.
   const canPopOut = !isFloating && !expand && panel.popout !== false && !(isExternal && floatPanel);
   const foldLabel = `${isMinimized ? 'Show' : 'Minimize'} ${title}`;
 

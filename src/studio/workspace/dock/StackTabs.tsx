@@ -29,7 +29,7 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
     event.dataTransfer.effectAllowed = 'move';
     dragged.update(() => ({ panelId, fromStackId: stack.id }));
   };
-  /** A panel walks across the dock: out of its stack to one side, then into the next stack on that side. */
+  /** Moves a panel step by step: first out of its stack to one side, then into the next stack on that side. */
   const walk = (tab: HTMLElement, edge: SplitEdge) => {
     const fromStackId = stack.id;
     const panelId = stack.shown;

@@ -26,7 +26,7 @@ type Props = {
   floatingMode?: FloatingMode;
 };
 
-/** Draws a workspace layout and turns what a hand does to it into calls. It keeps no layout of its own. */
+/** Draws a layout and reports each change that the operator makes. It stores no layout itself. */
 export const WorkspaceDock = ({ layout, panels, actions, customizing = false, floatingMode = 'internal' }: Props) => {
   const root = useRef<HTMLDivElement>(null);
   const [hosts] = useState(createPanelHosts);
@@ -84,7 +84,7 @@ export const WorkspaceDock = ({ layout, panels, actions, customizing = false, fl
   );
 };
 
-/** The same list as before while it holds the same panels, so that their contents are not drawn again. */
+/** Returns the same array while it has the same panels, so that their contents are not rendered again. */
 const useSameList = (panelIds: readonly PanelId[]): readonly PanelId[] => {
   const key = PANEL_IDS.filter((id) => panelIds.includes(id)).join();
   return useMemo(() => PANEL_IDS.filter((id) => key.split(',').includes(id)), [key]);

@@ -6,7 +6,7 @@ import { pruneLayoutTree } from './drawnTree';
 
 type Props = {
   tree: DockNode;
-  /** The map shows what the dock would show of the tree. */
+  /** Only these panels are drawn, as in the dock. */
   panels: DockPanels;
   hasLabels?: boolean;
   highlight?: PanelId;
@@ -14,7 +14,7 @@ type Props = {
 
 const percent = (fraction: number): string => `${fraction * 100}%`;
 
-/** A small picture of a layout. It says nothing that is not written beside it. */
+/** A small picture of a layout, hidden from screen readers because the text beside it says the same. */
 export const WorkspaceMiniMap = ({ tree, panels, hasLabels = false, highlight }: Props) => (
   <div className="minimap" aria-hidden="true">
     {layoutStackRects(pruneLayoutTree(tree, (id) => id in panels) ?? tree).map(({ stack, x, y, width, height }) => (

@@ -36,7 +36,7 @@ const WorkspaceSplit = ({ split }: { split: DrawnSplit }) => {
             <div
               className="dock__cell"
               data-minimized={minimized[index] || undefined}
-              // A sum of grow factors below 1 would leave room over.
+              // If the grow factors add up to less than 1, some space stays empty.
               style={{ flexGrow: (shares[index] ?? 0) * 1000 }}
             >
               <WorkspaceNode node={child} foldsDown={isLast && canMinimize && !isAllMinimized} />
@@ -50,6 +50,5 @@ const WorkspaceSplit = ({ split }: { split: DrawnSplit }) => {
   );
 };
 
-/** A split holds further nodes of either kind. */
 export const WorkspaceNode = ({ node, foldsDown = false }: { node: DrawnNode; foldsDown?: boolean }) =>
   node.type === 'stack' ? <WorkspaceStack stack={node} foldsDown={foldsDown} /> : <WorkspaceSplit split={node} />;

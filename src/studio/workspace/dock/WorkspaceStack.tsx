@@ -19,7 +19,7 @@ const DROP_LABELS: Record<DropEdge, string> = {
   center: 'Add as a tab',
 };
 
-/** Where the dragged tab would go; it means nothing once another drag has begun. */
+/** The place where the dragged tab would go. It is only valid for this drag. */
 type Zone = { edge: DropEdge; beforePanelId?: PanelId; tab: DraggedTab | undefined };
 
 const tabUnder = (event: DragEvent): PanelId | undefined =>
@@ -40,7 +40,7 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
   const isRequired = isRequiredPanel(shown);
   const isMoving = tab?.panelId === shown;
   const isMinimized = stack.isMinimized && actions.toggleCollapsed !== undefined;
-  // Beside itself there is no place for the only panel of a stack.
+  // A stack's only panel cannot be dropped next to itself.
   const accepts = tab !== undefined && !(stack.panels.length === 1 && stack.panels[0] === tab.panelId);
   const shownZone = accepts && zone?.tab === tab ? zone : undefined;
 
@@ -109,7 +109,7 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
       {isFloating && <ReservedPlace panel={panel} />}
       {!isFloating && !isMinimized && <PanelPlace key={shown} panelId={shown} labelledBy={`${tabsId}-${shown}`} />}
       {accepts && (
-        // Lies over the content, which has uses of its own for what is dragged over it.
+        // Covers the content, which may handle dragged things itself.
         <div className="dock__target" data-edge={shownZone?.edge}>
           {shownZone && (
             <span className="dock__zone">

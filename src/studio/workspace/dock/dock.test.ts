@@ -11,7 +11,7 @@ const drawWith = (...panels: PanelId[]) => drawLayoutTree(balanced, new Set(pane
 const shape = (node?: DrawnNode): string =>
   !node ? 'nothing' : node.type === 'stack' ? node.shown : `${node.axis[0]}(${node.children.map(shape).join(' ')})`;
 
-test('only panels that there are take room', () => {
+test('only available panels take up space', () => {
   expect(shape(drawWith('output'))).toBe('nothing');
   expect(shape(drawWith('chat'))).toBe('chat');
   expect(shape(drawWith('preview', 'audio', 'chat'))).toBe('h(v(preview audio) chat)');
@@ -25,7 +25,7 @@ test('rows can be folded, monitors and floating panels cannot', () => {
   expect(folded.map(({ shown }) => shown)).toEqual(['sources', 'scenes', 'audio', 'destinations', 'stream-health']);
 });
 
-test('a panel that is not drawn keeps its room when the others are resized', () => {
+test('a panel that is not drawn keeps its share when the others are resized', () => {
   const ids = ['balanced-destinations', 'balanced-health', 'balanced-chat'];
   expect(redistributeSplitWeights(balanced.tree, 'balanced-right', [0.5, 0.25, 0.25], ids)).toEqual([
     0.425, 0.15, 0.2125, 0.2125,
@@ -49,14 +49,14 @@ test.each([
   expect(apart(resizedWeights(start, distance))).toEqual(expected);
 });
 
-test('a seam leaves each monitor its picture, whatever stands around it', () => {
+test('a handle never makes a monitor too small for its picture', () => {
   const drawn = drawWith('sources', 'preview', 'program', 'audio', 'chat');
   const columns = drawn?.type === 'split' ? drawn.children : [];
   expect(columns.map((column) => smallestAlong(column, 'horizontal'))).toEqual([72, 480, 72]);
   expect(columns.map((column) => smallestAlong(column, 'vertical'))).toEqual([72, 171 + 72, 72]);
 });
 
-test('a folded panel keeps its weight and takes no share', () => {
+test('a minimized panel keeps its weight, but takes no space', () => {
   const minimized = [false, true, false, false];
   const weights = [0.25, 0.25, 0.25, 0.25];
   const resized = resizedWeights({ sizes: [300, 32, 300, 300], smallest: [], handle: 2, minimized, weights }, 100);
@@ -64,14 +64,14 @@ test('a folded panel keeps its weight and takes no share', () => {
   expect(apart(shownShares(weights, minimized))).toEqual([333, 0, 333, 333]);
 });
 
-test('a panel that is moved by keys goes to the stack that faces it', () => {
+test('a panel that is moved by keys goes to the stack with the longest common edge', () => {
   const box = (left: number, top: number, width: number, height: number) => ({
     left,
     top,
     right: left + width,
     bottom: top + height,
   });
-  // Two columns: a tall one, and one of three rows of which the middle one is the largest.
+  // Two columns: a tall box, and three rows with the largest in the middle.
   const boxes = [box(0, 0, 100, 300), box(104, 0, 100, 48), box(104, 52, 100, 198), box(104, 254, 100, 46)] as const;
   const to = (from: number, edge: 'left' | 'right' | 'top' | 'bottom') =>
     nearestOnSide(boxes[from] ?? boxes[0], boxes, edge);

@@ -6,7 +6,7 @@ import type { PanelId } from '../layout/panels';
 import type { DockPanels } from './dockPanels';
 import type { PanelHosts } from './panelHosts';
 
-/** What an operator can do in the dock. What is missing is not offered. */
+/** The operator's actions in the dock. Those that are missing are not offered. */
 export type DockActions = {
   setActivePanel: (stackId: string, panelId: PanelId) => void;
   movePanel: (move: PanelMove & { fromStackId: string }) => void;
@@ -20,7 +20,7 @@ export type DockActions = {
   raisePanel?: (panelId: PanelId) => void;
 };
 
-/** "internal": floating panels lie over the dock. "external": they live in windows of their own. */
+/** "internal": floating panels are above the dock. "external": they have windows of their own. */
 export type FloatingMode = 'internal' | 'external';
 
 /** The tab that is being dragged. */
@@ -33,7 +33,7 @@ export type DockContext = {
   floatingMode: FloatingMode;
   dragged: Store<DraggedTab | undefined>;
   hosts: PanelHosts;
-  /** With the ids of the drawn children: the stored split may have more. */
+  /** Pass the ids of the drawn children, since the stored split may have more. */
   resizeDrawnSplit: (splitId: string, weights: readonly number[], childIds: readonly string[]) => void;
 };
 

@@ -4,24 +4,24 @@ import type { PanelId } from '../layout/panels';
 
 type PanelAction = { label: string; onClick: () => void; disabled?: boolean };
 
-/** What the dock needs to know of a panel. Its content is drawn once and kept while the panel moves. */
+/** Describes a panel to the dock. Its content is rendered once and kept while the panel moves. */
 export type DockPanelDescriptor = {
   id: PanelId;
   title: string;
-  /** The text of the tab, where the title is too long. */
+  /** For the tab, if the title is too long. */
   shortTitle?: string;
-  /** Stands in the tab in place of its text: a name with a badge, the chip of a monitor. */
+  /** Replaces the text of the tab, as with a badge or the chip of a monitor. */
   tab?: ReactNode;
   description?: string;
   icon: IconDrawing;
-  /** Behind another tab it keeps its state, and its effects rest. */
+  /** Behind another tab, the content keeps its state, but its effects stop. */
   content: ReactNode;
-  /** Its effects go on behind another tab, too. */
+  /** Keeps the effects running behind another tab. */
   staysAwake?: true;
-  /** Shown in the bar while the panel is the chosen tab. */
+  /** Shown in the bar while the panel's tab is selected. */
   toolbar?: ReactNode;
   addAction?: PanelAction;
-  /** Takes the place of floating and docking. */
+  /** Replaces the buttons that float and dock the panel. */
   expand?: PanelAction;
   float?: false;
   popout?: false;

@@ -1,4 +1,6 @@
-/** What the dock draws of a layout: only the panels that it has, and what follows from where a stack stands. */
+/**
+ * Turns a layout into what the dock draws: only the available panels, and whether each stack floats or is minimized.
+ */
 
 import { type DockNode, normalizeSplitWeights, type SplitNode, type WorkspaceLayout } from '../layout/layoutModel';
 import { findLayoutNode } from '../layout/layoutTree';
@@ -8,11 +10,11 @@ export type DrawnStack = {
   type: 'stack';
   id: string;
   panels: PanelId[];
-  /** The panel whose tab is chosen. */
+  /** The panel whose tab is selected. */
   shown: PanelId;
   isFloating: boolean;
   canMinimize: boolean;
-  /** Only its bar is drawn. */
+  /** Only the bar is drawn. */
   isMinimized: boolean;
 };
 export type DrawnSplit = {
@@ -24,7 +26,7 @@ export type DrawnSplit = {
 };
 export type DrawnNode = DrawnStack | DrawnSplit;
 
-/** The layout without the panels that cannot be drawn, and without the splits that this leaves empty. */
+/** Removes panels that cannot be drawn, and splits that this leaves empty. */
 export const pruneLayoutTree = (node: DockNode, hasPanel: (panelId: PanelId) => boolean): DockNode | undefined => {
   if (node.type === 'stack') {
     const panels = node.panels.filter(hasPanel);
@@ -75,8 +77,7 @@ export const drawnStacks = (node: DrawnNode): DrawnStack[] =>
   node.type === 'stack' ? [node] : node.children.flatMap(drawnStacks);
 
 /**
- * The weights of the stored split after its drawn children were resized among themselves. Children that are not drawn
- * keep their room.
+ * The weights of the stored split after its drawn children were resized. Children that are not drawn keep their share.
  */
 export const redistributeSplitWeights = (
   tree: DockNode,

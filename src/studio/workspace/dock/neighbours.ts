@@ -2,7 +2,7 @@ import type { SplitEdge } from '../layout/layoutTree';
 
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
 
-/** Of the boxes that lie on one side, the nearest, and of several as near the one that faces the most. */
+/** Finds the nearest box on one side. If several are equally near, the one with the longest common edge counts. */
 export const nearestOnSide = (from: Box, boxes: readonly Box[], edge: SplitEdge): number => {
   const isAcross = edge === 'left' || edge === 'right';
   const distanceTo = (box: Box) =>
@@ -23,7 +23,7 @@ export const nearestOnSide = (from: Box, boxes: readonly Box[], edge: SplitEdge)
   return nearest?.index ?? -1;
 };
 
-/** The id of the stack that lies beside the one around an element. */
+/** The id of the stack next to the one that contains the element. */
 export const stackBeside = (element: HTMLElement, edge: SplitEdge): string | undefined => {
   const own = element.closest('[data-workspace-stack-id]');
   const stacks = [...(own?.closest('.dock')?.querySelectorAll<HTMLElement>('[data-workspace-stack-id]') ?? [])];

@@ -1,14 +1,14 @@
 import type { PanelId } from '../layout/panels';
 
-/** Moves an element without restarting what is inside: pictures go on playing, web pages stay loaded, focus stays. */
+/** Moves an element without restarting its content: videos keep playing, web pages stay loaded, and the focus stays. */
 const moveInto = (parent: Element, element: Element): void => {
   if (element.isConnected && parent.isConnected && 'moveBefore' in parent) parent.moveBefore(element, null);
   else parent.append(element);
 };
 
 /**
- * One element for each panel. The panel's content is drawn into it once, and the element moves to wherever the panel
- * is shown. Between two places it waits inside the dock, out of sight.
+ * Holds one element for each panel. The content is rendered into it once, and the element moves to wherever the panel
+ * is shown. Otherwise it waits in the dock, hidden.
  */
 export const createPanelHosts = () => {
   const waiting = document.createElement('div');
@@ -27,7 +27,7 @@ export const createPanelHosts = () => {
   return {
     waiting,
     hostOf,
-    /** Gives back what takes the panel out again. */
+    /** Returns a function that hides the panel again. */
     show: (panelId: PanelId, place: Element) => {
       const host = hostOf(panelId);
       moveInto(place, host);

@@ -2,7 +2,7 @@ import { normalizeSplitWeights, type SplitNode } from '../layout/layoutModel';
 import { isRequiredPanel } from '../layout/panels';
 import type { DrawnNode } from './drawnTree';
 
-/** What a drag of a handle leaves at least to a panel. A monitor keeps a picture in which a face can be seen. */
+/** The smallest size to which a panel can be dragged. On a monitor, faces must stay recognizable. */
 const SMALLEST_PX = 72;
 const SMALLEST_MONITOR_PX = { horizontal: 240, vertical: 36 + 135 };
 
@@ -13,17 +13,17 @@ export const smallestAlong = (node: DrawnNode, axis: SplitNode['axis']): number 
 };
 
 export type ResizeStart = {
-  /** Measured along the axis when the handle was taken. */
+  /** The sizes along the axis at the start of the drag. */
   sizes: readonly number[];
-  /** What each child keeps at least. */
+  /** The smallest size of each child. */
   smallest: readonly number[];
   minimized: readonly boolean[];
   weights: readonly number[];
-  /** The handle stands after this child. */
+  /** The handle is after this child. */
   handle: number;
 };
 
-/** The weights of a split whose handle was moved: children give way one after the other, the nearest first. */
+/** The new weights of a split. Children shrink one after the other, beginning with the one next to the handle. */
 export const resizedWeights = (
   { sizes, smallest, minimized, weights, handle }: ResizeStart,
   distance: number,
@@ -45,7 +45,7 @@ export const resizedWeights = (
   const taken = Math.abs(distance) - wanted;
   if (!minimized[growing]) resized[growing] = (sizes[growing] ?? 0) + taken;
 
-  // A minimised child keeps its weight for the day on which it is shown again.
+  // A minimized child keeps its weight until it is shown again.
   const shares = normalizeSplitWeights(weights);
   const sumOfShown = (values: readonly number[]) =>
     values.reduce((sum, value, index) => (minimized[index] ? sum : sum + value), 0);
@@ -54,7 +54,7 @@ export const resizedWeights = (
   return shares.map((share, index) => (minimized[index] ? share : (room * (resized[index] ?? 0)) / length));
 };
 
-/** How much of the room each child gets; minimised ones take the height of their bar. */
+/** The share of each child. Minimized ones only have the height of their bar. */
 export const shownShares = (weights: readonly number[], minimized: readonly boolean[]): number[] => {
   const room = weights.reduce((sum, weight, index) => (minimized[index] ? sum : sum + weight), 0) || 1;
   return weights.map((weight, index) => (minimized[index] ? 0 : weight / room));

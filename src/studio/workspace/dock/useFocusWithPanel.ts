@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react';
 
-/** Where the keyboard finds the panels: the tabs of the tree, and after them the names of what floats. */
+/** The tabs of docked panels, followed by the names of floating ones. */
 const tabs = () => [...document.querySelectorAll<HTMLElement>('[data-workspace-tab]')];
 
 const tabAround = (element: Element | null) =>
@@ -9,11 +9,11 @@ const tabAround = (element: Element | null) =>
     ?.querySelector<HTMLElement>('[data-workspace-tab]:not([aria-selected="false"])');
 
 /**
- * The focus goes along with a panel that floats or returns, and to the next one when its panel is hidden. Without this
- * it is lost with the button that was pressed, and the keyboard begins anew at the top of the window.
+ * Keeps the focus on a panel that floats or returns, and moves it to the next one when a panel is hidden. Otherwise it
+ * would be lost with the pressed button, and the keyboard would start again at the top of the window.
  */
 export const useFocusWithPanel = (): void => {
-  // Read while the change is drawn: afterwards the element has gone.
+  // Read during the render, because the element is gone afterwards.
   const tab = tabAround(document.activeElement);
   const panelId = tab?.dataset.workspaceTab;
   const index = tab ? tabs().indexOf(tab) : -1;

@@ -18,7 +18,7 @@ const measure = (column: HTMLElement): [number, number] | undefined => {
   });
 };
 
-/** The heights with which the monitors' row holds their pictures without bands; nothing when the column is not fitted. */
+/** The heights at which the monitors show their pictures without black bars; undefined if the column is not fitted. */
 export const useStageFit = (
   column: RefObject<HTMLElement | null>,
   isFitted: boolean,
@@ -30,7 +30,7 @@ export const useStageFit = (
     if (!isFitted || !element || !stage) return setHeights(undefined);
     const measureAgain = () => {
       const next = measure(element);
-      // Rounding must not make the column measure itself for ever.
+      // Ignores rounding, which would make the column measure itself forever.
       setHeights((held) =>
         held && next && Math.abs(held[0] - next[0]) < 1 && Math.abs(held[1] - next[1]) < 1 ? held : next,
       );
@@ -39,7 +39,7 @@ export const useStageFit = (
     const observer = new ResizeObserver(measureAgain);
     observer.observe(element);
     return () => observer.disconnect();
-    // One monitor in place of two has another height in a column of the same size.
+    // `stage`: with one monitor instead of two, the heights differ at the same size of the column.
   }, [column, isFitted, stage]);
   return isFitted ? heights : undefined;
 };

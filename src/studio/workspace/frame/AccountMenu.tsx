@@ -25,13 +25,13 @@ import { isWebinarShown } from './isWebinarShown';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
-/** What the makers of the Studio have for the operator. */
+/** Updates, support and news. */
 const useMakerEntries = (): MenuEntry[] => {
   const { updates, actions } = useNews();
   const support = useSupport();
   const isNew = useStore(updates, isUpdateWaiting);
   const answered = useStore(support.store, ({ tickets }) => countAnsweredTickets(tickets ?? []));
-  // No update is looked at during a show: it could only end it.
+  // An update would end the show.
   const isBusy = useStudio(isAtWork);
   const updateEntry: MenuEntry = {
     label: 'Updates',
@@ -69,7 +69,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
     refreshAll().finally(() => setRefreshing(false));
   };
   const entries: MenuEntry[] = [
-    ...(hasDock ? [{ label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
+    ...(hasDock ? [{ label: 'Layout & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
     { label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') },
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
@@ -117,11 +117,11 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       {menu}
       <AppModal
         open={isLeaving}
-        title="Log Out"
-        text={`${ended} Are you sure you want to log out from this user?`.trim()}
+        title="Sign out?"
+        text={`${ended} You can sign in again at any time.`.trim()}
         acceptKind={ended ? 'air' : 'main'}
-        acceptText="Yes"
-        declineText="No"
+        acceptText="Sign out"
+        declineText="Cancel"
         onConfirm={() => {
           setLeaving(false);
           onLogout();

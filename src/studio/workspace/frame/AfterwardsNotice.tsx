@@ -3,14 +3,14 @@ import { useState } from 'react';
 import type { RegistrationGate } from '../../../features/auth/session/registrationGate';
 import { Notice } from '../../../ui';
 
-const STAYS = 'The Studio stays open until you are off air and no recording runs.';
+const STAYS = 'Studio stays open until your broadcast and recording end.';
 const ASKED = {
   logout: { title: 'You will have to sign in again', text: `Your session has ended. ${STAYS}` },
-  otp: { title: 'Your account waits for a code', text: 'You will be asked for it when the Studio starts next.' },
-  complete: { title: 'Your profile is not complete', text: `You will be asked for the rest afterwards. ${STAYS}` },
+  otp: { title: 'Confirm your account', text: 'Studio asks for your code the next time you open it.' },
+  complete: { title: 'Your profile is not complete', text: `You can complete it afterwards. ${STAYS}` },
 };
 
-/** What the operator would be asked for at once, were nothing on air. */
+/** Announces a question that has to wait until the show is over. */
 export const AfterwardsNotice = ({ asks }: { asks: RegistrationGate }) => {
   const [closed, setClosed] = useState<RegistrationGate>();
   if (asks === 'studio' || asks === closed) return null;

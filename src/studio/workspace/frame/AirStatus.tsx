@@ -2,7 +2,7 @@ import { Chip, Clock } from '../../../ui';
 import { isContributing, isOnAir, useStudio } from '../../runtime';
 import { ShowTime } from '../rundown/ShowTime';
 
-/** One lamp, read as VERO 00:12:04 while live. */
+/** The state on air, such as "VERO 00:12:04". */
 export const AirStatus = () => {
   const isVero = useStudio((state) => state.isVero);
   const isJoined = useStudio(isContributing);
@@ -24,7 +24,7 @@ export const AirStatus = () => {
     );
   if (isSending)
     return (
-      // Red only while the host shows the picture.
+      // Red only while the host shows this picture.
       <Chip size="l" {...(isShown && { isLit: true, tally: 'air' })}>
         VERO
       </Chip>

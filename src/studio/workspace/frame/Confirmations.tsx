@@ -32,8 +32,8 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
     try {
       await deletableSourceOf(state, selectionKey)?.remove({ canvas, guests });
     } catch (failure) {
-      const text = (failure instanceof Error && failure.message) || 'The source could not be removed.';
-      showNoticeModal({ title: 'Unable to remove source', text, acceptText: 'Close' });
+      const text = (failure instanceof Error && failure.message) || 'The source could not be deleted.';
+      showNoticeModal({ title: 'Unable to delete source', text, acceptText: 'Close' });
     }
   };
   const accept = () => {
@@ -62,7 +62,7 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   );
 };
 
-/** The questions that stand before the end of a broadcast and before what is removed. */
+/** Asks before a broadcast ends or something is deleted. */
 export const Confirmations = () => {
   const confirmation = useStudioUiState((state) => state.confirmation);
   const question = useStudioUiState((state) => state.question);

@@ -5,7 +5,7 @@ import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
 
-/** Asked whenever the window is to close while the Studio is shown. */
+/** Opens whenever the operator closes the window of the Studio. */
 export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
@@ -19,14 +19,14 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const confirmClose = readStudioCapabilities().runtime === 'desktop' ? window.varnelo?.app?.confirmClose : undefined;
   const saving = isSaving ? 'Your last recording is still being saved: Studio finishes it at the next start.' : '';
   const text = [
-    // A tab ends nothing: only the operator can close it.
+    // In a browser nothing ends yet: only the operator can close the tab.
     ...(confirmClose ? [ended, saving, 'Your cameras and microphone will turn off.'] : []),
     'Save any changes to your workspace before you go.',
   ];
 
   const leave = () => {
     if (confirmClose) {
-      // The next start would otherwise take this end for a failure.
+      // Otherwise the next start would treat this as a failure.
       if (isVero) stopSending();
       prepareToClose();
       confirmClose();

@@ -8,12 +8,12 @@ import { useDeselectWhile, useStudioUi } from '../../selection';
 import { useSourceDialogs } from '../../sources';
 import { floatRows } from './surfaceTable';
 
-/** The tools that open over the workspace. */
+/** Entries for the tools that open over the workspace. */
 const useOperationsMenu = (): MenuEntry[] => {
   const capabilities = readStudioCapabilities();
   const { openSourceDialog } = useSourceDialogs().actions;
   const { openSurface } = useStudioUi();
-  // Only its answer is kept, so that the menu rests while the rest of the state changes.
+  // Selects only the result, so that the menu is not rendered at every change of the state.
   const offered = useStudio((state) =>
     floatRows
       .filter(({ float: { menu } }) => menu && (menu.isOffered?.({ state, capabilities }) ?? true))
@@ -36,7 +36,7 @@ const useOperationsMenu = (): MenuEntry[] => {
   ];
 };
 
-/** The production's scenes, and what is done with the production as a whole. */
+/** Lists the scenes, and the tools for the whole production. */
 export const SceneMenu = () => {
   const scenes = useStudio((state) => state.scenes);
   const activeScene = useStudio((state) => state.activeScene);

@@ -6,7 +6,7 @@ import { createStageWatch } from './stageSettling';
 
 const CHECK_EVERY_MS = 100;
 
-/** A camera or a screen that was saved with the workspace and has not come back yet. */
+/** A saved camera or screen has not returned yet. */
 const isWaitingForDevices = (
   { cameraSources, screenShares }: StudioState,
   streamOf: (cameraId: string) => MediaStream | null,
@@ -36,7 +36,7 @@ const Preparing = () => (
   <StudioPreparingScreen description="Validating your session and preparing connected services." />
 );
 
-/** The workspace starts its sources under a cover, which goes when the stage has come to rest and never returns. */
+/** Covers the workspace until its sources have started and stopped moving. The cover never returns. */
 export const StudioSettlingGate = ({ children }: { children: ReactNode }) => {
   const isReady = useStudio(({ startupPhase }) => startupPhase === 'ready');
   const isSettled = useStageSettled(isReady);

@@ -8,7 +8,9 @@ export type Bus = 'preview' | 'program';
 const showsVero = (bus: Bus, state: StudioState): boolean =>
   bus === 'program' || state.studioScreenMode === 'single' || isInAnothersShow(state);
 
-/** The scene that stays on Vero although no TAKE is needed: the one on the canvas is new, and has no layer yet. */
+/**
+ * The scene that stays on Vero although the canvas goes there without a TAKE, because the new scene has no layer yet.
+ */
 export const useSceneBeforeBlank = (): string | undefined => {
   const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
   return useStudio((state) => {
@@ -19,7 +21,7 @@ export const useSceneBeforeBlank = (): string | undefined => {
   });
 };
 
-/** Red only while the picture really goes out. */
+/** Red only while an audience sees the picture. */
 export const useBusTally = (bus: Bus): Tally | undefined => {
   const isBlank = useSceneBeforeBlank() !== undefined;
   return useStudio((state) => {
@@ -46,7 +48,7 @@ const formatOf = (bus: Bus, state: StudioState): string => {
   return showsVero(bus, state) ? `${size} · ${fps} fps` : size;
 };
 
-/** Which scene a monitor shows, in which size, and the controls that belong to it. */
+/** The name and format of the scene on a monitor, with the monitor's controls. */
 export const StageLegend = ({ bus }: { bus: Bus }) => {
   const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
   const name = useStudio(

@@ -46,7 +46,7 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
       />
       {isManagerOpen && <WorkspaceManagerWindow panels={panels} returnFocusRef={accountButton} />}
       {customizing && !isManagerOpen && (
-        <div className="workspace__customising" role="status">
+        <div className="workspace__customizing" role="status">
           <span className="grow">Customize layout · drag tabs, resize splits, float or remove optional panels</span>
           <Button onClick={() => service.setManagerOpen(true)}>Panels</Button>
           <Button kind="main" onClick={service.finishCustomize}>
@@ -87,13 +87,13 @@ const useSharedStudio = (runtime: StudioRuntime) => {
 };
 
 type StudioShellProps = {
-  /** Its shortcuts and the windows beside this one work with all of it. */
+  /** For the shortcuts and the other Studio windows. */
   runtime: StudioRuntime;
   recordHotkey?: HotkeyRecord;
   onLogout: () => void;
 };
 
-/** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
+/** The operator's main screen: the top bar, and below it the dock or the webinar's workspace. */
 export const StudioShell = ({ runtime, recordHotkey, onLogout }: StudioShellProps) => {
   const isWebinar = useStudio(isWebinarShown);
   const isLive = useStudio(isOnAir);

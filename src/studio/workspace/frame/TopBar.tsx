@@ -14,7 +14,7 @@ import { isWebinarShown } from './isWebinarShown';
 import { SceneMenu } from './SceneMenu';
 import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 
-/** They rest while the operator arranges panels, and belong to the own show. */
+/** Hidden while the operator arranges panels, or is a guest in another show. */
 const DirectorTools = () => {
   const hasDock = !useStudio(isWebinarShown);
   const isArranging = useWorkspaceLayoutState((state) => state.managerOpen) && hasDock;
@@ -29,7 +29,7 @@ const DirectorTools = () => {
   );
 };
 
-/** A webinar is edited on one screen, as its audience sees it, and is recorded from the keys below it. */
+/** In a webinar there is only one screen, and recording starts from its own buttons below the stage. */
 export const TopBar = (account: AccountMenuProps) => {
   const isWebinar = useStudio(isWebinarShown);
   return (

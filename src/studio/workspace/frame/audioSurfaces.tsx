@@ -14,13 +14,13 @@ export const AudioToolbar = () => {
   );
 };
 
-/** The dock's panel. */
+/** The panel in the dock. */
 export const MixerPanel = () => {
   const { openSurface } = useStudioUi();
   return <AudioMixerPanel onOpenGuestRoom={() => openSurface('extended-guest-room')} />;
 };
 
-/** The same, enlarged. */
+/** The same panel as a tool over the workspace. */
 export const AudioPanel = () => (
   <>
     <SurfaceControls>

@@ -67,15 +67,15 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
   ],
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
   [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],
-  [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /recording goes on until you stop it\.$/],
+  [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /recording continues until you stop it\.$/],
   [
     { about: 'end-vero' },
     { isVero: true, relays: [guest('ana'), guest('omar'), invite] },
     /Your 2 guests leave, and links/,
   ],
   [{ about: 'end-vero' }, { isVero: true, relays: [invite] }, /Links that you have given out stop working\.$/],
-  [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone broadcast keeps running/],
-])('the question about %j tells what is lost', (confirmation, state, text) => {
+  [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone goes on broadcasting/],
+])('the question about %j says what will be lost', (confirmation, state, text) => {
   expect(questionOf(confirmation, { ...empty, ...state }, 'a')?.text).toMatch(text);
 });
 

@@ -21,7 +21,7 @@ import { notAvailable } from './notAvailable';
 import { deletableSourceOf } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
-/** The scene before or after the active one. The running order has ends: nothing wraps. */
+/** The previous or next scene. It stops at the first and last one. */
 export const sceneAfterStep = (
   { scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>,
   step: 1 | -1,
@@ -38,7 +38,7 @@ const cameraToToggle = ({ cameraSources }: StudioState, selection: string | null
   cameraSources.find(({ id }) => selection === `camera:${id}`) ??
   (cameraSources.length === 1 ? cameraSources[0] : undefined);
 
-/** The areas whose operations have a shortcut. */
+/** The areas that shortcuts call. */
 export const commandMeans = (studio: StudioRuntime) => ({
   store: studio.store,
   notices: useNotices.of(studio).actions,
@@ -55,7 +55,7 @@ export const commandMeans = (studio: StudioRuntime) => ({
 });
 export type CommandMeans = ReturnType<typeof commandMeans>;
 
-/** What each shortcut does. One that is missing here leaves its keys to the page. */
+/** The function of each shortcut. Keys of an action that is missing here are left to the page. */
 export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): HotkeyHandlers => {
   const { store, notices, canvas, clipboard, program, sound, broadcast, recording, windows, layout, webinar } = means;
   const selection = () => ui.store.getState().selectedElement;
@@ -84,7 +84,7 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
     else ui.requestRemoval(key, true);
   };
 
-  /** The desk of a webinar has its panels in fixed places. */
+  /** The panels of a webinar's workspace have fixed places. */
   const inWebinar = {
     sources: () => webinar.actions.setFolded('sources', !webinar.folds.getState().sources),
     scenes: () => refuse('In a webinar, the scenes are in the menu at the top.'),
@@ -95,7 +95,7 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
   const togglePanel = (panel: keyof typeof inWebinar) => () => {
     const state = store.getState();
     if (isWebinarShown(state)) return inWebinar[panel]();
-    // In another's show these are not there to be seen, and would be missing afterwards.
+    // In another show these panels are hidden, and toggling them would only show afterwards.
     if (isInAnothersShow(state) && (panel === 'chat' || panel === 'destinations')) return;
     layout.togglePanel(panel);
   };

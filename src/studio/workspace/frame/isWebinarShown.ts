@@ -1,4 +1,4 @@
 import { isInAnothersShow, type StudioState } from '../../runtime';
 
-/** Whether the host's desk of a webinar stands in the place of the dock. */
+/** Whether the webinar's workspace is shown instead of the dock. */
 export const isWebinarShown = (state: StudioState): boolean => state.system === 'varbinar' && !isInAnothersShow(state);

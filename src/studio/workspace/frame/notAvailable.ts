@@ -1,4 +1,4 @@
 import type { StudioNotice } from '../../runtime';
 
-/** A command that is refused says why. */
+/** The notice for a command that is refused. */
 export const notAvailable = (reason: string): StudioNotice => ({ title: 'Not available', text: reason });

@@ -66,7 +66,7 @@ const GuestRoom = () => (
   />
 );
 
-/** In somebody else's show there is one picture: what is edited is sent. */
+/** As a guest in another show, the operator has one picture: the canvas, which is sent. */
 const ContributorStage = () => (
   <div className="contributor-stage">
     <Stage bus="preview" />
@@ -77,7 +77,13 @@ const ContributorStage = () => (
   </div>
 );
 const OWNERS: readonly PanelId[] = [
-  ...(['preview', 'destinations', 'vero-controls', 'stream-health', 'chat', 'audience', 'guest-room'] as const),
+  'preview',
+  'destinations',
+  'vero-controls',
+  'stream-health',
+  'chat',
+  'audience',
+  'guest-room',
 ];
 const inAnothersShow = (panels: DockPanelDescriptor[]): DockPanelDescriptor[] =>
   panels
@@ -127,7 +133,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     tab: <StageTab bus="preview" />,
     toolbar: <StageLegend bus="preview" />,
     content: <Stage bus="preview" />,
-    // New pictures and texts get their sizes there, without which they are not on air.
+    // New pictures and texts get their size here. Without one they do not appear on air.
     staysAwake: true,
   },
   {
@@ -191,7 +197,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
   },
 ];
 
-/** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
+/** The content of each panel. With one screen, Preview is the canvas that is on air. */
 export const useDockPanels = (): DockPanels => {
   const isAway = useStudio(isInAnothersShow);
   const isSingle = useStudio((state) => state.studioScreenMode === 'single') && !isAway;

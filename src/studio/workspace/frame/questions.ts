@@ -6,10 +6,11 @@ import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen
 import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 import type { Confirmation } from '../../selection';
+import { type LastLayer, WHAT_ENDS } from '../../sources';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
-/** An open webinar goes on after the broadcast, and its production with it. */
+/** An open webinar continues after the broadcast, so its guests stay. */
 const guestsLost = (state: StudioState): string => {
   if (isWebinarOpen(state)) return '';
   const guests = state.relays.filter(
@@ -30,28 +31,28 @@ const endVeroConfirmation = (state: StudioState): Question => {
   const { veroSource } = state;
   if (veroSource === 'remote')
     return {
-      title: 'Detach Control Room?',
-      text: `This broadcast is owned by your phone. Detaching only disconnects ${readStudioCapabilities().label}; the phone broadcast keeps running.`,
-      acceptText: 'Detach',
-      declineText: 'Keep Connected',
+      title: "Disconnect from your phone's broadcast?",
+      text: `Only ${readStudioCapabilities().label} disconnects. Your phone goes on broadcasting.`,
+      acceptText: 'Disconnect',
+      declineText: 'Stay connected',
     };
   if (veroSource === 'external')
     return {
       title: 'End OBS broadcast?',
-      text: 'This ends the OBS broadcast on every active destination and closes this OBS input.',
+      text: 'This ends the OBS broadcast on every destination and closes its RTMP input.',
       acceptText: 'End OBS Broadcast',
       declineText: 'Keep Vero',
     };
-  const recording = state.isRecordingLocal ? ' The local recording goes on until you stop it.' : '';
+  const recording = state.isRecordingLocal ? ' The local recording continues until you stop it.' : '';
   return {
     title: 'End Studio broadcast?',
-    text: `This ends the Studio-owned broadcast on every active destination.${guestsLost(state)}${recording}`,
+    text: `This ends your broadcast on every destination.${guestsLost(state)}${recording}`,
     acceptText: 'End Vero',
     declineText: 'Keep Vero',
   };
 };
 
-/** What ends when the operator leaves the Studio; empty when nothing does. */
+/** What ends if the operator leaves the Studio; empty if nothing does. */
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [
     isBroadcasting(state) && 'your broadcast on every destination',
@@ -62,7 +63,7 @@ export const endedByLeaving = (state: StudioState): string => {
   return ended.length > 0 ? `This ends ${ended.join(' and ')}.` : '';
 };
 
-/** Undo cannot open a device again, so it brings back only what the production itself holds. */
+/** `undoable`: undo brings back only what the production stores. It cannot open a device. */
 const REMOVABLE = [
   { kind: 'camera', list: 'cameraSources', action: 'removeCamera', undoable: false },
   { kind: 'screen', list: 'screenShares', action: 'removeScreenShareSource', undoable: false },
@@ -79,9 +80,9 @@ type Removers = {
 type DeletableSource = {
   name: string;
   undoable: boolean;
-  /** What goes with the last layer of a guest, or of an encoder. */
-  alsoEnds?: string | false;
-  /** May fail when a server has to agree. */
+  /** Deleting the last layer of a guest or an encoder also removes the guest or the input. */
+  ends?: LastLayer | false;
+  /** May fail if the server refuses. */
   remove: (removers: Removers) => unknown;
 };
 
@@ -97,11 +98,7 @@ const deletableGuestOf = (
   return {
     name,
     undoable: false,
-    alsoEnds:
-      isLast &&
-      (isEncoder
-        ? 'will be removed, and its server and stream key stop working.'
-        : 'will leave the production, and cannot return by that link.'),
+    ends: isLast && (isEncoder ? 'input' : 'guest'),
     remove: ({ guests }) => (isLast ? guests.revokeRemoteCameraSlot(relayId) : guests.removeRemoteSource(id)),
   };
 };
@@ -117,15 +114,15 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
   return deletableGuestOf(state, selectionKey);
 };
 
-/** Deleting the scene that Vero shows puts another one there, unless a TAKE stands between. */
+/** The scene that Vero shows next, if deleting this one changes Vero without a TAKE. */
 const nextOnVero = (state: StudioState, sceneId: string, takenId: string): string | undefined =>
   isCanvasOnVero(state) && sceneId === state.activeScene && sceneId === takenId
     ? sceneAfterDeletion(state.scenes, sceneId, takenId)?.name
     : undefined;
 
 /**
- * Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile.
- * `takenId`: the scene on Vero.
+ * The text of a question; undefined if its subject is gone. It is read again while the question is open. `takenId` is
+ * the scene on Vero.
  */
 export const questionOf = (confirmation: Confirmation, state: StudioState, takenId: string): Question | undefined => {
   switch (confirmation.about) {
@@ -139,11 +136,9 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
       const undo = source.undoable ? 'Undo brings it back.' : 'Undo cannot bring it back.';
       const paste = isCut ? ' Paste adds it again.' : '';
       return {
-        title: isCut ? 'Cut source?' : 'Remove source?',
-        text: source.alsoEnds
-          ? `“${source.name}” ${source.alsoEnds}`
-          : `“${source.name}” will be removed from the canvas. ${undo}${paste}`,
-        acceptText: isCut ? 'Cut' : 'Remove',
+        title: isCut ? 'Cut source?' : 'Delete source?',
+        text: `“${source.name}” will be deleted from the canvas. ${source.ends ? WHAT_ENDS[source.ends] : undo + paste}`,
+        acceptText: isCut ? 'Cut' : 'Delete',
         declineText: 'Keep',
       };
     }
@@ -154,7 +149,7 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
       const instead = next === undefined ? '' : ` Vero then shows “${next || 'Untitled'}”.`;
       return {
         title: 'Delete scene?',
-        text: `The scene “${name}” will be removed from this production.${instead} This cannot be undone.`,
+        text: `The scene “${name}” will be deleted from this production.${instead} This cannot be undone.`,
         acceptText: 'Delete scene',
         declineText: 'Keep scene',
       };
@@ -163,7 +158,7 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
       const scenes = state.scenes.length === 1 ? 'The scene' : `All ${state.scenes.length} scenes`;
       return {
         title: 'Delete all scenes?',
-        text: `${scenes} in this production will be removed. What is on the canvas now stays as it is. This cannot be undone.`,
+        text: `${scenes} in this production will be deleted. Your canvas stays as it is. This cannot be undone.`,
         acceptText: 'Delete all',
         declineText: 'Keep scenes',
       };

@@ -8,7 +8,7 @@ type Stage = Pick<Composition, 'cameraSources' | 'screenShares' | 'remoteSources
 const describe = ({ id, x, y, w, h, crop, visible, enabled }: CanvasSource): string =>
   `${id}:${[x, y, w, h].map((value) => Math.round(value || 0))}:${JSON.stringify(crop ?? null)}:${visible !== false}:${enabled !== false}`;
 
-/** Changes whenever something on the stage moves, appears or goes. */
+/** Changes when something on the stage moves, appears or disappears. */
 export const stageSignature = (stage: Stage): string =>
   [
     ...stage.cameraSources.map(describe),
@@ -18,7 +18,7 @@ export const stageSignature = (stage: Stage): string =>
     ...stage.mediaSources.map(describe),
   ].join('|');
 
-/** Tells when the restored sources have found their places, so that nobody sees them look for them. */
+/** Returns a function that tells when the restored sources have stopped moving. */
 export const createStageWatch = (startedAt: number) => {
   let signature = '';
   let changedAt = startedAt;

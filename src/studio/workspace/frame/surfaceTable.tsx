@@ -39,53 +39,56 @@ import { AlertBox } from './AlertBox';
 import { AudioPanel, FullMixerSurface } from './audioSurfaces';
 import { DestinationsMonitorSurface, ReadyCheckSurface } from './broadcastSurfaces';
 
-/** An entry in the menu of the production's scenes. */
+/** An entry in the scene menu. */
 type FloatMenu = {
   label: string;
   icon: IconDrawing;
   tag?: string;
-  /** Stands under "Workflows". */
+  /** Listed under "Workflows". */
   isWorkflow?: true;
-  /** When it is listed. What is open stays open when this ends. */
+  /** Whether it is listed now. An open tool stays open. */
   isOffered?: (given: { state: StudioState; capabilities: StudioCapabilities }) => boolean;
 };
 
-/** Over the workspace, one at a time. */
+/** Opens over the workspace, one at a time. */
 export type FloatPlace = {
   id: OperatorSurfaceId;
   title: string;
-  /** Where the usual one does not do. */
+  /** If the usual size does not fit. */
   size?: Pick<CSSProperties, 'width' | 'height'> | undefined;
   menu?: FloatMenu;
 };
 
-/** As high as a float may be: a fader is set the finer, the longer it is. */
+/** As high as possible: a longer fader can be set more precisely. */
 const FOR_FADERS = { height: '80vh' };
 
 type Size = { width: number; height: number };
 
-/** In a window of its own, on any display. */
+/** Opens in a window of its own, on any display. */
 export type WindowPlace = {
   id: DetachableSurface;
-  /** Of the window, as the desktop shows it. */
+  /** The title that the desktop shows. */
   title: string;
   size: Size;
   minimumSize: Size;
-  /** "presenter": for what others look at. The title with "Fit", "Full" and "Close", also over the whole display. */
+  /**
+   * "presenter": for windows that others look at. The bar has the title, "Fit", "Full" and "Close", in full screen,
+   * too.
+   */
   bar?: 'presenter';
-  /** Its card in "Monitors & detached panels". */
+  /** The card in "Monitors & detached panels". */
   menu: { title: string; detail: string; kind: 'monitor' | 'panel'; icon: IconDrawing };
 };
 
 /**
- * Something that an operator works with beside the panels of the dock. Its content is a plain region without a heading,
- * since the bar above it has its title; `SurfaceControls` puts controls into that bar.
+ * A tool for the operator besides the panels of the dock. Its content has no heading, since the bar above has the
+ * title. `SurfaceControls` adds controls to that bar.
  */
 type ContentRow = { content: ComponentType; float?: FloatPlace; window?: WindowPlace };
 /** A panel of the dock in a window of its own. */
 type PanelRow = {
   panel: PanelId;
-  /** Takes its place while a broadcast runs. */
+  /** Replaces the panel during a broadcast. */
   onAir?: ComponentType;
   float?: undefined;
   window: WindowPlace;
@@ -94,7 +97,7 @@ export type SurfaceRow = ContentRow | PanelRow;
 export type FloatRow = ContentRow & { float: FloatPlace };
 export type WindowRow = SurfaceRow & { window: WindowPlace };
 
-/** In the order of the menus. What has no row here is offered nowhere. */
+/** In the order of the menus. A tool without a row is not offered. */
 export const surfaceTable: readonly SurfaceRow[] = [
   {
     content: PreviewMonitor,
@@ -180,7 +183,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
       minimumSize: { width: 400, height: 340 },
       menu: {
         title: 'Vero controls',
-        detail: 'Open preflight or request a confirmed end to the broadcast.',
+        detail: 'Go live, or end your broadcast.',
         kind: 'panel',
         icon: RadioTower,
       },
@@ -435,7 +438,7 @@ export const windowOf = (surface: string | null): WindowRow | undefined =>
 export const titleOfWindow = (surface: string | null): string =>
   windowOf(surface)?.window.title ?? 'VarNelo Studio Window';
 
-/** For a button that leads to a surface; nothing while this Studio has no such surface. */
+/** Returns a function that opens a tool; undefined if this Studio does not have it. */
 export const useSurfaceOpener = (id: OperatorSurfaceId): (() => void) | undefined => {
   const { openSurface } = useStudioUi();
   return floatOf(id) && (() => openSurface(id));

@@ -1,4 +1,4 @@
-/** What a key can do in the Studio. Where two actions share a combination, the first one in this list runs. */
+/** All actions that can have a shortcut. If two have the same keys, the first one in this list runs. */
 
 export type HotkeyCategory = 'Canvas' | 'Production' | 'Workspace';
 
@@ -7,9 +7,9 @@ type Described = {
   category: HotkeyCategory;
   label: string;
   description: string;
-  /** Empty: the operator chooses one. */
+  /** Empty if the operator has to choose the keys. */
   defaultBinding: string;
-  /** A detached Studio window may ask for it too. */
+  /** Also works in other Studio windows. */
   external?: true;
 };
 
@@ -32,7 +32,7 @@ export const hotkeyActions = [
     id: 'edit-cut',
     category: 'Canvas',
     label: 'Cut',
-    description: 'Copy the selected source and remove it, after a confirmation.',
+    description: 'Copy the selected source and delete it, after a confirmation.',
     defaultBinding: 'Ctrl+X',
   },
   {
@@ -53,7 +53,7 @@ export const hotkeyActions = [
     id: 'edit-delete',
     category: 'Canvas',
     label: 'Delete',
-    description: 'Remove the selected source, after a confirmation.',
+    description: 'Delete the selected source, after a confirmation.',
     defaultBinding: 'Delete',
   },
   {
@@ -139,7 +139,7 @@ export const hotkeyActions = [
     id: 'toggle-vero',
     category: 'Production',
     label: 'Start / end live',
-    description: 'Starts live, or opens the end-live confirmation. No default - assign one if you want it.',
+    description: 'Go live, or end the broadcast after a confirmation. It has no keys until you choose some.',
     defaultBinding: '',
     external: true,
   },
@@ -211,10 +211,10 @@ export const hotkeyActions = [
 
 export type HotkeyActionId = (typeof hotkeyActions)[number]['id'];
 export type HotkeyAction = Described & { id: HotkeyActionId };
-/** From an action to its combination; an empty text where it has none. */
+/** The keys of each action; an empty text if it has none. */
 export type HotkeyBindings = Record<HotkeyActionId, string>;
 
-/** The same list, for whoever needs more of an action than its id. */
+/** The same list, typed with all fields. */
 export const listHotkeyActions = (): readonly HotkeyAction[] => hotkeyActions;
 
 export const isExternalHotkey = (actionId: unknown): actionId is HotkeyActionId =>

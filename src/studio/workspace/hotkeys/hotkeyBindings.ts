@@ -11,7 +11,7 @@ export const HOTKEYS_KEY = 'varnelo.studio.hotkeys.v2';
 const FORMER_KEY = 'varnelo.studio.hotkeys.v1';
 export const HOTKEYS_CHANGED = 'varnelo:studio-hotkeys-changed';
 
-/** What an earlier version wrote for everybody. Only what differs from it was somebody's choice. */
+/** An earlier version saved these defaults for everybody, so only other values were somebody's choice. */
 const FORMER_DEFAULTS: Partial<HotkeyBindings> = {
   'take-cut': 'Ctrl+Alt+C',
   'take-fade': 'Ctrl+Alt+F',
@@ -35,7 +35,7 @@ const FORMER_DEFAULTS: Partial<HotkeyBindings> = {
 
 const SHIFTED_DIGITS = ')!@#$%^&*(';
 
-/** Earlier versions stored the character that a key typed, not its place. */
+/** Earlier versions stored the typed character, not the key. */
 const readFormerCombination = (combination: string): string => {
   const pieces = combination.split('+');
   const key = pieces.pop() ?? '';
@@ -46,7 +46,7 @@ const readFormerCombination = (combination: string): string => {
   return /^[!-~]$/.test(key) ? [...pieces, key.toUpperCase()].join('+') : '';
 };
 
-/** The bindings of a stored record. Earlier versions called one action "toggle-live". */
+/** Reads stored bindings. Earlier versions called one action "toggle-live". */
 const storedBindings = (text: string): Partial<HotkeyBindings> => {
   const stored = (JSON.parse(text || '{}') ?? {}) as Record<string, unknown>;
   const read: Record<string, unknown> = { 'toggle-vero': stored['toggle-live'], ...stored };
@@ -55,7 +55,7 @@ const storedBindings = (text: string): Partial<HotkeyBindings> => {
   ) as Partial<HotkeyBindings>;
 };
 
-/** The operator's own choice wins over a default with which it collides. */
+/** If the operator has given the keys of a default to another action, the default loses them. */
 const clearShadowedDefaults = (bindings: HotkeyBindings): HotkeyBindings => {
   const chosen = new Set(
     hotkeyActions.filter(({ id, defaultBinding }) => bindings[id] !== defaultBinding).map(({ id }) => bindings[id]),
@@ -76,7 +76,7 @@ export const loadHotkeyBindings = (): HotkeyBindings => {
       if (combination !== FORMER_DEFAULTS[id as HotkeyActionId])
         bindings[id as HotkeyActionId] = readFormerCombination(combination);
   } catch {
-    // What cannot be read leaves the defaults.
+    // Unreadable bindings are replaced by the defaults.
   }
   return clearShadowedDefaults(bindings);
 };
@@ -86,7 +86,7 @@ export const saveHotkeyBindings = (bindings: HotkeyBindings): void => {
   try {
     localStorage.setItem(HOTKEYS_KEY, JSON.stringify(bindings));
   } catch {
-    // Then they hold until the window is closed.
+    // They then last until the window closes.
   }
   window.dispatchEvent(new Event(HOTKEYS_CHANGED));
 };
@@ -97,7 +97,7 @@ export const resetHotkeyBindings = (): HotkeyBindings => {
   return bindings;
 };
 
-/** Which other action already has the combination. */
+/** The other action that already has these keys. */
 export const hotkeyConflict = (
   bindings: HotkeyBindings,
   actionId: HotkeyActionId,

@@ -1,4 +1,4 @@
-/** How a combination of keys is written: "Ctrl+Alt+P". Ctrl stands for the Command key on macOS. */
+/** Shortcuts are written like "Ctrl+Alt+P". On macOS, "Ctrl" is the Command key. */
 
 const MODIFIERS = ['Ctrl', 'Alt', 'Shift', 'Meta'] as const;
 const MODIFIER_KEYS = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'OS'];
@@ -26,8 +26,8 @@ const OWN_NAME =
   /^(F([1-9]|1\d|2[0-4])|Escape|Enter|Tab|Backspace|Delete|Insert|Home|End|PageUp|PageDown|Arrow(Up|Down|Left|Right)|Pause|ScrollLock|PrintScreen|ContextMenu)$/;
 
 /**
- * The letter on the key. Where a keyboard has other letters, as a Russian one, the key's place on a US keyboard counts.
- * Empty for a modifier alone.
+ * The name of the pressed key; empty for a modifier alone. On a keyboard without Latin letters, the same key of a US
+ * keyboard counts.
  */
 export const hotkeyKeyName = (key: string, code: string): string => {
   if (MODIFIER_KEYS.includes(key) || /^(Control|Alt|Shift|Meta|OS)(Left|Right)$/.test(code)) return '';
@@ -59,7 +59,7 @@ export const hotkeyComboOf = (press: KeyPress, mac = isMacPlatform()): string =>
   return [...MODIFIERS.filter((_, index) => held[index]), name].join('+');
 };
 
-/** "Ctrl+Num+" ends in the key "Num+", so a combination cannot simply be split. */
+/** Splits a shortcut. "Ctrl+Num+" ends in the key "Num+", so `split` does not work. */
 export const piecesOf = (combination: string): { modifiers: string[]; key: string } => {
   const modifiers: string[] = [];
   let key = combination;
@@ -89,7 +89,7 @@ export const hotkeyDisplayLabel = (combination: string, mac = isMacPlatform()): 
   return [...modifiers.map((modifier) => (modifier === 'Meta' ? 'Win' : modifier)), shown].join('+');
 };
 
-/** A plain letter is refused, so that typing never runs an action. */
+/** A letter needs a modifier, so that typing never runs an action. */
 export const isBindableHotkey = (combination: string): boolean => {
   if (combination === 'Escape' || combination === 'Delete') return true;
   const { modifiers, key } = piecesOf(combination);
@@ -98,7 +98,7 @@ export const isBindableHotkey = (combination: string): boolean => {
 };
 
 const RESERVED: [combinations: string[], reason: string][] = [
-  [['Ctrl+Alt+Delete'], 'Ctrl+Alt+Delete belongs to Windows.'],
+  [['Ctrl+Alt+Delete'], 'Ctrl+Alt+Delete belongs to the system.'],
   [['Alt+F4'], 'Alt+F4 closes the window.'],
   [['Ctrl+W', 'Ctrl+Q'], '{combo} closes Studio.'],
   [['Ctrl+A'], 'Ctrl+A selects text in fields.'],
@@ -107,7 +107,7 @@ const RESERVED: [combinations: string[], reason: string][] = [
   [['Ctrl+=', 'Ctrl+-', 'Ctrl+0'], '{combo} is the page zoom, so Studio keeps it free.'],
 ];
 
-/** Why a combination cannot be given to an action; empty when it can. */
+/** The reason why an action cannot have these keys; empty if it can. */
 export const reservedShortcutReason = (combination: string): string => {
   const found = RESERVED.find(([combinations]) => combinations.includes(combination));
   return found ? found[1].replace('{combo}', combination) : '';

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** "Ctrl+Alt" and a key, as the browser reports it. */
+/** A press of a key with "Ctrl+Alt", as browsers report it. */
 const pressed = (held: string, code: string, key = ''): HotkeyPress => ({
   code,
   key,
@@ -43,7 +43,7 @@ test('on macOS the Command key is the first modifier', () => {
   expect(hotkeyComboOf(pressed('Meta+Alt', 'KeyP', 'p'), true)).toBe('Ctrl+Alt+P');
 });
 
-test('a key that somebody types is no shortcut, and some belong to others', () => {
+test('keys that are typed or reserved are no shortcuts', () => {
   const refused = ['', 'A', 'Enter', 'Num5', 'Num+', 'Ctrl', 'Ctrl+'];
   const bindable = ['F7', 'Escape', 'Delete', 'Shift+A', 'Ctrl+Num+'];
   expect([...refused, ...bindable].filter(isBindableHotkey)).toEqual(bindable);
@@ -117,7 +117,7 @@ test.each([
   expect(resolveHotkeyAction(press, defaultHotkeyBindings(), { ...free, ...context })).toBe(action);
 });
 
-test('of two actions with one combination the first runs, and the other is named', () => {
+test('if two actions have the same keys, the first one runs, and the conflict names the other', () => {
   const bindings = { ...defaultHotkeyBindings(), 'take-fade': 'Ctrl+Alt+P' };
   expect(resolveHotkeyAction(cut, bindings, free)).toBe('take-cut');
   expect(hotkeyConflict(bindings, 'take-fade', 'Ctrl+Alt+P')?.label).toBe('Cut to Vero');

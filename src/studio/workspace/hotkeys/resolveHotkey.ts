@@ -11,7 +11,7 @@ import { hotkeyComboOf, type KeyPress } from './hotkeyCombination';
 
 const escapeLayers = new Set<string>();
 
-/** For an open layer that takes Escape itself: the shortcuts then leave the key alone. */
+/** Registers an open layer that handles Escape itself, so that the shortcuts ignore it. */
 export const registerEscapeLayer = (layerId: string, isOpen: boolean): void => {
   if (isOpen) escapeLayers.add(layerId);
   else escapeLayers.delete(layerId);
@@ -23,7 +23,7 @@ const ESCAPE_LAYERS =
 export const isEscapeLayerOpen = (): boolean =>
   escapeLayers.size > 0 || hasActiveEscapeClose() || document.querySelector(ESCAPE_LAYERS) !== null;
 
-/** Faders, switches and colours are inputs too, but nobody types into them: after a hand on a fader TAKE must still work. */
+/** Nobody types into faders, switches and color fields, so shortcuts such as TAKE still work there. */
 const TYPED_INTO = [
   'input:not([type="range"], [type="checkbox"], [type="radio"], [type="button"], [type="color"])',
   'textarea',
@@ -56,11 +56,14 @@ export type HotkeyPress = KeyPress &
   Pick<KeyboardEvent, 'repeat' | 'isComposing'> &
   Partial<Pick<KeyboardEvent, 'getModifierState'>>;
 
-/** Whoever answers in the chat must still be able to mute. These keys type nothing, but for AltGr, which counts as both. */
+/**
+ * Production shortcuts with Ctrl+Alt also work while typing, for instance to mute during a chat. AltGr is excluded: it
+ * counts as Ctrl+Alt, but types characters.
+ */
 const worksWhileTyping = ({ category }: HotkeyAction, press: HotkeyPress): boolean =>
   category === 'Production' && press.ctrlKey && press.altKey && !press.getModifierState?.('AltGraph');
 
-/** The action that a key press runs, or nothing. */
+/** The action to run for a key press, if any. */
 export const resolveHotkeyAction = (
   press: HotkeyPress,
   bindings: HotkeyBindings,
@@ -71,12 +74,12 @@ export const resolveHotkeyAction = (
   const action = combination ? hotkeyActions.find(({ id }) => bindings[id] === combination) : undefined;
   if (!action || (combination === 'Escape' && context.escapeLayerOpen)) return undefined;
   if (context.editableTarget && !worksWhileTyping(action, press)) return undefined;
-  // The browser copies the text.
+  // The browser copies the selected text instead.
   if (context.textSelected && (action.id === 'edit-copy' || action.id === 'edit-cut')) return undefined;
   return action.id;
 };
 
-/** For a detached window: the action that it may ask the main window for. */
+/** For other Studio windows: the action to request from the main window. */
 export const externalHotkeyFromEvent = (event: KeyboardEvent): HotkeyActionId | undefined => {
   const editableTarget = isEditableHotkeyTarget(event.target);
   const action = resolveHotkeyAction(event, loadHotkeyBindings(), { editableTarget, modalOpen: false });

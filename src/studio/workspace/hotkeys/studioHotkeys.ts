@@ -3,12 +3,12 @@ import { type HotkeyActionId, isExternalHotkey } from './hotkeyActions';
 import { HOTKEYS_CHANGED, HOTKEYS_KEY, loadHotkeyBindings } from './hotkeyBindings';
 import { hasSelectedText, isEditableHotkeyTarget, isEscapeLayerOpen, resolveHotkeyAction } from './resolveHotkey';
 
-/** Sent when a detached window asks for an action. */
+/** Sent when another Studio window requests an action. */
 export const HOTKEY_RUN = 'varnelo:studio-hotkey-run';
 
 export type HotkeyHandlers = Partial<Record<HotkeyActionId, () => void>>;
 
-/** Counts the use of shortcuts. */
+/** Reports the use of a shortcut. */
 export type HotkeyRecord = (run: {
   name: 'hotkey.run';
   props: { actionId: HotkeyActionId; from: 'keyboard' | 'external' };
@@ -35,7 +35,7 @@ export const createStudioHotkeys = ({ handlers, record }: Given) => {
     });
     const run = actionId && handlers[actionId];
     if (!run) return;
-    // Others may want to know of Escape too.
+    // Escape stays available to other listeners.
     if (bindings[actionId] !== 'Escape') {
       event.preventDefault();
       event.stopPropagation();
@@ -54,7 +54,7 @@ export const createStudioHotkeys = ({ handlers, record }: Given) => {
   document.addEventListener('keydown', press, { capture: true, signal });
   window.addEventListener(HOTKEY_RUN, runForWindow, { signal });
   window.addEventListener(HOTKEYS_CHANGED, reload, { signal });
-  // Another window of the same storage. The stored key begins with the account.
+  // The bindings were changed in another window. The stored key begins with the account.
   window.addEventListener('storage', ({ key }) => key?.endsWith(HOTKEYS_KEY) && reload(), { signal });
   return { dispose: () => listening.abort() };
 };

@@ -146,12 +146,12 @@ const builtIns = new Map<string, WorkspaceLayout>(
   ]),
 );
 
-/** The built-in layouts with the words that describe them. */
+/** The built-in layouts with their descriptions. */
 export const builtInLayoutCatalog = LAYOUTS.map(({ id, name, detail }) => ({ id, name, detail }));
 
 export const isBuiltInLayoutId = (value: unknown): value is BuiltInLayoutId => builtIns.has(value as string);
 
-/** A copy: what somebody does to it never reaches the next one who asks. */
+/** Returns a copy, so that callers can change it. */
 export const builtInWorkspaceLayout = (id: BuiltInLayoutId): WorkspaceLayout => {
   const layout = builtIns.get(id);
   if (!layout) throw new Error(`There is no built-in layout "${id}".`);

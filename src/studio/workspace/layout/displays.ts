@@ -1,6 +1,7 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { fnv1aHash } from '../../../fnv1aHash';
-import { clamp, finiteOr, wholeOr } from './reading';
+import { clamp } from '../../composition';
+import { finiteOr, wholeOr } from './reading';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
 
@@ -16,7 +17,7 @@ export type DisplayRecord = {
   primary?: boolean;
 };
 
-/** An arrangement of displays. The fingerprint is the same for the same arrangement, whatever its displays are called. */
+/** An arrangement of displays. The fingerprint depends on their places and sizes, not on their names. */
 export type DisplaySummary = {
   fingerprint: string;
   displayCount: number;
@@ -120,7 +121,7 @@ export const normalizeDisplaySummary = (value: unknown, fallbackFingerprint: str
   };
 };
 
-/** How unlike two arrangements are. Another number of displays weighs more than any difference in size. */
+/** How much two arrangements differ. A different number of displays counts more than any difference in size. */
 export const displayDistance = (one: DisplaySummary, other: DisplaySummary): number => {
   const apart = (measure: (summary: DisplaySummary) => number) => Math.abs(measure(one) - measure(other));
   return (
@@ -133,7 +134,7 @@ export const displayDistance = (one: DisplaySummary, other: DisplaySummary): num
   );
 };
 
-/** The page's own window, as far as the layout asks. */
+/** The parts of the page's window that the layout needs. */
 export type PageWindow = {
   innerWidth: number;
   innerHeight: number;
@@ -141,7 +142,7 @@ export type PageWindow = {
   screen: Pick<Screen, 'width' | 'height' | 'availWidth' | 'availHeight'> & { availLeft?: number; availTop?: number };
 };
 
-/** The screen as a browser knows it, until the host names the real displays. */
+/** The screen as the browser knows it, until the host reports the real displays. */
 export const browserDisplayList = ({
   innerWidth,
   innerHeight,
@@ -166,7 +167,7 @@ export const browserDisplayList = ({
   ];
 };
 
-/** The displays of a list that came over the bridge; nothing when it holds none. */
+/** Reads a list of displays from the bridge; undefined if it has none. */
 export const readDisplayList = (value: unknown): Record<string, unknown>[] | undefined => {
   const displays = isRecord(value) && Array.isArray(value.displays) ? value.displays.filter(isRecord) : [];
   return displays.length > 0 ? displays : undefined;

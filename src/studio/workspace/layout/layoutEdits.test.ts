@@ -6,7 +6,7 @@ import { layoutStacks, type WorkspaceLayout } from './layoutModel';
 const rect = { x: 0.1, y: 0.1, width: 0.4, height: 0.4 };
 const start: WorkspaceLayout = { ...builtInWorkspaceLayout('balanced'), floating: { sources: rect, chat: rect } };
 
-/** The stack in which the chat has its place, and what floats, the foremost last. */
+/** The stack that contains the chat, and the floating panels, the front one last. */
 const seen = ({ tree, floating }: WorkspaceLayout): string => {
   const stack = layoutStacks(tree).find(({ panels }) => panels.includes('chat'));
   return `${stack?.panels.join('+') ?? 'hidden'}${stack?.collapsed ? ' folded' : ''}, ${Object.keys(floating).join(' ')}`;

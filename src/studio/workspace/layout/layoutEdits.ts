@@ -1,4 +1,4 @@
-/** What an operator does to a workspace. Every edit gives a new layout, or the given one when there is nothing to do. */
+/** The operator's changes to a layout. Each returns a new layout, or the same one if nothing changes. */
 
 import {
   type FloatingRect,
@@ -23,7 +23,7 @@ const withoutFloating = ({ floating }: WorkspaceLayout, panelId: PanelId): Works
   return others;
 };
 
-/** Panels that float one after the other do not cover each other's bars. */
+/** Offsets each new floating panel, so that it does not cover the bar of the one before. */
 const firstFloatingRect = (panelId: PanelId, floatingCount: number): FloatingRect => {
   const offset = 0.08 + 0.035 * (floatingCount % 5);
   const isNarrow = panelId === 'chat' || panelId === 'guest-room';
@@ -69,7 +69,7 @@ export const showPanel = (layout: WorkspaceLayout, panelId: PanelId, place?: Pan
   floating: withoutFloating(layout, panelId),
 });
 
-/** The last one lies in front. */
+/** The last panel is in front. */
 export const placeFloating = (layout: WorkspaceLayout, panelId: PanelId, rect: FloatingRect): WorkspaceLayout => ({
   ...layout,
   floating: { ...withoutFloating(layout, panelId), [panelId]: rect },
@@ -80,13 +80,13 @@ export const raiseFloating = (layout: WorkspaceLayout, panelId: PanelId): Worksp
   return rect && Object.keys(layout.floating).at(-1) !== panelId ? placeFloating(layout, panelId, rect) : layout;
 };
 
-/** The panel keeps its place in the tree, so that it can go back. */
+/** The panel keeps its place in the tree, so that it can return. */
 export const floatPanel = (layout: WorkspaceLayout, panelId: PanelId): WorkspaceLayout => {
   if (!panelDefinition(panelId).floatable || !layoutPanelIds(layout.tree).includes(panelId)) return layout;
   return placeFloating(layout, panelId, firstFloatingRect(panelId, Object.keys(layout.floating).length));
 };
 
-/** Back to its place in the tree, or into the named stack. */
+/** Returns a panel to its place in the tree, or adds it to the given stack. */
 export const dockPanel = (layout: WorkspaceLayout, panelId: PanelId, stackId?: string): WorkspaceLayout => {
   if (stackId !== undefined) return showPanel(layout, panelId, { nodeId: stackId, edge: 'center' });
   if (!layoutPanelIds(layout.tree).includes(panelId)) return showPanel(layout, panelId);
@@ -104,10 +104,10 @@ const markCustom = (layout: WorkspaceLayout, now: number): WorkspaceLayout =>
     updatedAt: now,
   });
 
-/** An arrangement that was changed by hand is no longer the preset that it came from. */
+/** A layout that was changed by hand no longer counts as the preset that it came from. */
 export const customLayout = (before: WorkspaceLayout, edited: WorkspaceLayout, now: number): WorkspaceLayout => {
   const custom = markCustom(edited, now);
-  // A tree that has become too deep loses panels. Then they stay where they were.
+  // A tree that is too deep would lose panels. In that case, only the other changes apply.
   const isWhole = layoutPanelIds(custom.tree).length >= layoutPanelIds(edited.tree).length;
   return isWhole ? custom : markCustom({ ...edited, tree: before.tree }, now);
 };

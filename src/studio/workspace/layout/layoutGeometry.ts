@@ -1,8 +1,8 @@
+import { clamp } from '../../composition';
 import { type DockNode, type FloatingRect, normalizeSplitWeights, type StackNode } from './layoutModel';
 import type { DropEdge } from './layoutTree';
-import { clamp } from './reading';
 
-/** Where a panel goes that is dropped here. The middle third of a stack in both directions adds a tab. */
+/** The side of a stack to which a panel is dropped. In the middle third, both across and down, it becomes a tab. */
 export const dropEdgeAt = (x: number, y: number, width: number, height: number, barHeight = 0): DropEdge => {
   if (barHeight > 0 && y < barHeight) return 'center';
   const across = width > 0 ? x / width : 0.5;
@@ -21,7 +21,7 @@ export type StackRect = FloatingRect & { stack: StackNode };
 
 const WHOLE: FloatingRect = { x: 0, y: 0, width: 1, height: 1 };
 
-/** Where each stack lies, as fractions of the dock. */
+/** The place of each stack, in fractions of the dock. */
 export const layoutStackRects = (tree: DockNode, within = WHOLE): StackRect[] => {
   if (tree.type === 'stack') return [{ stack: tree, ...within }];
   const weights = normalizeSplitWeights(tree.weights, tree.children.length);
@@ -50,13 +50,15 @@ export const describeLayoutRegion = ({ x, y, width, height }: FloatingRect): str
   }
   const column = left ? 'Left' : right ? 'Right' : 'Middle';
   if (top && bottom) return column;
-  return `${column}, ${top ? 'top' : bottom ? 'bottom' : 'centre'}`;
+  return `${column}, ${top ? 'top' : bottom ? 'bottom' : 'center'}`;
 };
 
 const BALANCED_STAGE_SHARE = 0.72;
 const PICTURE_RATIO = 16 / 9;
 
-/** The column whose monitors take the height of their pictures, until somebody moves its handle. */
+/**
+ * Whether the monitors of this column get the height of their pictures. This ends when the operator moves the handle.
+ */
 export const isStageFitSplit = (splitId: string, weights: readonly number[]): boolean => {
   const [stage = 0, below = 0] = weights;
   if (splitId !== 'balanced-center' || weights.length !== 2) return false;

@@ -20,7 +20,7 @@ const read = (tree: unknown, more = {}) =>
   normalizeWorkspaceLayout({ schemaVersion: 1, id: 'mine', name: 'Mine', tree, ...more });
 const monitors = stack('monitors', 'preview', 'program');
 
-/** "h(sources | v(chat, audio))": enough to see an arrangement. */
+/** Writes a tree as "h(sources | v(chat, audio))". */
 const drawn = (node: DockNode): string =>
   node.type === 'stack' ? node.panels.join('+') : `${node.axis[0]}(${node.children.map(drawn).join(' ')})`;
 
@@ -81,14 +81,14 @@ test('node ids are safe and unique', () => {
   expect(ids.map(({ id }) => id)).toEqual(['monitors', 'a', 'a-2', 'my-node-']);
 });
 
-test('a tree that would never end is cut', () => {
+test('an endless tree is cut', () => {
   let deep: unknown = stack('chat', 'chat');
   for (let depth = 0; depth < 9; depth += 1)
     deep = split(depth % 2 ? 'vertical' : 'horizontal', [], deep, depth ? stack(depth, 'logs') : monitors);
   expect(layoutPanelIds(read(deep).tree)).toEqual(['preview', 'program']);
 });
 
-test('what floats lies inside the dock, and monitors never float', () => {
+test('floating panels stay inside the dock, and monitors never float', () => {
   const floating = { program: {}, logs: {}, chat: null, audio: { width: 2, height: 0.01, x: 5 } };
   expect(read(monitors, { floating }).floating).toEqual({
     chat: { x: 0.1, y: 0.1, width: 0.4, height: 0.4 },
@@ -96,7 +96,7 @@ test('what floats lies inside the dock, and monitors never float', () => {
   });
 });
 
-test('fields that cannot be are repaired', () => {
+test('impossible fields are repaired', () => {
   expect(read(monitors, { origin: 'cloud', createdAt: 7.4, updatedAt: 3, name: ' \u0007 ' })).toMatchObject({
     origin: 'user',
     createdAt: 7,

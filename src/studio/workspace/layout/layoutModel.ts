@@ -1,11 +1,12 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
+import { clamp } from '../../composition';
 import { type PanelId, readPanelId, requiredPanelIds } from './panels';
-import { clamp, finiteOr, plainText, wholeOr } from './reading';
+import { finiteOr, plainText, wholeOr } from './reading';
 
 export type StackNode = {
   type: 'stack';
   id: string;
-  /** Shown as tabs in this order; never empty. */
+  /** The tabs in their order; never empty. */
   panels: PanelId[];
   activePanel: PanelId;
   collapsed?: true;
@@ -15,13 +16,13 @@ export type SplitNode = {
   id: string;
   /** "horizontal": side by side. "vertical": one above the other. */
   axis: 'horizontal' | 'vertical';
-  /** The share of each child; together 1. */
+  /** The share of each child; the sum is 1. */
   weights: number[];
   children: DockNode[];
 };
 export type DockNode = StackNode | SplitNode;
 
-/** Fractions of the dock. */
+/** In fractions of the dock. */
 export type FloatingRect = { x: number; y: number; width: number; height: number };
 
 export type WorkspaceLayout = {
@@ -30,7 +31,7 @@ export type WorkspaceLayout = {
   name: string;
   origin: 'user' | 'project' | 'legacy' | 'built-in';
   tree: DockNode;
-  /** In the order in which they lie above each other. */
+  /** From back to front. */
   floating: Partial<Record<PanelId, FloatingRect>>;
   createdAt: number;
   updatedAt: number;
@@ -40,7 +41,7 @@ const ORIGINS = ['user', 'project', 'legacy', 'built-in'] as const;
 const DEEPEST = 8;
 const MOST_NODES = 64;
 
-/** What is left when a layout cannot be read at all. */
+/** Used if a layout cannot be read at all. */
 export const minimalWorkspaceLayout: WorkspaceLayout = {
   schemaVersion: 1,
   id: 'workspace-minimal',
@@ -69,7 +70,9 @@ const usableWeight = (weight: unknown): number => {
   return given > 0 ? given : 1;
 };
 
-/** That many shares that sum to 1. Six decimals keep stored layouts equal when nothing has changed. */
+/**
+ * Returns `count` shares whose sum is 1. They have six decimals, so that an unchanged layout stays equal after saving.
+ */
 export const normalizeSplitWeights = (weights: readonly unknown[], count = weights.length): number[] => {
   const usable = Array.from({ length: count }, (_, index) => usableWeight(weights[index]));
   const sum = usable.reduce((total, weight) => total + weight, 0);
@@ -109,7 +112,7 @@ const readStack = (value: Record<string, unknown>, reading: Reading): StackNode 
 
 type Child = { node: DockNode; weight: number };
 
-/** Rows of rows are one list of rows, so that a handle between any two of them moves both. */
+/** Merges nested rows into one list, so that a handle between any two of them resizes both. */
 const flattenRows = (children: Child[]): Child[] =>
   children.flatMap(({ node, weight }) =>
     node.type === 'split' && node.axis === 'vertical'
@@ -151,7 +154,7 @@ const holdsMonitor = ({ panels }: StackNode): boolean => requiredPanelIds.some((
 export const mapStacks = (node: DockNode, change: (stack: StackNode) => StackNode): DockNode =>
   node.type === 'stack' ? change(node) : { ...node, children: node.children.map((child) => mapStacks(child, change)) };
 
-/** Puts a monitor that the tree lacks beside the other one. */
+/** Adds a missing monitor beside the other one. */
 export const ensureRequiredSurfaces = (tree: DockNode): DockNode => {
   const shown = layoutPanelIds(tree);
   const missing = requiredPanelIds.filter((panel) => !shown.includes(panel));
@@ -182,7 +185,7 @@ const readFloating = (value: unknown): WorkspaceLayout['floating'] => {
   return floating;
 };
 
-/** A valid layout from any value: what can be read is kept, what cannot is repaired or comes from the fallback. */
+/** Makes a valid layout from any value. It keeps what can be read, and repairs or replaces the rest. */
 export const normalizeWorkspaceLayout = (
   value: unknown,
   fallback: WorkspaceLayout = minimalWorkspaceLayout,
@@ -202,7 +205,7 @@ export const normalizeWorkspaceLayout = (
   };
 };
 
-/** Equal for two layouts that look the same. */
+/** Two layouts that look the same have the same signature. */
 export const layoutSignature = (layout: WorkspaceLayout): string => {
   const { tree, floating } = normalizeWorkspaceLayout(layout);
   return JSON.stringify({ tree, floating });

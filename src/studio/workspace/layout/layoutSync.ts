@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
-import { type KnownCopy, mergeWorkspaceLayoutStores, nothingKnown } from './mergeStores';
+import { keptValue, textsOf } from '../../runtime';
+import { type KnownCopy, mergeWorkspaceLayoutStores } from './mergeStores';
 import {
   emptyWorkspaceLayoutStore,
   isWorkspaceLayoutStore,
@@ -9,29 +10,24 @@ import {
   type WorkspaceLayoutStore,
 } from './workspaceLayoutStore';
 
-const KNOWN_KEY = 'varnelo.workspace.synced.v1';
+/** Without this record a deleted preset may return, but none is lost. */
+const keptKnowledge = keptValue('varnelo.workspace.synced.v1', (stored): KnownCopy => {
+  const { presetIds, deletedPresetIds, writtenAt } = fieldsOf(stored);
+  return {
+    presetIds: textsOf(presetIds),
+    deletedPresetIds: textsOf(deletedPresetIds),
+    writtenAt: typeof writtenAt === 'string' ? writtenAt : null,
+  };
+});
 
-const textsOf = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
-
-const readKnownCopy = (storage: LayoutStorage): KnownCopy => {
-  try {
-    const stored = fieldsOf(JSON.parse(storage.getItem(KNOWN_KEY) ?? 'null'));
-    return {
-      presetIds: textsOf(stored.presetIds),
-      deletedPresetIds: textsOf(stored.deletedPresetIds),
-      writtenAt: typeof stored.writtenAt === 'string' ? stored.writtenAt : null,
-    };
-  } catch {
-    return nothingKnown;
-  }
-};
-
-/** A copy older than one that the service has confirmed: it was restored, and what it lacks was never deleted. */
+/**
+ * The service has an older copy than the one that it confirmed, so it was restored from a backup. Presets that it lacks
+ * were not deleted.
+ */
 const wentBack = (known: KnownCopy, writtenAt: string | null): boolean =>
   known.writtenAt !== null && writtenAt !== null && Date.parse(writtenAt) < Date.parse(known.writtenAt);
 
-/** A copy that a later version of the Studio wrote. Sending ours would destroy it. */
+/** A newer version of the Studio wrote this copy, and sending ours would destroy it. */
 const isFromLaterStudio = (copy: unknown): boolean => isRecord(copy) && Number(copy.schemaVersion) > 2;
 
 type Given = {
@@ -40,29 +36,22 @@ type Given = {
   accountScope: string;
   storage: LayoutStorage;
   getStore: () => WorkspaceLayoutStore;
-  /** Called when the service's copy has brought something new. */
+  /** Called when the service's copy had something new. */
   onMerged: (store: WorkspaceLayoutStore) => void;
-  /** What the service holds is known, and has been taken over. */
+  /** Called when the service's copy has been merged. */
   onAnswered: () => void;
 };
 
 /**
- * Keeps the service's copy of the layouts and this computer's copy together. Nothing is sent before the service has
- * said what it holds: another computer may have saved a preset meanwhile. What could not be sent differs from the
- * service's copy the next time, so it is sent then.
+ * Synchronizes the layouts of this computer with those on the service. It always reads first, since another computer
+ * may have saved a preset meanwhile. If sending fails, the copies still differ the next time, so it is sent then.
  */
 export const createLayoutSync = ({ service, token, accountScope, storage, getStore, onMerged, onAnswered }: Given) => {
   let isRunning = false;
   let isWanted = false;
   let isDisposed = false;
 
-  const remember = (known: KnownCopy) => {
-    try {
-      storage.setItem(KNOWN_KEY, JSON.stringify(known));
-    } catch {
-      // Without it a deleted preset may come back, and none is lost.
-    }
-  };
+  const remember = (known: KnownCopy) => keptKnowledge.save(storage, known);
   const presetIdsOf = (store: WorkspaceLayoutStore) =>
     (store.accounts[accountScope]?.userPresets ?? []).map(({ id }) => id);
 
@@ -75,7 +64,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     if (isLate() || !loaded.ok || isFromLaterStudio(loaded.layout)) return;
     const hasCopy = isWorkspaceLayoutStore(loaded.layout);
     const remote = hasCopy ? normalizeWorkspaceLayoutStore(loaded.layout) : emptyWorkspaceLayoutStore();
-    const before = readKnownCopy(storage);
+    const before = keptKnowledge.load(storage);
     const isRestored = !hasCopy || wentBack(before, loaded.updatedAt);
     const known = isRestored ? { ...before, presetIds: [] } : before;
     const local = getStore();
@@ -89,11 +78,11 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     const saved = await service.save({ token: given, layout: sent });
     if (isLate() || !saved.ok) return;
     const held = presetIdsOf(sent);
-    const deletedSince = readKnownCopy(storage).deletedPresetIds.filter((id) => held.includes(id));
+    const deletedSince = keptKnowledge.load(storage).deletedPresetIds.filter((id) => held.includes(id));
     remember({ presetIds: held, deletedPresetIds: deletedSince, writtenAt: saved.updatedAt });
   };
 
-  const synchronise = async () => {
+  const synchronize = async () => {
     isWanted = true;
     if (isRunning) return;
     isRunning = true;
@@ -105,9 +94,9 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
   };
 
   return {
-    synchronise,
+    synchronize,
     presetDeleted: (id: string) => {
-      const known = readKnownCopy(storage);
+      const known = keptKnowledge.load(storage);
       remember({ ...known, deletedPresetIds: [...known.deletedPresetIds, id] });
     },
     dispose: () => {

@@ -26,7 +26,7 @@ const columns = (weights: number[], ...children: DockNode[]): SplitNode => ({
   children,
 });
 
-/** "h(0.5 chat, 0.5 audio+scenes)" with the chosen tab in capitals. */
+/** Writes a tree as "h(0.5 chat, 0.5 audio+scenes)", with the selected tab in capitals. */
 const drawn = (node: DockNode | undefined): string => {
   if (!node) return 'nothing';
   if (node.type === 'stack')
@@ -84,7 +84,7 @@ test.each([
   expect(drawn(movePanelToDropTarget(three, move))).toBe(left);
 });
 
-test('beside the whole dock there is always a new split', () => {
+test('a panel beside the whole dock always makes a new split', () => {
   expect(drawn(splitNodeWithPanel(three, 'columns', 'audio', 'right'))).toMatch(/^h\(0.5 h\(.*\), 0.5 AUDIO\)$/);
   expect(drawn(splitNodeWithPanel(three, 'columns', 'audio', 'bottom', { weight: 0.05 }))).toMatch(
     /^v\(0.92 .*, 0.08 AUDIO\)$/,
@@ -99,7 +99,7 @@ test.each(['sources', 'chat', 'audience', 'preview'] as const)('%s comes back wh
   expect(drawn(shown).toLowerCase()).toBe(drawn(three).toLowerCase());
 });
 
-test('a panel whose place is gone joins panels of its kind', () => {
+test('a panel whose place is gone joins panels of the same zone', () => {
   const without = removePanelFromTree(three, 'chat') ?? three;
   expect(drawn(redockPanel(without, 'chat', { nodeId: 'gone', edge: 'left' }))).toContain('audience+CHAT');
   expect(drawn(redockPanel(stack('preview'), 'chat'))).toBe('preview+CHAT');
@@ -123,7 +123,7 @@ test.each([
   [[0, 0.3, 1, 0.4], 'Across the bottom'],
   [[0, 0, 0.2, 1], 'Left'],
   [[0.2, 0.72, 0.58, 0.28], 'Middle, bottom'],
-  [[0.8, 0.3, 0.2, 0.3], 'Right, centre'],
+  [[0.8, 0.3, 0.2, 0.3], 'Right, center'],
 ] as const)('%j is "%s"', ([x, y, width, height], words) => {
   expect(describeLayoutRegion({ x, y, width, height })).toBe(words);
 });

@@ -1,5 +1,6 @@
-/** What an operator does to the tree of a workspace. Every edit gives a new tree. */
+/** The operator's changes to the tree of a layout. Each returns a new tree. */
 
+import { clamp } from '../../composition';
 import {
   type DockNode,
   layoutStacks,
@@ -9,12 +10,11 @@ import {
   type StackNode,
 } from './layoutModel';
 import { type PanelId, panelDefinition } from './panels';
-import { clamp } from './reading';
 
 export type SplitEdge = 'left' | 'right' | 'top' | 'bottom';
 export type DropEdge = SplitEdge | 'center';
 
-/** Where a panel stood before it was hidden, so that showing it again puts it back. */
+/** The place of a hidden panel, so that it returns there. */
 export type PanelRestoreAnchor = {
   nodeId: string;
   edge: DropEdge;
@@ -37,7 +37,7 @@ export const findLayoutNode = (tree: DockNode, nodeId: string): DockNode | undef
 export const mapSplits = (node: DockNode, change: (split: SplitNode) => SplitNode): DockNode =>
   node.type === 'stack' ? node : change({ ...node, children: node.children.map((child) => mapSplits(child, change)) });
 
-/** Nothing when the panel was the last one. */
+/** Returns undefined if the panel was the last one. */
 export const removePanelFromTree = (tree: DockNode, panelId: PanelId): DockNode | undefined => {
   if (tree.type === 'stack') {
     const panels = tree.panels.filter((panel) => panel !== panelId);
@@ -56,7 +56,7 @@ export const removePanelFromTree = (tree: DockNode, panelId: PanelId): DockNode 
   };
 };
 
-/** Nothing when there is no such stack. */
+/** Returns undefined if there is no such stack. */
 export const insertPanelIntoStack = (
   tree: DockNode,
   stackId: string,
@@ -74,7 +74,7 @@ export const insertPanelIntoStack = (
 
 type SplitOptions = { salt?: string; weight?: number };
 
-/** Puts a panel beside a node. Nothing when there is no such node. */
+/** Adds a panel beside a node. Returns undefined if there is no such node. */
 export const splitNodeWithPanel = (
   tree: DockNode,
   targetId: string,
@@ -119,7 +119,7 @@ export const splitNodeWithPanel = (
 
 export type PanelMove = { panelId: PanelId; toStackId: string; edge?: DropEdge; beforePanelId?: PanelId };
 
-/** Nothing when the move cannot be done, as onto an edge of the stack that the panel has to itself. */
+/** Returns undefined if the move is impossible, such as dropping a stack's only panel next to itself. */
 export const movePanelToDropTarget = (
   tree: DockNode,
   { panelId, toStackId, edge = 'center', beforePanelId }: PanelMove,
@@ -160,7 +160,7 @@ export const findPanelRestoreAnchor = (tree: DockNode, panelId: PanelId): PanelR
   return next && { nodeId: next.id, edge: isSideBySide ? 'left' : 'top', weight };
 };
 
-/** The stack for a panel that has no place to go back to: one with neighbours of its kind. */
+/** The stack for a panel without a former place: one that has panels of the same zone. */
 export const defaultZoneStackId = (tree: DockNode, panelId: PanelId): string => {
   const { defaultZone } = panelDefinition(panelId);
   const stacks = layoutStacks(tree);

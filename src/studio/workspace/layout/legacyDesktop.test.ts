@@ -5,7 +5,7 @@ import { legacyFloatingRect, migrateLegacyWorkspace, migrateLegacyWorkspaceList 
 const options = { now: 5000, viewport: { width: 1000, height: 500 } };
 const shown = { visible: true };
 
-/** The panels of each column; a column of a split names its parts with a slash between them. */
+/** The panels of each column. A slash separates the parts of a split column. */
 const columnsOf = (value: unknown): string[] => {
   const { tree } = migrateLegacyWorkspace(value, options);
   const columns = tree.type === 'split' && tree.axis === 'horizontal' ? tree.children : [tree];
@@ -22,7 +22,7 @@ test.each([
     columns: ['preview+program / audio', 'chat'],
   },
   {
-    name: 'a minimised panel, and one that nobody knows',
+    name: 'a minimized panel, and one that nobody knows',
     value: { payload: { viewState: { cameras: shown, guests: { minimized: true }, other: shown } } },
     columns: ['sources', 'preview+program'],
   },
@@ -43,7 +43,7 @@ test('with two screens Preview and Vero stand side by side', () => {
   });
 });
 
-test('a detached panel floats where it was, and a monitor stays on the stage', () => {
+test('a detached panel keeps floating in its place, and a monitor stays docked', () => {
   const at = { detached: true, x: 100, y: 50, width: 300, height: 260 };
   const { floating } = migrateLegacyWorkspace({ panelLayouts: { chat: at, preview: at } }, options);
   expect(floating).toEqual({ chat: { x: 0.1, y: 0.1, width: 0.3, height: 0.52 } });

@@ -1,4 +1,4 @@
-/** Layouts of an earlier version: a flat record of which panels are visible, and where the detached ones float. */
+/** Converts layouts of an earlier version, which listed visible panels and the places of detached ones. */
 
 import { type Fields, fieldsOf, isRecord } from '../../../../bridge/reading';
 import { builtInWorkspaceLayout } from './builtInLayouts';
@@ -57,7 +57,7 @@ export const isLegacyLayoutPayload = (value: unknown): boolean => {
   );
 };
 
-/** How large a detached panel was, in pixels, when nobody had resized it. */
+/** The default size of a detached panel, in pixels. */
 const USUAL_SIZES: Record<PanelId, readonly [width: number, height: number]> = {
   sources: [220, 180],
   scenes: [220, 160],
@@ -73,7 +73,7 @@ const USUAL_SIZES: Record<PanelId, readonly [width: number, height: number]> = {
   'guest-room': [320, 240],
 };
 
-/** Fractions of the window already, or pixels of it. */
+/** The old values may be fractions of the window or pixels. */
 export const legacyFloatingRect = (
   entry: Fields,
   viewport: Viewport,
@@ -149,7 +149,7 @@ export const buildLegacyLayoutTree = (
 
 type Options = { id?: string; name?: string; now: number; viewport: Viewport };
 
-/** The nearest layout of today. Only what belongs to a layout is read. */
+/** Converts an old layout. Other fields of the record are ignored. */
 export const migrateLegacyWorkspace = (value: unknown, { id, name, now, viewport }: Options): WorkspaceLayout => {
   const container = fieldsOf(value);
   const { viewState, panelLayouts, studioScreenMode, chatPanelHeight } = payloadOf(value);
@@ -196,7 +196,7 @@ const freeId = (wanted: string, taken: ReadonlySet<string>): string => {
   return id;
 };
 
-/** Each under an id that none of the others and none of the known ones has. */
+/** Converts a list of old layouts and gives each a unique id. */
 export const migrateLegacyWorkspaceList = (
   value: unknown,
   options: Pick<Options, 'now' | 'viewport'>,

@@ -21,7 +21,7 @@ type LegacyDesktopArchive = {
   presets: Fields[] | null;
 };
 
-/** What belongs to the layout; the same records once held the whole production. */
+/** Reads only the fields of the layout. The same record once held the whole production. */
 const layoutFieldsOf = (value: unknown): Fields | null => {
   if (!isRecord(value)) return null;
   const { viewState, panelLayouts, studioScreenMode, chatPanelHeight } = isRecord(value.payload)
@@ -66,7 +66,7 @@ const readLegacyArchive = (storage: LayoutStorage): LegacyDesktopArchive | undef
   };
 };
 
-/** Copies the former records aside, once: the production clears one of them away when it is opened. */
+/** Copies the old records, once, because opening the production deletes one of them. */
 export const captureLegacyArchive = (storage: LayoutStorage, now = Date.now()): LegacyDesktopArchive => {
   const known = readLegacyArchive(storage);
   if (known) return known;
@@ -80,7 +80,7 @@ export const captureLegacyArchive = (storage: LayoutStorage, now = Date.now()): 
   try {
     storage.setItem(ARCHIVE_KEY, JSON.stringify(archive));
   } catch {
-    // Then the layouts are read where they were.
+    // The old records are then read directly.
   }
   return archive;
 };
@@ -94,12 +94,12 @@ type Given = {
   now: number;
 };
 
-/** The account's store with the layouts of the earlier version, or the same store when they have been imported. */
+/** Adds the layouts of the earlier version to the account's store, unless they have been imported already. */
 export const importLegacyDesktopWorkspaces = ({ store, accountScope, storage, ...given }: Given) => {
   if (accountScope === ANONYMOUS_SCOPE || store.migrations.legacyDesktopVersion >= 1) return store;
   const { display, viewport, now } = given;
   const { currentLayout, presets } = captureLegacyArchive(storage, now);
-  // The account's other computers may have some: only an import ends the search.
+  // Another computer of this account may have some, so the search only ends with an import.
   if (!currentLayout && !presets) return store;
   const account = store.accounts[accountScope];
   let imported = store;

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { normalizeWorkspaceLayout } from './layoutModel';
-import { mergeWorkspaceLayoutStores, nothingKnown } from './mergeStores';
+import { type KnownCopy, mergeWorkspaceLayoutStores } from './mergeStores';
 import { normalizeWorkspaceLayoutStore, type WorkspaceLayoutStore } from './workspaceLayoutStore';
 
-/** Presets and display profiles, each with the time at which it was changed: `{ news: 3 }`. */
+const nothingKnown: KnownCopy = { presetIds: [], deletedPresetIds: [], writtenAt: null };
+
+/** The presets and display profiles of a copy, with the time of their last change: `{ news: 3 }`. */
 type Held = { presets?: Record<string, number>; profiles?: Record<string, number> };
 
 const layout = (id: string, updatedAt: number) =>
@@ -95,7 +97,7 @@ test.each<{ name: string; local?: Held; remote?: Held; known?: object; merged: H
     known: { ...nothingKnown, ...known },
   });
   expect(heldIn(result)).toEqual({ presets: {}, profiles: {}, ...merged });
-  // Copies that were brought together once stay as they are.
+  // Merging the result again changes nothing.
   expect(
     mergeWorkspaceLayoutStores({ local: result, remote: result, accountScope: 'me', known: nothingKnown }),
   ).toEqual(result);

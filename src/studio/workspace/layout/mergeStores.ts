@@ -1,22 +1,20 @@
 import { normalizeWorkspaceLayoutStore, type WorkspaceLayoutStore } from './workspaceLayoutStore';
 
-/** What this computer remembers of the service's copy, to tell a preset that is new from one that was deleted. */
+/** What this computer knows about the service's copy. It tells a new preset from a deleted one. */
 export type KnownCopy = {
-  /** The presets that the service held when it last answered. */
+  /** The presets on the service when it last answered. */
   presetIds: readonly string[];
-  /** Deleted here, and not yet there. */
+  /** Deleted here, but not yet on the service. */
   deletedPresetIds: readonly string[];
-  /** When the service had written what it last confirmed. */
+  /** The time at which the service wrote its last confirmed copy. */
   writtenAt: string | null;
 };
-
-export const nothingKnown: KnownCopy = { presetIds: [], deletedPresetIds: [], writtenAt: null };
 
 type Copies = { local: WorkspaceLayoutStore; remote: WorkspaceLayoutStore; accountScope: string; known: KnownCopy };
 
 /**
- * One store from the copy of this computer and that of the service. Of a layout that both hold the newer one stays; a
- * preset that only one of them holds stays unless the other has deleted it.
+ * Merges the copies of this computer and of the service. If both have a layout, the newer one counts. A preset that
+ * only one of them has stays, unless the other has deleted it.
  */
 export const mergeWorkspaceLayoutStores = ({ local, remote, accountScope, known }: Copies): WorkspaceLayoutStore => {
   const ours = local.accounts[accountScope];
@@ -39,7 +37,7 @@ export const mergeWorkspaceLayoutStores = ({ local, remote, accountScope, known 
     accounts: {
       ...accounts,
       [accountScope]: {
-        // Of one id the first is kept, of one fingerprint the last: the newest in both.
+        // Reading keeps the first preset of an id and the last profile of a fingerprint: the newest in both cases.
         userPresets: userPresets.sort((one, other) => other.updatedAt - one.updatedAt),
         displayProfiles: Object.fromEntries(
           profiles

@@ -1,4 +1,4 @@
-/** The panels that a workspace is made of, in the order in which they are listed. */
+/** All panels, in the order in which they are listed. */
 export const PANEL_IDS = [
   'sources',
   'scenes',
@@ -15,7 +15,7 @@ export const PANEL_IDS = [
 ] as const;
 export type PanelId = (typeof PANEL_IDS)[number];
 
-/** Every workspace shows both monitors: a picture that goes out is never out of sight. */
+/** Every layout shows both monitors, so that a picture on air is never out of sight. */
 export const requiredPanelIds = ['preview', 'program'] as const satisfies readonly PanelId[];
 
 export type PanelDefinition = {
@@ -69,7 +69,7 @@ export type PanelFlags = { remoteContributionInvites?: boolean };
 export const isPanelAvailable = ({ capability }: PanelDefinition, flags: PanelFlags): boolean =>
   capability === 'always' || flags.remoteContributionInvites === true;
 
-/** The panel that a stored id names. Earlier layouts wrote "live" where the Studio now says "vero". */
+/** Reads a stored panel id. Earlier layouts wrote "live" instead of "vero". */
 export const readPanelId = (value: unknown): PanelId | undefined => {
   const id = value === 'live-controls' ? 'vero-controls' : value;
   return PANEL_IDS.find((known) => known === id);

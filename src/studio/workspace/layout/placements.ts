@@ -1,12 +1,11 @@
-import { fieldsOf, isRecord } from '../../../../bridge/reading';
+import { fieldsOf } from '../../../../bridge/reading';
+import { keptValue } from '../../runtime';
 import type { DropEdge, PanelRestoreAnchor } from './layoutTree';
 import { type PanelId, readPanelId } from './panels';
-import type { LayoutStorage } from './workspaceLayoutStore';
 
-const PLACEMENTS_KEY = 'varnelo.workspace.placements.v1';
 const EDGES: readonly DropEdge[] = ['left', 'right', 'top', 'bottom', 'center'];
 
-export type Placements = Partial<Record<PanelId, PanelRestoreAnchor>>;
+type Placements = Partial<Record<PanelId, PanelRestoreAnchor>>;
 
 const readPlacement = (value: unknown): PanelRestoreAnchor | undefined => {
   const { nodeId, edge, beforePanelId, weight } = fieldsOf(value);
@@ -21,26 +20,13 @@ const readPlacement = (value: unknown): PanelRestoreAnchor | undefined => {
   };
 };
 
-/** Where each hidden panel stood. */
-export const readPlacements = (storage: LayoutStorage): Placements => {
+/** The place of each hidden panel before it was hidden. A panel without one returns to its usual place. */
+export const keptPlacements = keptValue('varnelo.workspace.placements.v1', (stored): Placements => {
   const placements: Placements = {};
-  try {
-    const stored: unknown = JSON.parse(storage.getItem(PLACEMENTS_KEY) ?? 'null');
-    for (const [key, value] of Object.entries(isRecord(stored) ? stored : {})) {
-      const panel = readPanelId(key);
-      const placement = readPlacement(value);
-      if (panel && placement) placements[panel] = placement;
-    }
-  } catch {
-    // Hidden panels then come back at their usual place.
+  for (const [key, value] of Object.entries(fieldsOf(stored))) {
+    const panel = readPanelId(key);
+    const placement = readPlacement(value);
+    if (panel && placement) placements[panel] = placement;
   }
   return placements;
-};
-
-export const savePlacements = (storage: LayoutStorage, placements: Placements): void => {
-  try {
-    storage.setItem(PLACEMENTS_KEY, JSON.stringify(placements));
-  } catch {
-    // As above.
-  }
-};
+});

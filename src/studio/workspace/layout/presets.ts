@@ -4,7 +4,7 @@ import type { WorkspaceLayout } from './layoutModel';
 
 export type CataloguedPreset = { preset: WorkspaceLayout; description: string };
 
-/** What can be chosen: the built-in layouts, then the operator's own. */
+/** The built-in layouts, followed by the operator's own. */
 export const presetCatalog = (userPresets: readonly WorkspaceLayout[]): CataloguedPreset[] => [
   ...allBuiltInWorkspaceLayouts().map((preset, index) => ({
     preset,
@@ -16,7 +16,7 @@ export const presetCatalog = (userPresets: readonly WorkspaceLayout[]): Catalogu
   })),
 ];
 
-/** "Café Talk!" gives "user-cafe-talk-" and the time. */
+/** Turns "Café Talk!" into "user-cafe-talk-" and the time. */
 export const userPresetId = (name: string, now: number): string => {
   const slug = searchable(name)
     .replace(/[^a-z0-9]+/g, '-')

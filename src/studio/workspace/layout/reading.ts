@@ -1,14 +1,11 @@
-/** How values are read that come from storage, from the service or from another version of the Studio. */
-
-export const clamp = (value: number, lowest: number, highest: number): number =>
-  Math.min(highest, Math.max(lowest, value));
+/** Helpers for values from storage, from the service or from another version of the Studio. */
 
 export const finiteOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback;
 
 export const wholeOr = (value: unknown, fallback: number): number => Math.round(finiteOr(value, fallback));
 
-/** Trimmed and without control characters; empty when it is no text. */
+/** Trims a text and removes control characters; empty for any other value. */
 export const plainText = (value: unknown): string =>
   typeof value === 'string'
     ? [...value.trim()].filter((character) => character > '\u001f' && character !== '\u007f').join('')

@@ -1,6 +1,6 @@
 import type { PanelId } from './panels';
 
-/** What can open in a Studio window of its own. */
+/** The tools that can open in a window of their own. */
 export const detachableSurfaces = [
   'preview',
   'program',
@@ -21,11 +21,11 @@ export type DetachableSurface = (typeof detachableSurfaces)[number];
 
 export type ScreenMode = 'single' | 'studio';
 
-/** With one screen there is only the program to project, whichever pane was asked. */
+/** With one screen there is only Vero to project, whichever monitor was clicked. */
 export const projectorSurfaceFor = <Pane extends PanelId>(pane: Pane, mode: ScreenMode): Pane | 'program' =>
   mode === 'single' ? 'program' : pane;
 
 export const projectorButtonLabel = (pane: PanelId, mode: ScreenMode): string => {
   if (mode === 'single') return 'Open Projector';
-  return pane === 'preview' ? 'Open Preview Projector' : 'Open Program Projector';
+  return pane === 'preview' ? 'Open Preview Projector' : 'Open Vero Projector';
 };

@@ -20,7 +20,7 @@ const createStorage = () => {
   };
 };
 
-/** The service's copy. `isUp` false: nobody answers; `isReadable` false: only what is sent arrives. */
+/** A small service. `isUp` false: it does not answer. `isReadable` false: it only accepts what is sent. */
 const createService = () => {
   const service = {
     isUp: true,
@@ -74,7 +74,7 @@ type Workspace = Awaited<ReturnType<typeof start>>;
 const shown = ({ state }: Workspace) => state.getState().layout;
 const presetNames = ({ state }: Workspace) => state.getState().userPresets.map(({ name }) => name);
 
-test('an arrangement comes back after a restart, and another account sees the default', async () => {
+test('a layout returns after a restart, and another account sees the default', async () => {
   const storage = createStorage();
   const service = createService();
   const workspace = await start({ storage, service });
@@ -117,7 +117,7 @@ test('with 50 saved layouts there is no room for another, and all of them stay',
   expect(presetNames(workspace)).toContain('Layout 1');
 });
 
-test('after a failed load a drag does not overwrite what another computer has saved', async () => {
+test('after a failed load, a drag does not overwrite the layout of another computer', async () => {
   const service = createService();
   const other = await start({ service });
   other.saveUserPreset('Theirs');
@@ -135,11 +135,11 @@ test('after a failed load a drag does not overwrite what another computer has sa
   await settle();
   expect(presetNames(workspace)).toEqual(['Theirs']);
   expect(JSON.stringify(service.layout)).toContain('Theirs');
-  // The drag was the last thing that anybody did.
+  // Nothing else is changed after the drag.
   expect(shown(workspace).tree).toMatchObject({ weights: [0.25, 0.5, 0.25] });
 });
 
-test('what was arranged under a clock that ran ahead can be arranged anew', async () => {
+test('a layout that was saved with a future date can still be changed', async () => {
   const service = createService();
   vi.setSystemTime(9_000_000);
   const ahead = await start({ service });
@@ -152,7 +152,7 @@ test('what was arranged under a clock that ran ahead can be arranged anew', asyn
   for (const seen of [workspace, await start({ service })]) expect(layoutPanelIds(shown(seen).tree)).toContain('chat');
 });
 
-test('a copy that was restored from an older one deletes nothing', async () => {
+test('a copy restored from a backup deletes nothing', async () => {
   const storage = createStorage();
   const service = createService();
   const workspace = await start({ storage, service });
@@ -203,7 +203,7 @@ test('each arrangement of displays keeps its layout', async () => {
   expect(layoutPanelIds(shown(workspace).tree)).toContain('chat');
 });
 
-test('nothing is kept for nobody', async () => {
+test('nothing is saved while nobody is signed in', async () => {
   const storage = createStorage();
   const service = createService();
   const workspace = await start({ userId: '', storage, service });
@@ -252,11 +252,11 @@ test('monitors stay, and deleting the preset in use leaves the picture', async (
   expect(shown(workspace)).toEqual(preset);
 });
 
-test('a panel is never lost in a tree that has become too deep', async () => {
+test('no panel is lost when a tree becomes too deep', async () => {
   const workspace = await start({ remoteContributionInvites: true });
   for (const panelId of ['audience', 'guest-room'] as const) workspace.togglePanel(panelId);
   const panels = layoutPanelIds(shown(workspace).tree);
-  // Each panel beside or below the one before it.
+  // Puts each panel beside or below the one before it.
   for (const [index, panelId] of panels.entries()) {
     const before = layoutStacks(shown(workspace).tree).find((stack) =>
       stack.panels.includes(panels[index - 1] ?? panelId),

@@ -14,7 +14,7 @@ import { createLayoutSync } from './layoutSync';
 import { findPanelRestoreAnchor, type PanelMove } from './layoutTree';
 import { importLegacyDesktopWorkspaces } from './legacyImport';
 import { isPanelAvailable, listPanelDefinitions, type PanelId, panelDefinition } from './panels';
-import { readPlacements, savePlacements } from './placements';
+import { keptPlacements } from './placements';
 import { userPresetId } from './presets';
 import {
   ANONYMOUS_SCOPE,
@@ -31,14 +31,14 @@ import {
   type WorkspaceLayoutStore,
 } from './workspaceLayoutStore';
 
-/** A burst of changes is sent to the service once. */
+/** Several quick changes are sent to the service at once. */
 const SEND_AFTER_MS = 120;
 
 export type WorkspaceLayoutState = {
   layout: WorkspaceLayout;
-  /** The fingerprint of the displays that it is for. */
+  /** The fingerprint of the displays to which this layout belongs. */
   displays: string;
-  /** The preset that the layout came from; null once it was changed. */
+  /** The preset that the layout came from; null once it has been changed. */
   activePresetId: string | null;
   /** The account's own presets, newest first. */
   userPresets: readonly WorkspaceLayout[];
@@ -46,12 +46,12 @@ export type WorkspaceLayoutState = {
   managerOpen: boolean;
 };
 
-/** The panels that a layout shows, docked or floating. */
+/** The panels of a layout, docked or floating. */
 export const presentPanels = ({ tree, floating }: WorkspaceLayout): Set<PanelId> =>
   new Set([...layoutPanelIds(tree), ...(Object.keys(floating) as PanelId[])]);
 
 type Given = {
-  /** Empty when the session has no user. */
+  /** Empty if nobody is signed in. */
   userId: string;
   token: () => string;
   remoteContributionInvites: boolean;
@@ -62,8 +62,8 @@ type Given = {
 };
 
 /**
- * The arrangement of the main window's panels: one for each account and each arrangement of displays. Every change is
- * kept on this computer at once, and on the service when it can be reached.
+ * The layout of the main window, one for each account and arrangement of displays. Every change is saved on this
+ * computer at once, and on the service when it can be reached.
  */
 export const createWorkspaceLayout = (given: Given) => {
   const { token, bridge, storage, page, now = Date.now } = given;
@@ -74,9 +74,9 @@ export const createWorkspaceLayout = (given: Given) => {
     .map(({ id }) => id);
 
   let stored = loadWorkspaceLayoutStore(storage);
-  let placements = readPlacements(storage);
+  let placements = keptPlacements.load(storage);
   let display = summarizeDisplays(browserDisplayList(page), 'browser-primary');
-  /** Until the host has named the real displays, nothing is kept under the browser's guess. */
+  /** Nothing is saved until the host has reported the real displays. */
   let isDisplayConfirmed = !bridge.windows?.listDisplays;
   let sendTimer: ReturnType<typeof setTimeout> | undefined;
   let isDisposed = false;
@@ -86,7 +86,7 @@ export const createWorkspaceLayout = (given: Given) => {
     resolveWorkspaceLayoutForDisplay(isAnonymous ? { ...stored, accounts: {} } : stored, accountScope, display);
 
   const first = resolve();
-  /** When the operator arranged what is shown; 0 when nobody has. */
+  /** When the operator last changed this layout; 0 if never. */
   let { arrangedAt } = first;
   const state = createStore<WorkspaceLayoutState>({
     layout: first.layout,
@@ -105,7 +105,7 @@ export const createWorkspaceLayout = (given: Given) => {
     patch(state, { layout, displays: display.fingerprint, activePresetId, customizing: false });
   };
 
-  /** Not before the service has answered: a layout from here would be newer than the one arranged on another computer. */
+  /** Must wait for the service. Otherwise the imported layout would count as newer than one from another computer. */
   const importFormerLayouts = () => {
     const given = { store: stored, accountScope, storage, display, viewport: viewportOf(page), now: now() };
     const imported = importLegacyDesktopWorkspaces(given);
@@ -127,7 +127,7 @@ export const createWorkspaceLayout = (given: Given) => {
           onMerged: (merged) => {
             stored = saveWorkspaceLayoutStore(storage, merged);
             patch(state, { userPresets: presetsOf(stored) });
-            // What the operator has arranged since stays in front of them.
+            // Newer changes by the operator stay on screen.
             if (resolve().arrangedAt > arrangedAt) showStored();
           },
           onAnswered: importFormerLayouts,
@@ -136,7 +136,7 @@ export const createWorkspaceLayout = (given: Given) => {
 
   const send = () => {
     clearTimeout(sendTimer);
-    sendTimer = setTimeout(() => sync?.synchronise(), SEND_AFTER_MS);
+    sendTimer = setTimeout(() => sync?.synchronize(), SEND_AFTER_MS);
   };
 
   const keepLayout = () => {
@@ -148,7 +148,7 @@ export const createWorkspaceLayout = (given: Given) => {
     send();
   };
 
-  /** Later than all that is kept: a clock that ran ahead may have dated it, and the newer one of two copies stays. */
+  /** Returns a time later than all saved ones. A wrong clock may have dated them, and the newer of two copies wins. */
   const nextDate = (): number => {
     const { displayProfiles = {}, userPresets = [] } = stored.accounts[accountScope] ?? {};
     const kept = [...Object.values(displayProfiles), ...userPresets].map(({ updatedAt }) => updatedAt);
@@ -161,7 +161,7 @@ export const createWorkspaceLayout = (given: Given) => {
     keepLayout();
   };
 
-  /** For changes that leave the preset what it is. */
+  /** For changes that do not count as editing the preset. */
   const adjust = (edited: WorkspaceLayout) => {
     if (edited !== current()) show({ layout: normalizeWorkspaceLayout({ ...edited, updatedAt: now() }) });
   };
@@ -174,7 +174,7 @@ export const createWorkspaceLayout = (given: Given) => {
     const placement = findPanelRestoreAnchor(current().tree, panelId);
     if (placement && panelDefinition(panelId).hideable) {
       placements = { ...placements, [panelId]: placement };
-      if (!isAnonymous) savePlacements(storage, placements);
+      if (!isAnonymous) keptPlacements.save(storage, placements);
     }
     rearrange(edits.hidePanel(current(), panelId));
   };
@@ -207,13 +207,13 @@ export const createWorkspaceLayout = (given: Given) => {
   };
 
   const stopFollowing = bridge.windows?.onRegistryChanged?.(applyDisplays);
-  // Without an answer the browser's guess is the arrangement.
+  // If the host does not answer, the browser's guess counts.
   bridge.windows
     ?.listDisplays?.()
     .then(applyDisplays)
     .catch(() => {})
     .then(confirmDisplay);
-  if (sync) sync.synchronise();
+  if (sync) sync.synchronize();
   else importFormerLayouts();
 
   return {
@@ -234,7 +234,7 @@ export const createWorkspaceLayout = (given: Given) => {
       rearrange(edits.resizeSplit(current(), splitId, weights)),
     floatPanel: (panelId: PanelId) => rearrange(edits.floatPanel(current(), panelId)),
     dockPanel: (panelId: PanelId, stackId?: string) => rearrange(edits.dockPanel(current(), panelId, stackId)),
-    /** For a panel whose window is not there. The operator has arranged nothing, so nothing is kept. */
+    /** Docks a panel whose window does not exist. It is not saved, since the operator has not changed anything. */
     showDocked: (panelId: PanelId) => patch(state, { layout: edits.dockPanel(current(), panelId) }),
     updateFloatingRect: (panelId: PanelId, rect: FloatingRect) =>
       rearrange(edits.placeFloating(current(), panelId, rect)),
@@ -248,7 +248,7 @@ export const createWorkspaceLayout = (given: Given) => {
     finishCustomize: () => patch(state, { customizing: false }),
     saveUserPreset: (given: string) => {
       const name = given.trim().slice(0, 80);
-      // One more would take the place of the oldest, which may be in use each day.
+      // At the limit, another one would replace the oldest, which may be in daily use.
       if (isAnonymous || !name || presetsOf(stored).length >= MOST_PRESETS) return;
       const time = nextDate();
       const preset = normalizeWorkspaceLayout({
@@ -270,8 +270,8 @@ export const createWorkspaceLayout = (given: Given) => {
     },
     setManagerOpen: (managerOpen: boolean) => patch(state, { managerOpen }),
 
-    /** For a renewed token: what could not be exchanged with the old one is exchanged now. */
-    tokenRenewed: () => sync?.synchronise(),
+    /** Call this with a renewed token, to send what the old one could not. */
+    tokenRenewed: () => sync?.synchronize(),
     dispose: () => {
       isDisposed = true;
       clearTimeout(sendTimer);

@@ -25,7 +25,7 @@ test('an account is known by the hash of its id', () => {
   expect([accountScopeOf('  '), accountScopeOf(undefined)]).toEqual(['account-anonymous', 'account-anonymous']);
 });
 
-test('the same displays are recognised, whatever they are called and in whichever order they come', () => {
+test('the same displays are recognized by any name and in any order', () => {
   const { fingerprint } = summarizeDisplays([laptop, monitor], 'eDP-1');
   expect(summarizeDisplays([monitor, { ...laptop, id: '7', label: 'Panel' }], '7').fingerprint).toBe(fingerprint);
   for (const other of [
@@ -38,7 +38,7 @@ test('the same displays are recognised, whatever they are called and in whicheve
     displayCount: 1,
     scaleFactors: [1],
   });
-  // Without a primary display the leftmost one counts.
+  // Without a primary display, the leftmost one counts.
   expect(summarizeDisplays([monitor, laptop]).primaryWorkArea).toEqual(laptop.bounds);
 });
 

@@ -1,22 +1,23 @@
-/** The one record that keeps an account's layouts: in the page's storage and, whole, on the service. */
+/** The record with an account's layouts. It is saved in the page's storage and, as a whole, on the service. */
 
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
+import { clamp } from '../../composition';
 import { builtInWorkspaceLayout, isBuiltInLayoutId } from './builtInLayouts';
 import { type DisplaySummary, displayDistance, fnv1aHex, normalizeDisplaySummary, type PageWindow } from './displays';
 import { normalizeWorkspaceLayout, type WorkspaceLayout } from './layoutModel';
-import { clamp, finiteOr, wholeOr } from './reading';
+import { finiteOr, wholeOr } from './reading';
 
 export const WORKSPACE_LAYOUT_KEY = 'varnelo-workspace-layout-v2';
 const FORMER_KEY = 'varnelo-workspace-layout-v1';
 export const MOST_PRESETS = 50;
 const MOST_PROFILES = 8;
 
-/** Nobody is signed in: layouts work, and nothing is kept. */
+/** Nobody is signed in: layouts work, but are not saved. */
 export const ANONYMOUS_SCOPE = 'account-anonymous';
 
 export type Viewport = { width: number; height: number; scaleFactor: number };
 
-/** The layout last used on one arrangement of displays. */
+/** The last layout for one arrangement of displays. */
 export type DisplayProfile = {
   display: DisplaySummary;
   viewport: Viewport;
@@ -109,7 +110,7 @@ const readMigrations = (value: unknown): WorkspaceLayoutStore['migrations'] => {
   };
 };
 
-/** The accounts of a record that this version can read; nothing for any other value. */
+/** The accounts of the record; undefined if this version cannot read it. */
 const readableAccounts = (value: unknown): Record<string, unknown> | undefined => {
   if (!isRecord(value) || (value.schemaVersion !== 1 && value.schemaVersion !== 2)) return undefined;
   return isRecord(value.accounts) ? value.accounts : undefined;
@@ -146,7 +147,7 @@ export const loadWorkspaceLayoutStore = (storage: LayoutStorage, key = WORKSPACE
   }
 };
 
-/** Gives back what was meant to be stored, so that work goes on with it when the storage refuses. */
+/** Returns the saved store, which is used even if the storage refuses it. */
 export const saveWorkspaceLayoutStore = (
   storage: LayoutStorage,
   store: WorkspaceLayoutStore,
@@ -156,7 +157,7 @@ export const saveWorkspaceLayoutStore = (
   try {
     storage.setItem(key, JSON.stringify(normal));
   } catch {
-    // The next save tries again.
+    // The next change saves again.
   }
   return normal;
 };
@@ -178,7 +179,7 @@ export const addUserPreset = (
 ): WorkspaceLayoutStore => {
   const normal = normalizeWorkspaceLayout(layout);
   const preset: WorkspaceLayout = { ...normal, origin: normal.origin === 'project' ? 'project' : 'user' };
-  // The first one of an id is kept, so the new one replaces it.
+  // Reading keeps the first preset of each id, so the new one replaces the old one.
   return withAccount(store, scope, (account) => ({ ...account, userPresets: [preset, ...account.userPresets] }));
 };
 
@@ -222,11 +223,11 @@ export type ResolvedLayout = {
   activePresetId: string | null;
   matched: 'exact' | 'nearest' | 'fallback';
   profileKey: string | null;
-  /** When the operator arranged it last; 0 for the fallback, which nobody has touched. */
+  /** When the operator last changed it; 0 for the default layout. */
   arrangedAt: number;
 };
 
-/** A profile that merely shows a built-in layout follows it as the Studio now defines it. */
+/** An unchanged built-in layout is always shown in its current version. */
 const layoutOfProfile = ({ currentLayout, activePresetId }: DisplayProfile): WorkspaceLayout =>
   currentLayout.origin === 'built-in' && isBuiltInLayoutId(activePresetId)
     ? builtInWorkspaceLayout(activePresetId)

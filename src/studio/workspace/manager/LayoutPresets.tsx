@@ -27,7 +27,7 @@ const SaveLayout = () => {
   };
   const closeByEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
-    // Taken here, so that the window stays.
+    // Handled here, so that Escape does not close the window.
     event.preventDefault();
     close(name);
   };

@@ -14,7 +14,7 @@ import { useManagerPlace } from './useManagerPlace';
 
 type Props = { panels: DockPanels; returnFocusRef: RefObject<HTMLElement | null> };
 
-/** Not modal: the operator arranges the dock behind it and watches the result. It is drawn while it is open. */
+/** Not modal, so that the operator can arrange the dock behind it. */
 export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
   const service = useWorkspaceLayout();
   const { layout, activePresetId, userPresets, customizing } = useWorkspaceLayoutState((state) => state);
@@ -32,7 +32,7 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
   };
   useEscapeToClose(true, close, { isActive: () => frame.current?.contains(document.activeElement) ?? false });
   useEffect(() => frame.current?.querySelector<HTMLElement>('header > :last-child')?.focus(), []);
-  // A preset ends customising; here it goes on.
+  // Choosing a preset ends customizing, but it continues while this window is open.
   useEffect(() => {
     if (!customizing) service.beginCustomize();
   }, [service, customizing]);
@@ -45,14 +45,14 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
       ref={frame}
       className={classes('dialog manager', isFolded && 'manager--folded')}
       role="dialog"
-      aria-label="Workspace and panels"
+      aria-label="Layout and panels"
       tabIndex={-1}
       style={place.style}
       data-escape-passive
     >
       <DialogHead
         id={titleId}
-        title="Workspace & panels"
+        title="Layout & panels"
         note={
           isFolded
             ? `${activeName}${isChanged ? ' · changed' : ''}`
@@ -62,22 +62,22 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
           <IconButton
             icon={isFolded ? ChevronDown : ChevronUp}
             size="l"
-            label={`${isFolded ? 'Expand' : 'Minimize'} workspace and panels`}
+            label={`${isFolded ? 'Expand' : 'Minimize'} layout and panels`}
             data-tip={isFolded ? 'Expand' : 'Minimize'}
             onClick={() => setFolded(!isFolded)}
           />
         }
-        data-tip="Drag to move · double-click to centre"
+        data-tip="Drag to move · double-click to center"
         onPointerDown={place.move}
-        onDoubleClick={place.centre}
-        closeLabel="Close workspace and panels"
+        onDoubleClick={place.center}
+        closeLabel="Close layout and panels"
         onClose={close}
       />
       <div className="manager__columns" hidden={isFolded}>
         <PanelSwitches panels={panels} onPointAt={setPointedAt} />
         <section className="manager__layouts scroll">
           <div className="manager__heading">
-            <h3>Your workspace now</h3>
+            <h3>Your layout now</h3>
             <span className="legend cut">
               {activeName}
               {isChanged && ' · changed'} · saved

@@ -3,10 +3,10 @@ import type { WorkspaceLayout } from '../layout/layoutModel';
 import { type PanelId, panelDefinition } from '../layout/panels';
 import { floatsInWindows } from '../windows/panelWindows';
 
-/** Beside "Sources" and "Scenes", "Audio" would read as a kind of source. */
+/** In a list with "Sources" and "Scenes", "Audio" would look like a kind of source. */
 export const panelName = (id: PanelId): string => (id === 'audio' ? 'Audio Mixer' : panelDefinition(id).title);
 
-/** Where the operator finds a panel. Of its fellow tabs only those count that this Studio offers. */
+/** Describes the place of a panel. Other tabs are only named if this Studio offers them. */
 export const describePanelPlace = (layout: WorkspaceLayout, id: PanelId, offered: readonly PanelId[]): string => {
   if (layout.floating[id]) return floatsInWindows() ? 'In its own window' : 'Floating over the Studio';
   const rect = layoutStackRects(layout.tree).find(({ stack }) => stack.panels.includes(id));

@@ -1,12 +1,12 @@
 import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import { fieldsOf } from '../../../../bridge/reading';
 import { followPointer } from '../../../ui';
-import { clamp, finiteOr } from '../layout/reading';
+import { clamp } from '../../composition';
+import { keptValue } from '../../runtime';
 
 type Place = { x: number; y: number };
 type Size = { width: number; height: number };
 
-const KEY = 'varnelo.workspace.managerPosition.v1';
 const EDGE = 8;
 
 export const clampManagerPosition = ({ x, y }: Place, { width, height }: Size, page: Size): Place => ({
@@ -14,37 +14,24 @@ export const clampManagerPosition = ({ x, y }: Place, { width, height }: Size, p
   y: clamp(y, EDGE, Math.max(EDGE, page.height - height - EDGE)),
 });
 
-const readPlace = (): Place | undefined => {
-  try {
-    const stored = fieldsOf(JSON.parse(localStorage.getItem(KEY) ?? ''));
-    const x = finiteOr(stored.x, undefined);
-    const y = finiteOr(stored.y, undefined);
-    return x === undefined || y === undefined ? undefined : { x, y };
-  } catch {
-    return undefined;
-  }
-};
-const keepPlace = (place: Place | undefined) => {
-  try {
-    if (place) localStorage.setItem(KEY, JSON.stringify(place));
-    else localStorage.removeItem(KEY);
-  } catch {
-    // It then opens where it was before.
-  }
-};
+/** Null until the window has been moved. */
+const keptPlace = keptValue('varnelo.workspace.managerPosition.v1', (stored): Place | null => {
+  const { x, y } = fieldsOf(stored);
+  return typeof x === 'number' && typeof y === 'number' ? { x, y } : null;
+});
 
 const styleOf = ({ x, y }: Place) => ({ left: `${x}px`, top: `${y}px` });
 
-/** Where the operator has put the window: kept for the account, and always inside the page. */
+/** The place of the window, saved for the account and always inside the page. */
 export const useManagerPlace = (frame: RefObject<HTMLElement | null>, isFolded: boolean) => {
-  const [place, setPlace] = useState(readPlace);
+  const [place, setPlace] = useState(() => keptPlace.load(localStorage));
   const inside = (wanted: Place): Place => {
     const { width = 0, height = 0 } = frame.current?.getBoundingClientRect() ?? {};
     return clampManagerPosition(wanted, { width, height }, { width: window.innerWidth, height: window.innerHeight });
   };
 
   const refit = useEffectEvent(() => place && setPlace(inside(place)));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: folded, it has another height.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the folded window has another height.
   useEffect(() => {
     const resized = () => void refit();
     resized();
@@ -55,7 +42,7 @@ export const useManagerPlace = (frame: RefObject<HTMLElement | null>, isFolded: 
   const move = (press: PointerEvent) => {
     const { current } = frame;
     if (!current || press.button !== 0 || (press.target as Element).closest('button, input')) return;
-    // Dialogs are moved in another way, which forgets their place.
+    // Keeps the page from moving it like other dialogs, whose place is not saved.
     press.preventDefault();
     const { left, top } = current.getBoundingClientRect();
     let latest = inside({ x: left, y: top });
@@ -66,13 +53,13 @@ export const useManagerPlace = (frame: RefObject<HTMLElement | null>, isFolded: 
       },
       onEnd: () => {
         setPlace(latest);
-        keepPlace(latest);
+        keptPlace.save(localStorage, latest);
       },
     });
   };
-  const centre = () => {
-    setPlace(undefined);
-    keepPlace(undefined);
+  const center = () => {
+    setPlace(null);
+    keptPlace.save(localStorage, null);
   };
-  return { style: (place ? styleOf(place) : {}) satisfies CSSProperties, move, centre };
+  return { style: (place ? styleOf(place) : {}) satisfies CSSProperties, move, center };
 };

@@ -10,7 +10,7 @@ const RESET_WITHIN_MS = 3000;
 
 type ResetProps = {
   onReset: () => void;
-  /** The show goes by this clock: one press could be a slip of the hand. */
+  /** On air a second press is needed, since the show may depend on this clock. */
   isLive: boolean;
 };
 
@@ -34,13 +34,13 @@ const SceneTimeResetButton = ({ onReset, isLive }: ResetProps) => {
   );
 };
 
-/** The scene that the audience sees, and how it stands against its planned time. */
+/** The scene that the audience sees, with its time. */
 export const NowCard = () => {
   const sceneClock = useSceneClock();
   const { toggleSceneClock, resetSceneClock } = useSceneClock().actions;
   const { sceneId, isTaken, stopwatch, showSince } = useStore(sceneClock.state, (state) => state);
   const isEmpty = useStudio(({ scenes }) => scenes.length === 0);
-  // Vero goes on showing a scene that has been deleted.
+  // Vero keeps showing a deleted scene.
   const name = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.name ?? 'Deleted scene');
   const plannedSec = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.durationSec);
   const isLive = useStudio(isOnAir) && isTaken;
@@ -54,7 +54,7 @@ export const NowCard = () => {
     if (showMs !== null) words.push(`show ${formatClock(showMs)}`);
     return words.join(' · ');
   };
-  // Rendered again only when it becomes late, or is no longer.
+  // Renders again only when this changes.
   const [isLate, setLate] = useState(() => read().isLate);
   useTicks(250, () => setLate(read().isLate));
 

@@ -13,7 +13,7 @@ import { counted, withSceneMoved } from './sceneList';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
 
-/** Prepares the scene that comes next; the TAKE stays with the operator, unless the show moves on by itself. */
+/** Puts the next scene on Preview. The operator still has to press TAKE, unless "Auto" is on. */
 const NextScene = ({ id }: { id: string | undefined }) => {
   const name = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.name);
   const isAuto = useStore(useSceneClock().state, (state) => state.isAuto);
@@ -52,13 +52,13 @@ const WholeShow = () => {
   );
 };
 
-/** The production's scenes in running order. A row moves by dragging, or by Alt and an arrow. */
+/** The scenes in their order. They are moved by dragging, or with Alt and an arrow key. */
 export const RundownList = () => {
   const ids = useStudio((state) => state.scenes).map(({ id }) => id);
   const measuredId = useStore(useSceneClock().state, ({ sceneId }) => sceneId);
   const nextId = useStudio(({ scenes }) => nextSceneOf(scenes, measuredId)?.id);
   const { createScene, reorderScenes } = useCanvas().actions;
-  /** The order that a drop would make. */
+  /** The order after a drop. */
   const [drag, setDrag] = useState<{ id: string; order: readonly string[] }>();
 
   const startDrag = (event: DragEvent, id: string) => {
@@ -79,7 +79,7 @@ export const RundownList = () => {
     if (!step) return;
     event.preventDefault();
     flushSync(() => reorderScenes(withSceneMoved(ids, id, ids[ids.indexOf(id) + step])));
-    // An element that is moved loses the focus.
+    // A moved element loses the focus.
     if (event.target instanceof HTMLElement) event.target.focus();
   };
 

@@ -6,7 +6,7 @@ import { sceneNameRefusal } from './sceneList';
 
 type Props = { id: string; name: string; onEnd: (by: 'key' | 'leaving') => void };
 
-/** Enter and leaving the field save the name. A name that is refused stays in the field, to be mended. */
+/** Saves the name on Enter and when the field loses the focus. A refused name stays in the field, to be corrected. */
 export const SceneNameField = ({ id, name, onEnd }: Props) => {
   const store = useStudioStore();
   const { renameScene } = useCanvas().actions;
@@ -21,7 +21,7 @@ export const SceneNameField = ({ id, name, onEnd }: Props) => {
   };
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    // The same press must neither close a layer nor press the button that gets the focus next.
+    // Otherwise the same key would also close a layer, or press the button that gets the focus.
     event.preventDefault();
     if (event.key === 'Enter') commit('key');
     else onEnd('key');

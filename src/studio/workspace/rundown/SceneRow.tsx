@@ -13,7 +13,7 @@ import { counted, countSources } from './sceneList';
 type Props = Pick<ComponentProps<'li'>, 'onDragStart' | 'onDragEnter' | 'onDragEnd' | 'onKeyDown'> & {
   id: string;
   position: number;
-  /** Comes after the scene that the clock measures. */
+  /** The next scene after the one on the clock. */
   isNext: boolean;
 };
 
@@ -23,7 +23,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
   const name = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.name ?? '');
   const plannedSec = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.durationSec);
   const isActive = useStudio((state) => state.activeScene === id);
-  // The scene on the canvas is edited there, not in its record.
+  // The active scene counts as it is on the canvas. Its record is older.
   const sourceCount = useStudio((state) =>
     countSources(state.activeScene === id ? state : (state.scenes.find((scene) => scene.id === id)?.composition ?? {})),
   );
@@ -64,7 +64,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
       </li>
     );
 
-  // With two screens the active scene is only what comes next: Vero shows the one that was taken.
+  // With two screens, the active scene is only on Preview, and Vero shows the one that was taken.
   const takenTally = isLive ? 'air' : undefined;
   const waitingTally = isActive ? 'next' : undefined;
   const tally = isTaken ? takenTally : waitingTally;

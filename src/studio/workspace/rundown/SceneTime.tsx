@@ -6,11 +6,11 @@ const shortTime = (seconds: number): string => (seconds < 60 ? `${seconds}s` : `
 
 type Props = {
   plannedSec: number | undefined;
-  /** Nothing: the scene has no limit. */
+  /** Null removes the limit. */
   onSet: (seconds: number | null) => void;
 };
 
-/** How long a scene is to run. */
+/** Sets the planned time of a scene. */
 export const SceneTime = ({ plannedSec, onSet }: Props) => {
   const [typed, setTyped] = useState(() => (plannedSec ? formatClock(plannedSec * 1000) : ''));
   const seconds = parseSceneTime(typed);

@@ -1,7 +1,7 @@
 import { formatElapsed, TickingText } from '../../../ui';
 import { useSceneClock } from './sceneClock';
 
-/** How long the show has been on air, recoveries included. */
+/** The time since the show went on air, including recoveries. */
 export const ShowTime = () => {
   const { showMs } = useSceneClock();
   return <TickingText read={() => formatElapsed(showMs() ?? 0)} />;

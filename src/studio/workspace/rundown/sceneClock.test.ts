@@ -10,7 +10,7 @@ import { createSceneClock, nextSceneOf } from './sceneClock';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Scenes "a" to "c" of 5 s each on two screens, with "a" on the canvas and nothing on Vero. */
+/** Scenes "a" to "c" of 5 s each with two screens. "a" is on the canvas and nothing on Vero. */
 const productionWith = (fields: Partial<StudioState> = {}) => {
   const store = createStore(createDefaultStudioState(null));
   const page = new EventTarget() as Window;
@@ -70,13 +70,13 @@ test('the clock follows Vero: what is prepared on Preview does not touch it', as
   expect(show.seconds()).toBe(3);
 });
 
-test('the show moves on when a time is over, once each, and stays on the last scene', async () => {
+test('the next scene starts after each planned time, and the last one stays', async () => {
   const show = productionWith({ veroSyncTransition: 'fade' });
   show.takeProgram();
   show.toggleSceneClock();
   await show.pass(4.9);
   expect(show.taken).toEqual(['cut a']);
-  // What stands on Preview by then is not what comes next.
+  // The scene that is on Preview by then is not the next one.
   show.setActiveScene('c');
   await show.pass(30);
   expect(show.taken).toEqual(['cut a', 'fade b', 'fade c']);
@@ -103,7 +103,7 @@ test('a rehearsal moves on Preview only', async () => {
   expect([show.store.getState().activeScene, show.taken]).toEqual(['b', []]);
 });
 
-test('a paused clock moves nothing on, and goes on from where it stood', async () => {
+test('a paused clock starts no scene, and resumes from the same time', async () => {
   const show = productionWith();
   show.takeProgram();
   show.toggleSceneClock();
@@ -158,7 +158,7 @@ test.each<[string, (show: ReturnType<typeof productionWith>) => void]>([
   expect(show.taken).toEqual(['cut a']);
 });
 
-test('the end of the broadcast ends every change that the clock would bring', async () => {
+test('after the broadcast, the clock starts no more scenes', async () => {
   const show = productionWith();
   show.takeProgram();
   patch(show.store, { isVero: true, veroStartedAt: Date.now() });
@@ -171,7 +171,7 @@ test('the end of the broadcast ends every change that the clock would bring', as
   expect(show.taken).toEqual(['cut a', 'fade b']);
 });
 
-test('no scene comes while the hand is on a layer', async () => {
+test('no scene starts by itself while the operator drags a layer', async () => {
   const show = productionWith();
   show.takeProgram();
   show.toggleSceneClock();
@@ -183,7 +183,7 @@ test('no scene comes while the hand is on a layer', async () => {
   expect(show.taken).toHaveLength(2);
 });
 
-test('going live starts the clock once; a recovery goes on with it', async () => {
+test('going live starts the clock, and a recovery continues it', async () => {
   const show = productionWith({ scenes: [] });
   await show.pass(10);
   patch(show.store, { isVero: true, veroStartedAt: Date.now() });

@@ -18,14 +18,14 @@ import {
 const AUTO_KEY = 'varnelo:rundown-auto:v1';
 
 export type SceneClockState = {
-  /** The scene that is measured. */
+  /** The scene whose time is measured. */
   sceneId: string;
-  /** Vero shows it. Before the first TAKE the clock measures a rehearsal on Preview. */
+  /** Whether it is on Vero. Before the first TAKE, the clock measures a rehearsal on Preview. */
   isTaken: boolean;
   stopwatch: Stopwatch;
-  /** When the broadcast went on air, on the stopwatch's clock, also while it is recovered. */
+  /** When the broadcast went on air, in `performance.now()`. It stays during a recovery. */
   showSince: number | null;
-  /** The show moves on by itself when a planned time is over. */
+  /** Whether the next scene starts by itself after the planned time. */
   isAuto: boolean;
 };
 
@@ -40,7 +40,7 @@ type Given = {
   runAfter: RunAfter;
 };
 
-/** The first scene follows the last one. There is none after the only one. */
+/** The scene after this one. The last one is followed by the first; a single scene has no next one. */
 export const nextSceneOf = <Scene extends { id: string }>(scenes: readonly Scene[], id: string): Scene | undefined => {
   const next = scenes[(scenes.findIndex((scene) => scene.id === id) + 1) % scenes.length];
   return next?.id === id ? undefined : next;
@@ -54,7 +54,7 @@ const readAuto = (storage: Given['storage']): boolean => {
   }
 };
 
-/** Measures the scene that the audience sees, whichever panels are shown, and moves the show on when that is wanted. */
+/** Measures the time of the scene on Vero, even if no panel shows it, and starts the next scene if "Auto" is on. */
 export const createSceneClock = ({ store, onAir, previews, page, storage, runAfter, ...given }: Given) => {
   const { setActiveScene, takeProgram } = given;
   const measured = () => {
@@ -72,8 +72,8 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   const hand = createRestingHand({ previews, page });
   let cancelChange = () => {};
   /**
-   * The planned time that is over. A scene that is added behind the last one after that must not go on air at once, nor
-   * may the next one when "Auto" is switched on, or the time entered, only then.
+   * The planned time that has already ended. It keeps the next scene from starting late: when a scene is added after
+   * the last one, "Auto" is switched on, or a time is entered.
    */
   let endedSec: number | undefined;
 
@@ -81,11 +81,11 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     const state = store.getState();
     const isRehearsal = !clock.getState().isTaken;
     const isEmpty = showsNothing(id === state.activeScene ? state : composition);
-    // The audience keeps its picture rather than see an empty one.
+    // Viewers keep their picture if the next scene is empty.
     if (!isRehearsal && isEmpty && !showsNothing(onAir.getState().composition)) return;
     setActiveScene(id);
     if (isRehearsal) return;
-    // After Vero Mode, which may have taken it already.
+    // Runs after Vero Mode, which may have taken the scene already.
     queueMicrotask(() => {
       const { activeScene, veroSyncTransition } = store.getState();
       if (activeScene === id && onAir.getState().sceneId !== id) takeProgram(veroSyncTransition);
@@ -93,13 +93,13 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   };
   const plannedSecIn = (scenes: StudioState['scenes']) =>
     scenes.find(({ id }) => id === clock.getState().sceneId)?.durationSec;
-  /** The operator moves on from a scene that was over its time before anything was to happen then. */
+  /** If the current scene is already over its time, the next one must not start by itself. */
   const leaveOverdue = () => {
     const plannedSec = plannedSecIn(store.getState().scenes);
     const elapsedMs = stopwatchElapsed(clock.getState().stopwatch, performance.now());
     endedSec = plannedSec && elapsedMs >= plannedSec * 1000 ? plannedSec : undefined;
   };
-  /** The moment at which the planned time is over; the last scene runs on. */
+  /** Plans the start of the next scene for the end of the planned time. After the last scene nothing follows. */
   const plan = () => {
     cancelChange();
     hand.cancel();
@@ -126,13 +126,13 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     if (sceneId === before.sceneId && isTaken === before.isTaken) return;
     patch(clock, { sceneId, isTaken, stopwatch: restartStopwatch(before.stopwatch, performance.now()) });
   };
-  /** Each attempt of a recovery has a start of its own; the show has one. */
+  /** Follows the start and end of the show. Attempts of a recovery do not count as new shows. */
   const followShow = () => {
     const state = store.getState();
     const { showSince } = clock.getState();
     if (!isBroadcasting(state)) {
       if (showSince === null) return;
-      // With it ends every change that it would bring about while the next show is prepared.
+      // Stops the clock, so that no scene starts by itself while the next show is prepared.
       change(pauseStopwatch);
       patch(clock, { showSince: null });
     } else if (showSince === null && state.isVero && state.veroStartedAt !== null) {
@@ -164,7 +164,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
 
   return {
     state: clock,
-    /** Each window counts from its own opening, so this must be asked and not worked out there. */
+    /** Other windows must call this, since `performance.now()` differs between windows. */
     showMs,
     elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
     moment: (): Moment['clock'] => {
@@ -175,14 +175,14 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
         showMs: showMs(),
       };
     },
-    /** As the clock of another page was so long ago. */
+    /** Continues the clock of another page from `agoMs` ago. */
     goOn: ({ sceneMs, isRunning, showMs }: Moment['clock'], agoMs: number) => {
       const now = performance.now();
       patch(clock, {
         showSince: showMs === null ? null : now - agoMs - showMs,
         stopwatch: isRunning ? { baseMs: sceneMs + agoMs, runningSince: now } : { baseMs: sceneMs, runningSince: null },
       });
-      // A time that ended meanwhile brings the next scene now.
+      // If the planned time ended meanwhile, the next scene starts now.
       endedSec = undefined;
       plan();
     },
@@ -194,7 +194,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
         try {
           storage.setItem(AUTO_KEY, isAuto ? '1' : '0');
         } catch {
-          // It then holds until the Studio closes.
+          // It then lasts until the Studio closes.
         }
       },
     },

@@ -7,13 +7,13 @@ export const countSources = (composition: Partial<Composition>): number =>
 
 export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;
 
-/** The scene takes the target's place: after it on the way down, before it on the way up. */
+/** Moves a scene to the place of another one: after it when moving down, before it when moving up. */
 export const withSceneMoved = (ids: readonly string[], id: string, targetId: string | undefined): readonly string[] =>
   targetId !== undefined && ids.includes(id) && ids.includes(targetId)
     ? ids.filter((other) => other !== id).toSpliced(ids.indexOf(targetId), 0, id)
     : ids;
 
-/** Why a scene cannot have this name, or nothing. */
+/** The reason why a scene cannot have this name, if any. */
 export const sceneNameRefusal = (
   scenes: readonly { id: string; name: string }[],
   sceneId: string,

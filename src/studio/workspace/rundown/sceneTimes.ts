@@ -3,7 +3,7 @@ import { formatClock } from '../../../ui';
 
 export const SCENE_TIME_PRESETS = [30, 60, 120, 180, 300, 600, 900, 1800];
 
-/** "90s", "2" and "1:30" in seconds: a bare number is minutes. Nothing when it is no time. */
+/** Reads "90s", "2" or "1:30" as seconds. A number without a unit means minutes. Returns null if it is no time. */
 export const parseSceneTime = (typed: string): number | null => {
   const text = withPlainDigits(typed).trim().toLowerCase();
   const [, secondsOnly] = /^(\d+)\s*s$/.exec(text) ?? [];
@@ -14,17 +14,17 @@ export const parseSceneTime = (typed: string): number | null => {
   return hours * 3600 + minutes * 60 + seconds || null;
 };
 
-/** The last part of a scene, in which the operator gets ready for the next one. */
+/** The end of a scene, when the operator should prepare the next one. */
 const warningMsOf = (plannedMs: number): number => Math.min(30_000, 0.2 * plannedMs);
 
-/** How a scene stands against its planned time; without one it only gets older. */
+/** The time of a scene, compared with its planned time if it has one. */
 export const readSceneTime = (elapsedMs: number, plannedSec = 0) => {
   const plannedMs = plannedSec * 1000;
   const leftMs = plannedMs - elapsedMs;
   if (plannedMs === 0) return { figure: formatClock(elapsedMs), words: 'in scene', isLate: false, percent: 0 };
   const isOver = leftMs < 0;
   return {
-    // The last second is shown until it has passed.
+    // Rounds up, so that the last second shows until it has passed.
     figure: isOver ? `+${formatClock(-leftMs)}` : formatClock(leftMs + 999),
     words: `${isOver ? 'over' : 'left of'} ${formatClock(plannedMs)}`,
     isLate: leftMs <= warningMsOf(plannedMs),
@@ -35,6 +35,6 @@ export const readSceneTime = (elapsedMs: number, plannedSec = 0) => {
 const MARKS_SEC = [10, 60, 300, 600, 1800];
 const MOST_MARKS = 30;
 
-/** Into how many parts the ruler divides a planned time. */
+/** The number of parts into which the ruler divides the planned time. */
 export const marksOf = (plannedSec: number): number =>
   plannedSec / (MARKS_SEC.find((step) => plannedSec / step <= MOST_MARKS) ?? 1800);

@@ -1,8 +1,8 @@
-/** Never changed in place: every operation gives a new one, or the same. */
+/** Immutable: each operation returns a new stopwatch, or the same one. */
 export type Stopwatch = {
-  /** What had passed when it was last stopped. */
+  /** The time measured before the last stop. */
   baseMs: number;
-  /** When it last started, by a clock that nobody can set. */
+  /** When it last started, in `performance.now()`. */
   runningSince: number | null;
 };
 
@@ -14,7 +14,7 @@ export const isStopwatchRunning = ({ runningSince }: Stopwatch): boolean => runn
 export const stopwatchElapsed = ({ baseMs, runningSince }: Stopwatch, now: number): number =>
   runningSince === null ? baseMs : baseMs + Math.max(0, now - runningSince);
 
-/** Back to zero, running or stopped as it was. */
+/** Resets it to zero. It keeps running or stays stopped. */
 export const restartStopwatch = (stopwatch: Stopwatch, now: number): Stopwatch =>
   isStopwatchRunning(stopwatch) ? startStopwatch(now) : stoppedStopwatch();
 

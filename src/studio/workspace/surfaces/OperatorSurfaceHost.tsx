@@ -11,7 +11,7 @@ const OpenSurface = ({ content: Content, float }: FloatRow) => {
   );
 };
 
-/** The one production tool that lies over the workspace. */
+/** Draws the tool that is open over the workspace. */
 export const OperatorSurfaceHost = () => {
   const id = useStudioUiState(({ surface }) => surface);
   const row = id && floatOf(id);

@@ -5,7 +5,7 @@ import type { FloatPlace } from '../frame/surfaceTable';
 
 type Props = Pick<FloatPlace, 'title' | 'size'> & { onClose: () => void; children: ReactNode };
 
-/** Lies over the workspace without stopping it: the top bar and the shortcuts go on working. */
+/** The frame of a tool over the workspace. The top bar and the shortcuts keep working. */
 export const SurfaceFloat = ({ title, size, onClose, children }: Props) => {
   const frame = useRef<HTMLElement>(null);
   const startedBeside = useRef(false);
@@ -15,7 +15,7 @@ export const SurfaceFloat = ({ title, size, onClose, children }: Props) => {
   useFocusReturn(frame);
   useEffect(() => frame.current?.focus({ preventScroll: true }), []);
 
-  // A press counts where it starts, but closes when it ends: otherwise its click would reach what lies below.
+  // A press beside the tool closes it, but only on release. Otherwise the click would hit what lies below.
   const notePress = ({ target, currentTarget }: PointerEvent) => {
     startedBeside.current = target === currentTarget;
   };
@@ -24,8 +24,8 @@ export const SurfaceFloat = ({ title, size, onClose, children }: Props) => {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes by Escape.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard closes by Escape.
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes it by keyboard.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape closes it by keyboard.
     <div className="vn-operator-surface" onPointerDown={notePress} onClick={closeBeside}>
       <section
         ref={frame}

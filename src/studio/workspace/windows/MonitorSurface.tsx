@@ -7,7 +7,7 @@ import { useThisWindow } from './windowContext';
 
 const POINTER_RESTS_MS = 2000;
 
-/** On a picture that fills the display the pointer is seen only while it moves. */
+/** In full screen the pointer is only visible while it moves. */
 const useRestingPointer = (isHidden: boolean) => {
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -34,7 +34,7 @@ const useRestingPointer = (isHidden: boolean) => {
 
 const NAMES = { preview: 'Preview', program: 'Vero' };
 
-/** The picture of a bus and nothing else, for another display. */
+/** Only the picture of a bus, for another display. */
 const MonitorSurface = ({ bus }: { bus: 'preview' | 'program' }) => {
   const { isFullScreen, toggleFullScreen } = useThisWindow();
   const isPortrait = useStudio(({ quality }) => quality.orientation === 'portrait');

@@ -2,11 +2,11 @@ import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip } from '../../../ui';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 import { useStudioUi } from '../../selection';
+import { counted } from '../rundown/sceneList';
 
 const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
 const receivingCount = ({ destinations, veroDestinationIds }: StudioState): number =>
   destinations.filter(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id)).length;
-const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 type StatusProps = { label: string; detail: string; isLive: boolean; isWaiting?: boolean };
 
@@ -30,10 +30,10 @@ const Figures = ({ of }: { of: Record<string, string | number> }) => (
   </dl>
 );
 
-/** In which form the program leaves the Studio. */
+/** The format in which the program is sent. */
 export const OutputSurface = () => {
   const isVero = useStudio((state) => state.isVero);
-  // A broadcast keeps the quality that it began with.
+  // A broadcast keeps the quality with which it started.
   const quality = useStudio((state) => state.veroSetup?.quality ?? state.quality);
   const encoder = useStudio((state) => state.streamMetrics.encoder);
   const route = useStudio(({ studioScreenMode }) => (studioScreenMode === 'studio' ? 'Vero bus' : 'Vero canvas'));
@@ -58,12 +58,12 @@ export const OutputSurface = () => {
   );
 };
 
-/** Starts and ends the broadcast. What is asked before stands in the main window. */
+/** Starts and ends the broadcast. The main window asks for confirmation. */
 export const VeroControlsSurface = () => {
   const { openSurface, requestEndVero } = useStudioUi();
   const isStarting = useStudio((state) => state.isStartingVero);
   const isVero = useStudio((state) => state.isVero);
-  /** Also while it comes back by itself. */
+  /** Includes a recovery. */
   const isRunning = useStudio(isBroadcasting);
   const selected = useStudio(selectedCount);
   const recording = useStudio(({ isRecordingLocal, recordLocally }) => {
@@ -91,7 +91,7 @@ export const VeroControlsSurface = () => {
       </div>
       <footer className="dialog__foot">
         <Button kind="main" disabled={isRunning || selected === 0} onClick={() => openSurface('broadcast-preflight')}>
-          {isStarting ? 'Starting...' : 'Go live'}
+          {isStarting ? 'Starting…' : 'Go live'}
         </Button>
         <Button kind="air" disabled={!isRunning || isStarting} onClick={requestEndVero}>
           End broadcast

@@ -6,7 +6,7 @@ import type { PanelId } from '../layout/panels';
 /** A panel of the dock, with the controls of its bar. */
 export const PanelSurface = ({ id }: { id: PanelId }) => {
   const panel = useDockPanels()[id];
-  // In somebody else's show.
+  // The panel is not available to a guest in another show.
   if (!panel) return <EmptyState title="Managed by the host" text="It is yours again when you leave the production." />;
   return (
     <>

@@ -15,7 +15,7 @@ export const projectorDisplayLabel = ({ label, bounds }: Pick<StudioDisplay, 'la
 
 type Props = { bus: 'preview' | 'program'; children: ReactNode };
 
-/** Under a right-click on a picture: where else it is shown, and what could be added. */
+/** The context menu of a monitor: opens its picture on another display, or adds a source. */
 export const StageContextMenu = ({ bus, children }: Props) => {
   const { openProjector } = useStudioWindows().actions;
   const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
@@ -35,7 +35,7 @@ export const StageContextMenu = ({ bus, children }: Props) => {
   ]);
   useDeselectWhile(Boolean(menu));
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the same is in reach of the keyboard elsewhere.
+    // biome-ignore lint/a11y/noStaticElementInteractions: other controls offer the same by keyboard.
     <div className="stage__menu" onContextMenu={openAtPointer}>
       {children}
       {menu}

@@ -23,7 +23,7 @@ import { useThisWindow, WindowIdProvider } from './windowContext';
 
 const LEADS_TO_STUDIO = ['open-settings', 'toggle-vero'];
 
-/** The operator's shortcuts, run by the main window. What edits the canvas stays there. */
+/** Sends the operator's shortcuts to the main window. Those that edit the canvas only work there. */
 const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
@@ -38,7 +38,7 @@ const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
     return () => document.removeEventListener('keydown', press, { capture: true });
   }, [dispatch]);
 
-/** Whoever works here works with the Studio. */
+/** Reports the focus, since working in this window counts as using the Studio. */
 const useFocusReport = () => {
   const { noteFocus } = useStudioWindows();
   const windowId = useThisWindow().descriptor?.windowId ?? '';
@@ -63,7 +63,7 @@ const ReturnToStudio = () => {
 
 type FrameProps = { place: WindowPlace; children: ReactNode };
 
-/** The bar above the content. On a picture that fills the display nothing else is shown. */
+/** The bar above the content. It is hidden while a monitor is in full screen. */
 const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
   const [controls, setControls] = useState<HTMLElement | null>(null);
   const { descriptor, isFullScreen } = useThisWindow();
@@ -116,11 +116,13 @@ const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dis
 
 type StudioWindowProps = { id: string; surface: string | null; studio: SharedStudio | undefined };
 
-/** The whole page of a window beside the main one: one surface, drawn from the production of the page that opened it. */
+/**
+ * The page of a Studio window besides the main one. It shows one tool, with the production of the page that opened it.
+ */
 export const StudioWindow = ({ id, surface, studio }: StudioWindowProps) => {
   const row = windowOf(surface);
   if (!row || !studio)
-    // Others may look at a monitor: there it stays dark.
+    // A monitor stays black, since others may look at it.
     return row?.window.menu.kind === 'monitor' ? null : (
       <main className="window">
         <EmptyState title="Waiting for Studio" text="Studio is disconnected." />

@@ -1,7 +1,7 @@
 import { Button } from '../../../ui';
 import { useThisWindow } from './windowContext';
 
-/** For what is shown to others: the window in its usual size, or over the whole display. */
+/** Buttons for windows that others look at: the usual size, or full screen. */
 export const WindowKeys = () => {
   const { isFullScreen, fit, toggleFullScreen } = useThisWindow();
   return (

@@ -8,7 +8,7 @@ import type { DetachableSurface } from '../layout/surfaces';
 import type { WorkspaceLayoutService } from '../layout/workspaceLayout';
 import type { StudioWindows } from './studioWindows';
 
-/** In which kind of window each panel is shown. */
+/** The kind of window that shows each panel. */
 export const panelWindowSurfaces: Record<PanelId, DetachableSurface> = {
   sources: 'sources',
   scenes: 'scenes',
@@ -24,19 +24,22 @@ export const panelWindowSurfaces: Record<PanelId, DetachableSurface> = {
   'guest-room': 'guest-room',
 };
 
-/** Where windows stay as they are put. A browser forgets them, so there panels float over the dock. */
+/**
+ * Whether floating panels get windows of their own. Browsers forget the places of windows, so panels float over the
+ * dock there.
+ */
 export const floatsInWindows = (): boolean => readStudioCapabilities().programMonitorDisplayChoice;
 
 type Window = Pick<StudioWindowDescriptor, 'surface' | 'instanceKey'>;
 
-/** A panel's window carries the panel's name; one that was opened from the list of surfaces shows the same. */
+/** Finds the windows of a panel. Windows that were opened from "Monitors & windows" count, too. */
 const windowsOf = <Known extends Window>(panelId: PanelId, windows: readonly Known[]): Known[] => {
   const same = windows.filter(({ surface }) => surface === panelWindowSurfaces[panelId]);
   const own = same.filter(({ instanceKey }) => instanceKey === panelId);
   return own.length > 0 ? own : same.filter(({ instanceKey }) => instanceKey === 'default');
 };
 
-/** The panel that a closing window gives back to the dock. */
+/** The panel that returns to the dock when its window closes. */
 export const panelOfWindow = ({ surface, instanceKey }: Window): PanelId | undefined => {
   const shown = PANEL_IDS.filter((id) => panelWindowSurfaces[id] === surface);
   return shown.find((id) => id === instanceKey) ?? shown[0];
@@ -48,13 +51,13 @@ type Given = {
   host: VarNeloBridge['windows'];
 };
 
-/** Panels that float live in windows of their own. The layout only knows that they are away. */
+/** Connects floating panels with their windows. The layout only stores that they float. */
 export const createPanelWindows = ({ windows, layout, host }: Given) => {
   const openWindowsOf = (panelId: PanelId) => windowsOf(panelId, windows.registry.getState().windows);
   const floatingIn = ({ floating }: WorkspaceLayout) => (floatsInWindows() ? (Object.keys(floating) as PanelId[]) : []);
   const popOut = (panelId: PanelId) => windows.open(panelWindowSurfaces[panelId], undefined, { instanceKey: panelId });
 
-  /** A panel whose window has gone, or was never there, as in the layout of another computer, is in the dock. */
+  /** Docks floating panels that have no window, as in a layout from another computer. */
   const dockLeftPanels = () => {
     if (!windows.isStarted()) return;
     for (const panelId of floatingIn(layout.state.getState().layout))
@@ -66,8 +69,8 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
     (state) => state,
     (now, before) => {
       if (now.layout === before.layout) return;
-      // Docked, hidden, or part of another layout now: its window goes. When only a display has come or gone, somebody
-      // may be working in it.
+      // Closes the windows of panels that no longer float. They stay if only the displays have changed, since somebody
+      // may be working in them.
       const left = now.displays === before.displays ? floatingIn(before.layout) : [];
       for (const panelId of left.filter((id) => !now.layout.floating[id]))
         for (const { windowId } of openWindowsOf(panelId)) host?.close?.(windowId);
@@ -80,7 +83,7 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
     floatPanel: async (panelId: PanelId) => {
       if ((await popOut(panelId)) && floatsInWindows()) layout.floatPanel(panelId);
     },
-    /** For the button of a window that leads back: its panel is docked, and the main window comes forward. */
+    /** Docks the window's panel, closes the window and shows the main one. */
     returnToStudio: async (windowId: string) => {
       const window = windows.registry.getState().windows.find((known) => known.windowId === windowId);
       const panelId = window && panelOfWindow(window);

@@ -3,11 +3,11 @@ import { type StudioRuntime, watch } from '../../runtime';
 import type { WorkspaceUi } from '../../selection';
 import { useWorkspaceLayout } from '../frame/useWorkspaceLayout';
 
-/** What the Studio's page holds for the windows that it has opened. */
+/** What the main window shares with the windows that it has opened. */
 export type SharedStudio = {
   runtime: StudioRuntime;
   ui: WorkspaceUi;
-  /** An event in the Studio's page. */
+  /** Sends an event to the main window's page. */
   dispatch: (name: string, detail: unknown) => void;
 };
 
@@ -22,11 +22,11 @@ const ANSWERS_WITHIN_MS = 2000;
 
 const isPlain = (value: object): boolean => {
   const prototype = Object.getPrototypeOf(value);
-  // Of any window: each has an `Object` of its own.
+  // Works for objects of any window, since each has its own `Object`.
   return prototype === null || Object.getPrototypeOf(prototype) === null;
 };
 
-/** A record or a list, made anew in this page. Everything else stays what it is. */
+/** Copies records and lists into this page. Other values stay as they are. */
 const remade = (value: unknown): unknown => {
   if (Array.isArray(value)) return Array.from(value, remade);
   if (typeof value !== 'object' || value === null || !isPlain(value)) return value;
@@ -36,8 +36,8 @@ const remade = (value: unknown): unknown => {
 type Functions = Record<string, unknown>;
 
 /**
- * The same operations for a window beside the main one. One record that the production keeps and that such a window
- * has made would hold its whole document in memory, long after it was closed.
+ * Wraps operations for other Studio windows. It copies their arguments: a single object from a closed window would keep
+ * that window's whole document in memory.
  */
 const forWindows = <Given extends Functions>(operations: Given, onCall: (operation: string) => void): Given =>
   Object.fromEntries(
@@ -52,7 +52,7 @@ const forWindows = <Given extends Functions>(operations: Given, onCall: (operati
     ]),
   ) as Given;
 
-/** What a window reads stays as it is: some of it is asked for each picture. */
+/** Only actions are wrapped. Some of the other values are read for every frame. */
 const servicesForWindows = (
   runtime: StudioRuntime,
   onCall: (operation: string) => void,
@@ -66,10 +66,10 @@ const servicesForWindows = (
   [useWorkspaceLayout.areaName]: forWindows(useWorkspaceLayout.of(runtime), onCall),
 });
 
-/** Until it is called back, a window beside the main one finds the production here. */
+/** Makes the production available to other Studio windows, until the returned function is called. */
 export const shareStudio = ({ runtime, ui }: Pick<SharedStudio, 'runtime' | 'ui'>): (() => void) => {
   let calledAt = Number.NEGATIVE_INFINITY;
-  // What a press in a window asks or opens stands in the main one, which may lie behind or be minimised.
+  // Dialogs and tools that a press in another window opens appear in the main one, which may be hidden or minimized.
   const comeForward = () => {
     if (performance.now() - calledAt > ANSWERS_WITHIN_MS) return;
     calledAt = Number.NEGATIVE_INFINITY;
@@ -77,7 +77,7 @@ export const shareStudio = ({ runtime, ui }: Pick<SharedStudio, 'runtime' | 'ui'
   };
   const noteCall = (operation = '') => {
     calledAt = performance.now();
-    // An ordinary browser asks by itself which screen is meant, in the tab of the Studio.
+    // A browser shows its own dialog for screens, in the Studio's tab.
     if (operation === 'openScreenSourcePicker' && !window.varnelo?.desktop) comeForward();
   };
   const dialogs = new MutationObserver((changes) => {

@@ -8,14 +8,14 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createArea, createStore, type Notices, type Store, type StudioState } from '../../runtime';
 import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces';
 
-/** How a surface looks as a window. */
+/** The title and size of a tool's window. */
 export type WindowShape = Pick<StudioWindowRequest, 'title' | 'size' | 'minimumSize'>;
 type More = Pick<StudioWindowRequest, 'instanceKey' | 'isFurther'>;
 
 type Given = {
   store: Store<StudioState>;
   host: VarNeloBridge['windows'];
-  /** Nothing for a surface that this Studio does not have. */
+  /** Undefined if this Studio does not have the tool. */
   shapeOf: (surface: DetachableSurface) => WindowShape | undefined;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
@@ -23,7 +23,7 @@ type Given = {
 export const isVeroMonitor = ({ surface, instanceKey }: StudioWindowRegistry['windows'][number]) =>
   surface === 'program' && instanceKey === 'default';
 
-/** The windows beside the main one, as the host knows them. */
+/** The Studio windows besides the main one, as the host reports them. */
 export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) => {
   const registry = createStore<StudioWindowRegistry>({ windows: [], displays: [] });
   let stopFollowing: (() => void) | undefined;
@@ -32,7 +32,7 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
 
   const follow = (next: StudioWindowRegistry) => registry.update(() => next);
 
-  /** A window that is open comes forward. */
+  /** Opens a window, or brings it to the front if it is open. */
   const request = async (
     surface: DetachableSurface,
     placement: WindowPlacement = {},
@@ -45,13 +45,13 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
       .open({ surface, title, size, minimumSize, placement, ...more })
       .catch((error: Error) => ({ ok: false, message: error.message }) as const);
     if (!answer.ok) return answer;
-    // Known at once, also before the host reports the change.
+    // Added at once, before the host reports it.
     const others = registry.getState().windows.filter(({ windowId }) => windowId !== answer.window.windowId);
     follow({ ...registry.getState(), windows: [...others, answer.window] });
     return answer;
   };
 
-  /** True once the window is there; the operator hears why it is not. */
+  /** Returns true if the window is open. Otherwise the operator sees the reason. */
   const open = async (...asked: Parameters<typeof request>): Promise<boolean> => {
     const answer = await request(...asked);
     if (!answer.ok)
@@ -62,7 +62,9 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
     return answer.ok;
   };
 
-  /** The Studio is drawn, and windows find it: those that were open when its page was lost show it again. */
+  /**
+   * Call this once the main window is ready. Windows that survived a crash of its page then show the production again.
+   */
   const start = async () => {
     if (!host?.resume || stopFollowing) return;
     stopFollowing = host.onRegistryChanged?.(follow) ?? (() => {});
@@ -81,17 +83,17 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
       if (answer?.ok) follow(answer);
     },
     start,
-    /** A window beside the main one tells where the operator works. */
+    /** Another Studio window reports whether it has the focus. */
     noteFocus: (windowId: string, hasFocus: boolean) => {
       if (hasFocus) focused.add(windowId);
       else focused.delete(windowId);
     },
     hasFocus: () => focused.size > 0,
-    /** What was open before is known. */
+    /** Whether earlier windows have been found. */
     isStarted: () => isStarted,
     actions: {
       openStudioWindow: (surface: DetachableSurface, placement?: WindowPlacement) => open(surface, placement),
-      /** One window for each picture and display; without a display one more window each time. */
+      /** Opens one window for each picture and display. Without a display, it opens a new one each time. */
       openProjector: (bus: 'preview' | 'program', displayId?: string) => {
         const surface = projectorSurfaceFor(bus, store.getState().studioScreenMode);
         return displayId === undefined
@@ -105,7 +107,7 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
       },
     },
     dispose: () => {
-      // They would go on showing the production of somebody who has signed out.
+      // They must not keep showing the production of somebody who has signed out.
       if (stopFollowing) host?.closeAll?.();
       stopFollowing?.();
     },

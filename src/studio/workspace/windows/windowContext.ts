@@ -4,14 +4,14 @@ import { useStore } from '../../runtime';
 import { useStudioWindows } from './studioWindows';
 
 const WindowId = createContext('');
-/** Names the window in which the content is shown. */
+/** The id of the window that shows the content. */
 export const WindowIdProvider = WindowId.Provider;
 
-/** What "Fit" makes of a window. */
+/** The size that "Fit" gives a window. */
 const FITTED = { width: 1080, height: 640 };
 
 export type ThisWindow = {
-  /** Nothing in the first moment, before the host has reported it. */
+  /** Undefined until the host has reported the window. */
   descriptor: StudioWindowDescriptor | undefined;
   isFullScreen: boolean;
   fit: () => void;

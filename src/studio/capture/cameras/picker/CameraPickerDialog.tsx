@@ -7,13 +7,13 @@ import { CameraPicker } from './CameraPicker';
 import { cameraRows, selectedRow } from './cameraRows';
 import { useCameraPreview } from './useCameraPreview';
 
-/** What the picker remembers from one opening to the next. */
+/** Kept between two openings of the picker. */
 const choices = createStore<{ picked: string | null; isPhysicalOnly: boolean }>({
   picked: null,
   isPhysicalOnly: false,
 });
 
-/** Draw it while it is open. With a relink pending, the chosen camera goes into that slot. */
+/** If a layer waits for a camera, the chosen one goes there. */
 export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
   const { addCamera, cancelRelink, refreshDevices } = useCapture().actions;
   const cameras = useStudio((state) => state.cameras);
@@ -33,11 +33,11 @@ export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
     if (!selected) return;
     setAdding(true);
     await closePreview();
-    // Closed while the camera was still answering: the operator has changed their mind.
+    // The operator has closed the dialog while the preview was closing.
     if (!isShown()) return;
     await addCamera(selected.deviceId);
     patch(choices, { picked: null });
-    // Another dialog may be open by now.
+    // The operator may have opened another dialog meanwhile.
     if (isShown()) onClose();
   };
 

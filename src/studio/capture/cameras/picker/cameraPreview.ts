@@ -12,8 +12,8 @@ const failureOf = (error: unknown): PreviewFailure => ({
 });
 
 /**
- * Opens a camera only to look at it, and gives the way to close it. Closing waits for a camera that is still opening:
- * whoever opened it meanwhile would get it in the small size of the preview.
+ * Opens a camera for a preview, and returns a function that closes it. Closing waits until the camera has opened:
+ * otherwise the next user would get it in the small size of the preview.
  */
 export const openCameraPreview = (
   mediaDevices: MediaDevices | undefined,
@@ -22,7 +22,7 @@ export const openCameraPreview = (
   size: MediaTrackConstraints = {},
 ): (() => Promise<void>) => {
   let isClosed = false;
-  // A system that refuses its cameras lists one without an id. Asking for it brings the refusal.
+  // A system that blocks its cameras lists one without an id. Opening any camera then gives the error to show.
   const opening: Promise<PreviewOutcome> =
     mediaDevices
       ?.getUserMedia({ video: deviceId ? { ...size, deviceId: { exact: deviceId } } : true, audio: false })

@@ -2,14 +2,37 @@ import type { CameraSource } from '../../../composition';
 import type { DeviceEntry } from '../../state';
 
 const VIRTUAL_CAMERA_WORDS = [
-  ...['virtual', 'obs', 'lsvcam', 'ndi', 'xsplit', 'snap\\s*camera', 'manycam', 'streamlabs', 'e2esoft'],
-  ...['split\\s*cam', 'droidcam', 'iriun', 'reincubate', 'epoccam', 'webcamoid', 'camtwist', 'mmhmm', 'avatarify'],
-  ...['nvidia\\s*broadcast', 'v-?cam', 'unity\\s*capture', 'deskshare', 'altercam', 'yawcam', 'fake\\s*(web)?cam'],
-  ...['dummy\\s*cam', 'screen\\s*capture'],
+  'virtual',
+  'obs',
+  'lsvcam',
+  'ndi',
+  'xsplit',
+  'snap\\s*camera',
+  'manycam',
+  'streamlabs',
+  'e2esoft',
+  'split\\s*cam',
+  'droidcam',
+  'iriun',
+  'reincubate',
+  'epoccam',
+  'webcamoid',
+  'camtwist',
+  'mmhmm',
+  'avatarify',
+  'nvidia\\s*broadcast',
+  'v-?cam',
+  'unity\\s*capture',
+  'deskshare',
+  'altercam',
+  'yawcam',
+  'fake\\s*(web)?cam',
+  'dummy\\s*cam',
+  'screen\\s*capture',
 ];
 const VIRTUAL_CAMERA = new RegExp(VIRTUAL_CAMERA_WORDS.join('|'), 'i');
 
-/** The system does not say whether a program stands behind a camera; only its name does. */
+/** Only the name of a camera tells whether it is virtual. */
 export const isVirtualCameraLabel = (label: string): boolean => VIRTUAL_CAMERA.test(label);
 
 export type CameraRow = { deviceId: string; label: string; detail: string; isVirtual: boolean };
@@ -28,7 +51,7 @@ export const cameraRows = (
     })
     .filter(({ isVirtual }) => !(isPhysicalOnly && isVirtual));
 
-/** What the operator has picked while it is listed, else the Studio's own camera, else a real one. */
+/** The selected row: the operator's pick, else the preferred camera, else the first physical one. */
 export const selectedRow = (rows: readonly CameraRow[], picked: string | null, preferred: string) =>
   rows.find(({ deviceId }) => deviceId === picked) ??
   rows.find(({ deviceId }) => deviceId === preferred) ??

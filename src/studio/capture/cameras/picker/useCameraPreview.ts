@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { openCameraPreview, type PreviewOutcome } from './cameraPreview';
 
-/** The picture of a camera that is only looked at; none without an id. Another size is taken with the next camera. */
+/** The preview of a camera; none without an id. A new `size` applies when the next camera opens. */
 export const useCameraPreview = (deviceId: string | undefined, size?: MediaTrackConstraints) => {
   const [preview, setPreview] = useState<PreviewOutcome>({});
   const [attempt, setAttempt] = useState(0);

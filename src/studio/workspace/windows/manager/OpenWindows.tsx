@@ -27,7 +27,7 @@ const OpenWindow = ({ window: { windowId, title, surface, bounds, mode, isLoadin
     >
       <RowKeys>
         <IconButton icon={Focus} label={`Focus ${title}`} onClick={() => host?.focus?.(windowId)} />
-        {/* In a browser that takes a press in the window itself. */}
+        {/* Browsers only allow this after a press in the window itself. */}
         {readStudioCapabilities().programMonitorDisplayChoice && (
           <IconButton
             icon={isFull ? Minimize : Maximize}
@@ -41,7 +41,7 @@ const OpenWindow = ({ window: { windowId, title, surface, bounds, mode, isLoadin
   );
 };
 
-/** The windows beside the main one, the oldest first. */
+/** The other Studio windows, oldest first. */
 export const OpenWindows = ({ message, onMessage }: { message: string; onMessage: (message: string) => void }) => {
   const { registry, refresh } = useStudioWindows();
   const windows = useStore(registry, (known) => known.windows);

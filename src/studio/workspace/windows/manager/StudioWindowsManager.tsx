@@ -7,19 +7,19 @@ import { useStore } from '../../../runtime';
 import { windowOf, windowRows } from '../../frame/surfaceTable';
 import { useStudioWindows } from '../studioWindows';
 import { OpenWindows } from './OpenWindows';
-import { loadWindowManagerSelection, saveWindowManagerSelection, type WindowSelection } from './selection';
+import { keptSelection, type WindowSelection } from './windowSelection';
 
 const displayOptionLabel = ({ id, label, workArea, primary, internal }: StudioDisplay): string => {
   const kind = primary ? 'Primary' : internal ? 'Built-in' : 'External';
   return [label || `Display ${id}`, `${workArea.width}×${workArea.height}`, kind].join(' · ');
 };
 
-/** The chosen display, or the primary one when that has gone. */
+/** Watches the chosen display. If it is unplugged, the primary one is chosen. */
 const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefined) => void) => {
   const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
   const isThere = displays.some(({ id }) => id === chosenId);
   const fallback = displays.find(({ primary }) => primary) ?? displays[0];
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it goes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the display is unplugged.
   useEffect(() => {
     if (!isThere) onLost(fallback);
   }, [isThere, fallback?.id]);
@@ -56,10 +56,10 @@ const Placement = ({ selection: { displayId, mode, alwaysOnTop }, displays, choo
   </>
 );
 
-/** Every display becomes a part of the desk: what opens where, and what is open. */
+/** Opens Studio windows on any display, and lists those that are open. */
 export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const studioWindows = useStudioWindows();
-  const [selection, setSelection] = useState(() => loadWindowManagerSelection(localStorage));
+  const [selection, setSelection] = useState(() => keptSelection.load(localStorage));
   const [message, setMessage] = useState('');
   const [isOpening, setOpening] = useState(false);
   const { surface, displayId, mode, alwaysOnTop } = selection;
@@ -68,10 +68,10 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const choose = (fields: Partial<WindowSelection>) => {
     const next = { ...selection, ...fields };
     setSelection(next);
-    saveWindowManagerSelection(localStorage, next);
+    keptSelection.save(localStorage, next);
   };
   const displays = useDisplayChoice(displayId, (now) => {
-    // What was to fill another display would cover the controls on this one.
+    // Not in full screen: the window would cover the controls on this display.
     choose({ displayId: now?.id ?? '', ...(displayId && { mode: 'windowed' }) });
     if (displayId && now) setMessage(`The selected display disconnected. Studio moved the target to ${now.label}.`);
   });
