@@ -77,7 +77,7 @@ test('a guest waits until the operator has time, is admitted from the desktop, a
   await again.getByRole('button', { name: 'Solo Mic' }).waitFor();
   const dialog = await openInviteDialog(again);
   await dialog.getByText(next).waitFor();
-  await dialog.getByRole('button', { name: 'Copy link' }).click();
+  await dialog.getByRole('button', { name: 'Copy link', exact: true }).click();
   await dialog.getByRole('button', { name: 'Copied' }).waitFor();
   expect((await tom.state()).admissionStatus).toBe('approved');
   await again.getByRole('button', { name: 'Dr. Tom: Broadcast - on air' }).waitFor();
