@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { appFolder, needClosedStudio } from './environment.mjs';
@@ -103,7 +104,14 @@ export const needBuild = async () => {
   await buildAll();
 };
 
-/** The scenarios begin with it. */
-export default needBuild;
+/** The scenarios begin with it. In a process of its own: the test runner's NODE_ENV would make it a development build. */
+export default () => {
+  if (isBuilt()) return;
+  const { status } = spawnSync(process.execPath, [import.meta.filename], {
+    stdio: 'inherit',
+    env: { ...process.env, NODE_ENV: undefined },
+  });
+  if (status !== 0) throw new Error('The Studio could not be built.');
+};
 
 if (process.argv[1] === import.meta.filename) await buildAll();

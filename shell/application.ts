@@ -31,7 +31,11 @@ type Given = {
  * answering never gives one back.
  */
 const endWithinSeconds = (seconds: number) =>
-  spawn('sh', ['-c', `sleep ${seconds}; kill -KILL ${process.pid}`], { detached: true, stdio: 'ignore' }).unref();
+  spawn('/bin/sh', ['-c', `sleep ${seconds}; kill -KILL ${process.pid}`], {
+    detached: true,
+    stdio: 'ignore',
+    env: { PATH: process.env.PATH },
+  }).unref();
 
 export const createApplication = ({ closeWindows, release, releaseNow, startAgain }: Given): Application => {
   const terminalClosed = createSignal();

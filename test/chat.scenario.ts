@@ -161,6 +161,8 @@ test('what is hidden leaves the picture, and a line for the guests never reaches
   await page.keyboard.type(' microphone');
   await page.keyboard.press('Enter');
   await page.getByRole('log').getByText('Bring the microphone').waitFor();
+  // Ana is on Preview, and Vero has no source yet. The alert that says so lies over the chat.
+  await page.getByRole('region', { name: 'Notifications' }).getByRole('button', { name: 'TAKE' }).click();
   await page.getByRole('log').click();
   expect(await page.getByRole('textbox', { name: 'Chat message' }).inputValue()).toBe('');
   expect(await viewer.getByRole('log').innerText()).not.toMatch(/next|microphone/);

@@ -176,9 +176,11 @@ test('an answer that comes after logging out does not bring the account back', a
   let answer = (_: unknown) => {};
   const hosted = await openPage({
     ...handlers,
+    'auth.resendOtp': () => ({ ok: true }),
     'auth.verifyOtp': () => new Promise((resolve) => (answer = resolve)),
   });
   const { page } = hosted;
+  await page.getByText('Code expires in').waitFor();
   await page.getByLabel('Verification code digit 1').fill('1234');
   await page.keyboard.press('Enter');
   await eventually(() => callsOf(hosted, 'auth.verifyOtp').length);

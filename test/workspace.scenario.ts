@@ -117,8 +117,8 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
 
   await button(page, 'Add scene').first().click();
   await manage('Scene', 'Rename');
-  await page.keyboard.press('Control+Alt+PageUp');
-  expect(await active()).toBe('Scene');
+  await page.keyboard.press('Control+Shift+2');
+  expect(await rundown.count()).toBe(1);
   await page.getByLabel('Scene name').fill(' MAIN ');
   await page.keyboard.press('Enter');
   await page.getByRole('alertdialog', { name: 'Scene name already used' }).waitFor();
@@ -127,7 +127,12 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
   await manage('Talk', 'Duplicate');
   expect(await names()).toEqual(['Main', 'Talk', 'Talk Copy']);
 
-  await rundown.getByText('Main').dragTo(rundown.getByText('Talk Copy'));
+  await rundown.getByText('Main').hover();
+  await page.mouse.down();
+  await rundown.getByText('Talk Copy').hover();
+  // A browser asks whether a drop is possible only with the second move.
+  await rundown.getByText('Main').hover();
+  await page.mouse.up();
   await expect.poll(names).toEqual(['Talk', 'Talk Copy', 'Main']);
   await button(page, 'Manage Main').press('Alt+ArrowUp');
   expect(await names()).toEqual(['Talk', 'Main', 'Talk Copy']);

@@ -17,7 +17,7 @@ const fileDialogs = ({ title, filter, otherFilters = [] }: FileChoice): Dialogs 
   const filters = [filter, ...otherFilters].map((one) => `--file-filter=${one.name} | ${patternsOf(one)}`);
   return {
     zenity: ['--file-selection', `--title=${title}`, ...filters],
-    kdialog: ['--title', title, '--getopenfilename', '..', `${filter.name} (${patternsOf(filter)})`],
+    kdialog: ['--title', title, '--getopenfilename', '.', `${filter.name} (${patternsOf(filter)})`],
     yad: ['--file', `--title=${title}`, ...filters, ...YAD_WINDOW],
   };
 };

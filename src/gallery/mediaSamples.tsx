@@ -6,7 +6,7 @@ import { MediaLibraryDialog, MediaSourceDialog, useMedia } from '../studio/media
 import { MediaTransportBar } from '../studio/media/controls/MediaTransportBar';
 import type { Transport } from '../studio/media/transport/playback';
 import { StudioRuntimeProvider } from '../studio/runtime';
-import { createSampleRuntime } from './sampleStudio';
+import { createSampleRuntime, SampleStudio } from './sampleStudio';
 
 const nothing = () => {};
 const done = async () => {};
@@ -52,26 +52,30 @@ const listed = {
 };
 
 export const AudioLibrary = () => (
-  <MediaLibraryDialog
-    kind="audio"
-    listLibrary={async () => listed}
-    forgetFile={done}
-    onPick={nothing}
-    onBrowse={done}
-    onClose={nothing}
-  />
+  <SampleStudio state={{}}>
+    <MediaLibraryDialog
+      kind="audio"
+      listLibrary={async () => listed}
+      forgetFile={done}
+      onPick={nothing}
+      onBrowse={done}
+      onClose={nothing}
+    />
+  </SampleStudio>
 );
 
 export const EditClip = () => (
-  <MediaSourceDialog
-    kind="video"
-    filePath={film.filePath ?? ''}
-    source={film}
-    onSave={nothing}
-    onAdd={async () => ({ ok: true })}
-    onRelink={nothing}
-    onClose={nothing}
-  />
+  <SampleStudio state={{}}>
+    <MediaSourceDialog
+      kind="video"
+      filePath={film.filePath ?? ''}
+      source={film}
+      onSave={nothing}
+      onAdd={async () => ({ ok: true })}
+      onRelink={nothing}
+      onClose={nothing}
+    />
+  </SampleStudio>
 );
 
 export const ClipTransport = () => {

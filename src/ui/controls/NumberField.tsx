@@ -33,7 +33,7 @@ export const NumberField = ({
 
   const apply = (text: string | null, added = 0) => {
     setDraft(null);
-    const entered = text?.trim() ? Number(withPlainDigits(text).replace(',', '..')) : value;
+    const entered = text?.trim() ? Number(withPlainDigits(text).replace(',', '.')) : value;
     if (!Number.isFinite(entered)) return;
     const next = Math.min(Math.max(entered + added, min), max);
     if (next !== value) onChange(next);

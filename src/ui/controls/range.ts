@@ -30,7 +30,7 @@ export type RangeProps = {
 /** A number is taken as typed when nothing follows it for so long. */
 const TYPING_ENDS_AFTER_MS = 900;
 
-const readNumber = (text: string) => Number(text.replace('−', '-').replace(',', '..'));
+const readNumber = (text: string) => Number(text.replace('−', '-').replace(',', '.'));
 
 /**
  * A native range input that moves without rendering: while it is dragged, it writes its own state and its readout.

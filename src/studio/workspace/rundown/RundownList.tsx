@@ -68,9 +68,10 @@ export const RundownList = () => {
   };
   const dragOver = (targetId: string) =>
     setDrag((held) => held && { ...held, order: withSceneMoved(held.order, held.id, targetId) });
-  /** Escape, or a drop beside the list, leaves everything as it was. */
-  const endDrag = ({ dataTransfer }: DragEvent) => {
-    if (drag && dataTransfer.dropEffect !== 'none') reorderScenes(drag.order);
+  const drop = (event: DragEvent) => {
+    if (!drag) return;
+    event.preventDefault();
+    reorderScenes(drag.order);
     setDrag(undefined);
   };
   const moveByKey = (event: KeyboardEvent, id: string) => {
@@ -100,7 +101,7 @@ export const RundownList = () => {
     <div className="rundown">
       <NowCard />
       <div className="rundown__scenes scroll">
-        <ol aria-label="Rundown" onDragOver={(event) => drag && event.preventDefault()}>
+        <ol aria-label="Rundown" onDragOver={(event) => drag && event.preventDefault()} onDrop={drop}>
           {(drag?.order ?? ids).map((id, index) => (
             <SceneRow
               key={id}
@@ -109,7 +110,8 @@ export const RundownList = () => {
               isNext={id === nextId}
               onDragStart={(event) => startDrag(event, id)}
               onDragEnter={() => dragOver(id)}
-              onDragEnd={endDrag}
+              // After a drop this does nothing. Any other end, such as Escape, restores the order.
+              onDragEnd={() => setDrag(undefined)}
               onKeyDown={(event) => moveByKey(event, id)}
             />
           ))}
