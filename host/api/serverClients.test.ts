@@ -106,7 +106,7 @@ test.each([{ status: 200 }, { status: 511 }])(
     const { userApiStatus } = server.clients();
     expect(await userApiStatus('things')).toMatchObject({
       status: 0,
-      data: { message: expect.stringContaining('Sign in to this network') },
+      data: { message: expect.stringContaining('This network wants you to sign in first') },
     });
   },
 );
