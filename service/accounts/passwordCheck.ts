@@ -7,8 +7,8 @@ import { createTries, TRIES_COUNT_MINUTES } from './tries';
 export const createPasswordCheck = ({ findBy }: Accounts) => {
   const tries = createTries();
   return {
-    /** An address without an account is treated like any other, so that nobody learns who has one. */
-    isOwner: async (email: string, password: string): Promise<boolean> => {
+    /** One of the passwords is enough. An address without an account is treated like any other, so that nobody learns who has one. */
+    isOwner: async (email: string, ...passwords: string[]): Promise<boolean> => {
       if (tries.areUsedUp(email))
         throw new Refusal(
           429,
@@ -20,7 +20,8 @@ export const createPasswordCheck = ({ findBy }: Accounts) => {
       const hashOf = () => findBy('email', email)?.passwordHash ?? '';
       const hash = hashOf();
       // The password may have been replaced during the check.
-      const isOwner = (await isPassword(password, hash)) && hash === hashOf();
+      const matches = await Promise.all(passwords.map((password) => isPassword(password, hash)));
+      const isOwner = matches.includes(true) && hash === hashOf();
       if (isOwner) tries.forget(email);
       return isOwner;
     },

@@ -90,7 +90,8 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
         returns.push(await receiveFrom(at(pictureUrl), listeners, ['picture']));
       }
     },
-    isPublished: (): boolean => Date.now() - (lineOf('sound')?.heardAt() ?? 0) < LOST_AFTER_MS,
+    isPublished: (): boolean =>
+      performance.now() - (lineOf('sound')?.heardAt() ?? Number.NEGATIVE_INFINITY) < LOST_AFTER_MS,
     receives: (kind: Kind): boolean => Date.now() - (receivedAt.get(kind) ?? 0) < FLOWS_FOR_MS,
     release: (): void => {
       camera?.end();

@@ -97,6 +97,7 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     let held: NodeJS.Timeout | undefined;
     const hold = () => {
       failures = 0;
+      hasStarted = true;
       if (hasFailed) onState({ kind: 'recovered', message: 'The destination receives the stream again.' });
       hasFailed = false;
     };

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { type Account, type Accounts, newId } from '../accounts/accounts';
 import type { InviteSettings } from '../accounts/inviteSettings';
+import type { SignedIn } from '../accounts/signIns';
 import { asNumber, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Presence } from './presence';
@@ -70,10 +71,10 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
     change(invite, { invitee: invite.invitee && { ...invite.invitee, ...changes } });
 
   /** A person who has accepted but not joined yet may have missed the answer with the code. */
-  const isWaitingFor = ({ id }: Account, invite: Invite): boolean => {
+  const isWaitingFor = ({ account, signIn }: SignedIn, invite: Invite): boolean => {
     const { userId, response, respondBy = '' } = invite.invitee ?? {};
-    const isUnanswered = response === 'pending' || (response === 'accepted' && !hasPassed(respondBy));
-    return userId === id && isUnanswered && statusOf(invite) === 'active';
+    const isRepeated = response === 'accepted' && invite.acceptedBy === signIn.id && !hasPassed(respondBy);
+    return userId === account.id && (response === 'pending' || isRepeated) && statusOf(invite) === 'active';
   };
 
   return {
@@ -135,15 +136,20 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
     list: (productionId: string): Invite[] =>
       store.all('invites').filter((invite) => invite.productionId === productionId),
 
-    waitingFor: (account: Account): Invite[] => store.all('invites').filter((invite) => isWaitingFor(account, invite)),
-    findWaiting: (account: Account, inviteId: string): Invite => {
+    waitingFor: (signedIn: SignedIn): Invite[] =>
+      store.all('invites').filter((invite) => isWaitingFor(signedIn, invite)),
+    findWaiting: (signedIn: SignedIn, inviteId: string): Invite => {
       const invite = store.find('invites', inviteId);
-      if (!invite || !isWaitingFor(account, invite))
+      if (!invite || !isWaitingFor(signedIn, invite))
         throw new Refusal(410, 'This invitation is no longer available.', { code: 'INVITATION_GONE' });
       return invite;
     },
     hold: (invite: Invite) => answer(invite, { respondBy: later(HELD_FOR_MS) }),
-    accept: (invite: Invite) => answer(invite, { response: 'accepted', respondedAt: new Date().toISOString() }),
+    accept: (invite: Invite, { signIn }: SignedIn) =>
+      answer(change(invite, { acceptedBy: signIn.id }), {
+        response: 'accepted',
+        respondedAt: new Date().toISOString(),
+      }),
     decline: (invite: Invite, invitee: Account, ownerId: string) => {
       const now = new Date().toISOString();
       if (ownerId !== invitee.id) settings.keepOut(invitee, ownerId);
@@ -152,7 +158,14 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
 
     /** For the host's list. The code and the links are returned only once, when the invite is created. */
     shown: (invite: Invite) => {
-      const { code: _code, autoApprove: _auto, reserveSeats: _seats, signInId: _signInId, ...shown } = invite;
+      const {
+        code: _code,
+        autoApprove: _auto,
+        reserveSeats: _seats,
+        signInId: _signInId,
+        acceptedBy: _acceptedBy,
+        ...shown
+      } = invite;
       return { ...shown, status: statusOf(invite), useCount: countUses(invite) };
     },
     /** A new invite, with its code and links. */

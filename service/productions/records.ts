@@ -65,6 +65,8 @@ export type Invite = {
   expiresAt: string;
   revokedAt: string | null;
   invitee: Invitee | null;
+  /** The sign-in that has accepted the invitation. Only this one may ask for the code again. */
+  acceptedBy?: string;
 };
 
 export type EndReason = 'left' | 'away' | 'host-gone' | 'declined' | 'revoked' | 'production-ended';

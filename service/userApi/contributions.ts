@@ -33,9 +33,9 @@ export const contributionRoutes = ({
     signInId !== undefined && signInId !== signIns.signedIn(call).signIn.id;
   const lost = { status: 'disconnected', endedReason: 'away' };
   const invited = (call: Call) => {
-    const { account } = signIns.signedIn(call);
-    const invite = invites.findWaiting(account, call.params.inviteId ?? '');
-    return { account, invite, production: productions.find(invite.productionId) };
+    const signedIn = signIns.signedIn(call);
+    const invite = invites.findWaiting(signedIn, call.params.inviteId ?? '');
+    return { signedIn, account: signedIn.account, invite, production: productions.find(invite.productionId) };
   };
 
   return {
@@ -106,9 +106,10 @@ export const contributionRoutes = ({
     },
 
     'GET productions/invitations/pending': (call) => {
-      const { account } = signIns.signedIn(call);
+      const signedIn = signIns.signedIn(call);
+      const { account } = signedIn;
       const isComputer = call.query.get('client') === 'studio_desktop';
-      const invitations = invites.waitingFor(account).map(({ id, productionId, invitee }) => {
+      const invitations = invites.waitingFor(signedIn).map(({ id, productionId, invitee }) => {
         const production = productions.find(productionId);
         const { title, accountId } = production;
         return {
@@ -125,8 +126,8 @@ export const contributionRoutes = ({
       invites.hold(invited(call).invite);
     },
     'POST productions/invitations/:inviteId/accept': (call) => {
-      const { invite, production } = invited(call);
-      const { code } = invites.accept(invite);
+      const { signedIn, invite, production } = invited(call);
+      const { code } = invites.accept(invite, signedIn);
       productions.tellNews(production);
       return { invite: { code }, production: productions.shown(production) };
     },

@@ -55,9 +55,8 @@ export const signInRoutes = (services: UserServices): Routes => {
       const password = challenge.read(asText(newPassword));
       const isOwner =
         !account.passwordHash ||
-        (await passwordCheck.isOwner(account.email, readOld(oldPassword))) ||
-        // If the answer was lost, the same change is sent again.
-        (await passwordCheck.isOwner(account.email, password));
+        // If the answer was lost, the same change is sent again, so the new password counts, too.
+        (await passwordCheck.isOwner(account.email, readOld(oldPassword), password));
       if (!isOwner) throw new Refusal(400, 'Your current password is incorrect.', { field: 'oldPassword' });
       checkPassword(password);
       accounts.change(account, { passwordHash: await hashPassword(password) });

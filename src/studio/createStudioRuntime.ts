@@ -205,6 +205,7 @@ export const createStudioRuntime = ({
       devices: capture.devices,
       recovery: capture.recovery,
       holdGuest,
+      isTakingOver: interrupted !== undefined,
       notices,
       addLog,
     }),

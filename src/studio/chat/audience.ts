@@ -61,7 +61,7 @@ export const withoutDeparted = (
 const thinned = (samples: readonly ViewerSample[]): ViewerSample[] =>
   samples.flatMap((one, index) => {
     const [other, next] = samples.slice(index + 1);
-    if (index % 2 === 1) return next ? [] : [one];
+    if (index % 2 === 1) return other ? [] : [one];
     if (!other || !next || next.at === one.at) return [one];
     const watched = one.count * (other.at - one.at) + other.count * (next.at - other.at);
     return [{ at: one.at, count: watched / (next.at - one.at) }];

@@ -115,12 +115,16 @@ export const createPlatformAccounts = (given: Given) => {
    */
   const keepEndedSelection = (given: Outcome, selection: readonly string[]): void => {
     const state = store.getState();
-    if (given.outcome !== 'ok' || isBroadcasting(state)) return;
+    if (given.outcome !== 'ok') return;
+    const usable = offersById(given.accounts.filter(isUsableAccount));
+    if (isBroadcasting(state)) {
+      waitingSelection = selection.filter((id) => !usable.has(id));
+      return;
+    }
     const selected = new Set([
       ...selection,
       ...state.destinations.filter(({ enabled }) => enabled).map(stableDestinationId),
     ]);
-    const usable = offersById(given.accounts.filter(isUsableAccount));
     const ended = [...offersById(given.accounts)].filter(([id]) => selected.has(id) && !usable.has(id));
     waitingSelection = ended.map(([id]) => id);
     const news = ended.filter(([id]) => !toldEnded.has(id));
@@ -151,7 +155,15 @@ export const createPlatformAccounts = (given: Given) => {
     const knownFlags = serverFlags;
     if (answered.outcome === 'ok') {
       waitingSelection = [];
-      serverFlags = serverFlagsOf(answered.accounts);
+      // A running broadcast keeps its destinations, so their new flags count only after it.
+      const state = store.getState();
+      const carried = isBroadcasting(state)
+        ? state.destinations.filter(({ id }) => state.veroDestinationIds.includes(id)).map(stableDestinationId)
+        : [];
+      serverFlags = {
+        ...serverFlagsOf(answered.accounts),
+        ...Object.fromEntries(carried.map((id) => [id, knownFlags[id]])),
+      };
     }
     keepEndedSelection(answered, selection);
     isOutstanding = answered.outcome === 'ok' && isBroadcasting(store.getState());

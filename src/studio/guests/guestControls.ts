@@ -104,7 +104,8 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
       await decide();
       if (wasMuted) return;
       await new Promise((passed) => setTimeout(passed, HEARD_LATE_MS));
-      channels.setMuted(name, false);
+      // The service may hold the sound back by now.
+      channels.setMuted(name, list.find(relayId)?.remoteAudioMuted === true);
     },
     setRemoteContributionAudioMuted: (relayId: string, audioMuted: boolean) => setControls(relayId, { audioMuted }),
     setRemoteContributionVideoMuted: (relayId: string, videoMuted: boolean) => setControls(relayId, { videoMuted }),

@@ -114,7 +114,11 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
   keepOpen();
 
   return {
-    ensureOpen,
+    /** For new guests or a webinar. The late end of the last show must not disconnect them. */
+    ensureOpen: (): Promise<void> => {
+      clearTimeout(endRetry);
+      return ensureOpen();
+    },
     /** Changes to another open production. */
     replace,
     /**

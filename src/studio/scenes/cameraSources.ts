@@ -109,7 +109,7 @@ type CameraConnection = Partial<
  * A picture of another shape fills the box as the one before did. If the same camera changes the shape of its picture,
  * for example with the format of the output, the parts that the operator cropped stay hidden.
  */
-const withConnection = (camera: CameraSource, connection: CameraConnection): CameraSource => {
+export const withConnection = (camera: CameraSource, connection: CameraConnection): CameraSource => {
   const { aspect = camera.aspect } = connection;
   const changed = patchRecord<CameraSource>(camera, { ...connection, aspect });
   if (!camera.aspect || !aspect || aspect === camera.aspect) return changed;

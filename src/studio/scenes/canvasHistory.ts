@@ -1,5 +1,6 @@
 import {
   type AspectLayouts,
+  type CameraSource,
   COMPOSITION_FIELDS,
   type Composition,
   fitToPicture,
@@ -9,6 +10,7 @@ import {
   recallLayouts,
   turnComposition,
 } from '../composition';
+import { withConnection } from './cameraSources';
 
 /** A step: the canvas, and the places of its layers in the other orientation. */
 export type RecordedCanvas = Composition & { aspectLayouts: AspectLayouts };
@@ -100,12 +102,14 @@ const EDITED_FIELDS = Object.keys(EDITED);
 type Layer = { id: string } & Record<string, unknown>;
 /**
  * The edited fields of a recorded layer, adapted to the layer as it is now: if a guest has turned their phone since,
- * their tile has another shape.
+ * their tile has another shape, and another camera may have another picture.
  */
 const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
   const { videoWidth: width, videoHeight: height } = layer as Partial<RemoteSource>;
   const size = recorded.relayId && width && height ? { width, height } : undefined;
-  const fitted = size ? fitToPicture(recorded as RemoteSource, size, orientation) : recorded;
+  const { deviceId, aspect } = layer as unknown as CameraSource;
+  const seen = aspect ? withConnection(recorded as unknown as CameraSource, { deviceId, aspect }) : recorded;
+  const fitted = size ? fitToPicture(recorded as RemoteSource, size, orientation) : seen;
   return Object.fromEntries(EDITED_FIELDS.map((field) => [field, (fitted as Layer)[field]]));
 };
 
@@ -124,7 +128,7 @@ const sameEdits = (first: Composition, second: Composition): boolean => {
   const inBoth = (id: string) => orders.every((ids) => ids.includes(id));
   return COMPOSITION_FIELDS.every((field) => {
     // Undo leaves these flags alone. A camera that connects changes them, which would be a step without effect.
-    if (field === 'sources') return true;
+    if (field === 'sources' || field === 'continuousBackgroundSourceId') return true;
     // After a layer has come and gone, the order names the other layers, but they are in the same order as before.
     if (field === 'layerOrder') return sameContent(orders[0]?.filter(inBoth), orders[1]?.filter(inBoth));
     if (first[field] === second[field] || !isLiveList(field)) return sameContent(first[field], second[field]);

@@ -72,6 +72,8 @@ type Given = {
   addLog: (line: string) => void;
   /** Tells the service to hold back a guest's sound, so that nobody hears them, or to let it through. */
   holdGuest: (relayId: string, isHeld: boolean) => void;
+  /** The page before this one died during a show, and left its channels. */
+  isTakingOver: boolean;
 };
 
 /** All sound of a window: the inputs, the one mix, and what the operator hears of it. */
@@ -124,7 +126,7 @@ export const createSound = (given: Given) => {
   const stopAwaitingScan = devices.onScanned(async () => {
     if (await microphone.openAtLaunch(navigator.permissions)) stopAwaitingScan();
   });
-  if (capture && loadComputerSoundChoice()) computerSound.restoreSystemAudio();
+  if (capture && loadComputerSoundChoice()) computerSound.restoreSystemAudio(given.isTakingOver);
 
   const unlock = () => {
     mix.resume();

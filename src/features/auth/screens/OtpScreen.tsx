@@ -89,7 +89,7 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
     if (!answer.ok) return setOutcome({ text: answer.message, isError: false });
     showSent(destination);
   };
-  usePassedElsewhere('otp', session, onUpdate, () => void (isSent || resend()));
+  usePassedElsewhere('otp', session, onUpdate, () => void (isCodeUnderWay() || resend()));
 
   if (isCorrecting)
     return (
@@ -103,6 +103,10 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
           setCorrectedTo(address);
           showSent(address);
           if (renewed) onUpdate(renewed);
+        }}
+        onRenewed={(renewed) => {
+          setCorrectedTo('');
+          onUpdate(renewed);
         }}
         onBack={() => setCorrecting(false)}
       />

@@ -20,11 +20,13 @@ type WrongAddressProps = {
   sentTo: string;
   /** Called after a new code was sent. The account may have a new token. */
   onSent: (destination: string, session?: GivenSession) => void;
+  /** Called when no code was sent, although the account may have the new address. */
+  onRenewed: (session: GivenSession) => void;
   onBack: () => void;
 };
 
 /** Corrects a mistyped phone number or email address, and sends a new code there. */
-export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onBack }: WrongAddressProps) => {
+export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onRenewed, onBack }: WrongAddressProps) => {
   const isPhone = channel === 'sms';
   const phone = usePhoneRegistrationState('', isPhone ? sentTo : '');
   const [email, setEmail] = useState(isPhone ? '' : sentTo);
@@ -32,16 +34,23 @@ export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onBack }:
   const [error, setError] = useState('');
   const { isBusy: isSending, ask } = useAuthCall();
 
+  const fail = async (message: string) => {
+    setError(message);
+    // The service may have saved the address before it failed to send the code.
+    const renewed = await window.varnelo?.auth?.refreshSession?.().catch(() => undefined);
+    if (renewed?.ok) onRenewed(renewed);
+  };
+
   const sendToPhone = async (newPhoneNumber: string) => {
     const answer = await ask(window.varnelo?.auth?.updatePhone, { token, userId, newPhoneNumber }, NOT_SENT);
-    if (!answer.ok) return setError(answer.message);
+    if (!answer.ok) return fail(answer.message);
     const renewed = await window.varnelo?.auth?.refreshSession?.().catch(() => undefined);
     onSent(newPhoneNumber, renewed?.ok ? renewed : undefined);
   };
   const sendToEmail = async (address: string) => {
     const request = { token, userId, fields: { email: address } };
     const answer = await ask(window.varnelo?.account?.update, request, NOT_SENT);
-    if (!answer.ok) return setError(answer.message);
+    if (!answer.ok) return fail(answer.message);
     onSent(address, answer.token ? { token: answer.token, user: answer.user } : undefined);
   };
 

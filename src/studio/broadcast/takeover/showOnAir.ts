@@ -62,10 +62,12 @@ export const RESUMES_WITHIN_MS = 60_000;
 
 export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> => {
   const left = (await host?.interruptedVero?.().catch(() => null)) as Interrupted | null | undefined;
+  // After an update, a reloaded browser page finds the show of the older version, which lacks fields.
+  if (!left?.show.moment?.clips) return undefined;
+  if (left.goneForMs <= RESUMES_WITHIN_MS) return left;
   // The operator must always learn of a lost broadcast. A recording or a webinar does not resume after a long gap,
   // because that would open the microphone.
-  const isForgotten = left?.show.broadcast === 'none' && left.goneForMs > RESUMES_WITHIN_MS;
-  return isForgotten ? undefined : (left ?? undefined);
+  return left.show.broadcast === 'none' ? undefined : { ...left, show: { ...left.show, isRecordingLocal: false } };
 };
 
 export const showOnAir = (

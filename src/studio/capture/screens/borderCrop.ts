@@ -136,7 +136,10 @@ export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) =>
     // The operator may have started to move the share meanwhile.
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const done = cuts.get(run.share);
-    if (done) return watchCut(run, seen, done, pixels);
+    if (done) {
+      const current = untouched(run);
+      return current ? watchCut(run, current, done, pixels) : lookIn(run, LOOKS_EVERY_MS);
+    }
     const before = run.found;
     run.found = pixels && cropOf(pixels);
     if (!run.found || !before || !sameCrop(run.found, before, AGREEMENT))

@@ -1,5 +1,5 @@
 import { Ban, EyeOff, Reply } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
 import { Button, Facts, IconButton, PageSection, Row, SurfacePage } from '../../../ui';
 import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
@@ -43,6 +43,13 @@ export const CommunityChat = () => {
   const shown = messages.filter((message) => filter === ALL || platformOf(message) === filter).slice(0, SHOWN);
   const canReply = isVero && canPost;
 
+  /** The pressed button disappears, and the focus with it, which causes no blur event. */
+  const hide = ({ currentTarget }: MouseEvent, act: () => void) => {
+    const list = currentTarget.closest('ol');
+    act();
+    if (!list?.matches(':hover')) letGo();
+  };
+
   const actionsOf = (message: ChatItem) => {
     const { profileDisplayName: name, isCommentByStreamer } = message;
     if (isHidden(hidden, message)) return <span className="note">Hidden</span>;
@@ -57,13 +64,17 @@ export const CommunityChat = () => {
             field.current?.focus();
           }}
         />
-        <IconButton icon={EyeOff} label={`Hide ${name} locally`} onClick={() => actions.hideMessage(message)} />
+        <IconButton
+          icon={EyeOff}
+          label={`Hide ${name} locally`}
+          onClick={(press) => hide(press, () => actions.hideMessage(message))}
+        />
         <IconButton
           icon={Ban}
           label={`Block ${name} locally`}
           data-tip="Hides this sender here until you close Studio. Viewers still see them on the platform."
           disabled={isCommentByStreamer}
-          onClick={() => actions.blockSender(name)}
+          onClick={(press) => hide(press, () => actions.blockSender(name))}
         />
       </span>
     );

@@ -9,7 +9,10 @@ const idOf = (platform: string, destinationId: string) => `${platform}:${trimmed
 export const serverFlagsOf = (accounts: readonly ConnectedPlatformAccount[]): ServerFlags =>
   Object.fromEntries(
     accounts.flatMap(({ platform, destinations }) =>
-      destinations.map(({ destinationId, isSelected }) => [idOf(platform, destinationId), isSelected]),
+      destinations
+        // Two accounts may offer the same page, and only one of them has a flag for it.
+        .filter(({ isSelected }) => isSelected !== undefined)
+        .map(({ destinationId, isSelected }) => [idOf(platform, destinationId), isSelected]),
     ),
   );
 
@@ -20,12 +23,15 @@ export const serverFlagsOf = (accounts: readonly ConnectedPlatformAccount[]): Se
 export const withNewFlags = (
   accounts: readonly ConnectedPlatformAccount[],
   known: ServerFlags,
-): ConnectedPlatformAccount[] =>
-  accounts.map((account) => ({
+): ConnectedPlatformAccount[] => {
+  const now = serverFlagsOf(accounts);
+  const isKnown = (id: string) => known[id] === now[id];
+  return accounts.map((account) => ({
     ...account,
     destinations: account.destinations.map(({ isSelected, ...entry }) =>
-      isSelected === undefined || known[idOf(account.platform, entry.destinationId)] === isSelected
+      isSelected === undefined || isKnown(idOf(account.platform, entry.destinationId))
         ? entry
         : { ...entry, isSelected },
     ),
   }));
+};

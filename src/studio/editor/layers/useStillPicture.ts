@@ -33,6 +33,7 @@ export const useStillPicture = (url: string): string | undefined => {
     return () => {
       isLeft = true;
       URL.revokeObjectURL(made);
+      setStill(undefined);
     };
   }, [mayMove, url, address]);
   if (!mayMove) return address;

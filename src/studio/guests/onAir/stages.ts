@@ -222,9 +222,6 @@ export const createStages = (given: Given) => {
       entering.delete(relayId);
       store.update((state) => withGuestShown(state, activeScene, relayId, isShown));
     };
-    // To show a guest whose picture is held back, release it as well.
-    if (stage !== 'hidden' && force && (relay.isCameraHeld || relay.remoteVideoMuted))
-      decisions.setRemoteContributionVideoMuted(relayId, false).catch(() => {});
     await decide(relayId, async () => {
       if (stage === 'hidden') {
         show(false);

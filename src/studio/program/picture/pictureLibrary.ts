@@ -59,6 +59,8 @@ type Entry = {
   longestSide: number;
   token?: string;
   isStarted: boolean;
+  /** A scene that is shown or taken needs it. */
+  isAwaited?: true;
   patience?: ReturnType<typeof setTimeout> | undefined;
 };
 
@@ -108,14 +110,16 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
       for (const picture of pictures) {
         const { url } = picture;
         const longestSide = sideFor(picture);
-        const entry = entries.get(url) ?? { longestSide, isStarted: false };
-        if (entry.isStarted && entry.longestSide >= longestSide) continue;
+        const entry: Entry = entries.get(url) ?? { longestSide, isStarted: false };
+        const isUnderWay = entry.isStarted && entry.longestSide >= longestSide;
+        if (isUnderWay && (entry.token || entry.isAwaited)) continue;
         entries.set(url, entry);
+        entry.isAwaited = true;
         entry.longestSide = Math.max(entry.longestSide, longestSide);
         const patienceMs = known.has(url) && !entry.token ? KNOWN_WORTH_WAITING_MS : WORTH_WAITING_MS;
         clearTimeout(entry.patience);
         entry.patience = setTimeout(stopWaiting, patienceMs, entry);
-        void start(url, entry);
+        if (!isUnderWay) void start(url, entry);
       }
     },
     loadLater: (urls: readonly string[]) => {

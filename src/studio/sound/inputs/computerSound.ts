@@ -100,11 +100,11 @@ export const createComputerSound = ({
      * Opens computer sound at the start, as the operator left it. While the computer is starting, there may be no sound
      * server yet.
      */
-    restoreSystemAudio: () => {
+    restoreSystemAudio: (isTakingOver = false) => {
       const mine = {};
       wish = mine;
-      // A page that takes over a webinar may find it without this channel.
-      if (store.getState().system !== 'varbinar') putChannel();
+      // A page that takes over a show already has the channels that were on air, and must not add this one.
+      if (isTakingOver ? channels.get(CHANNEL) : store.getState().system !== 'varbinar') putChannel();
       open(mine).then(
         (input) => input && arm(mine, input),
         () => isWanted(mine) && lose(mine),

@@ -63,13 +63,17 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
     openAudioDevice(tools.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
 
   // A page that takes over a broadcast already has the channels of the page before it. Only their devices are missing.
-  for (const [name, { type, sourceId = '' }] of Object.entries(store.getState().channels)) {
+  const { channels: present, setAside } = store.getState();
+  for (const [name, { type, sourceId = '' }] of Object.entries({ ...setAside?.channels, ...present })) {
     const capture = { 'manual-external': captureForSpeech, 'audio-interface': guard.captureLoopbackInput }[type ?? ''];
     const deviceId = sourceId === name ? '' : sourceId;
     if (!capture || !deviceId) continue;
     bindings.set(name, { device: { deviceId }, capture });
     guard.claims.set(name, deviceId);
   }
+
+  /** Counts the changes of the browser's processing. Only the last one counts. */
+  let processingChanges = 0;
 
   /** A device has the same channel name in both productions. */
   const nameFor = (label: string, deviceId: string) =>
@@ -234,13 +238,15 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
      * The browser's processing is set when a device is opened, so all are opened again. Each is heard without a gap.
      */
     followProcessing: () => {
+      processingChanges += 1;
+      const change = processingChanges;
       for (const [name, binding] of bindings) {
         const { deviceId } = binding.device;
         const track = inputs.get(name)?.track;
         if (!track || binding.capture !== captureForSpeech) continue;
         captureForSpeech(deviceId).then(
           (opened) => {
-            if (inputs.get(name)?.track === track && !tools.ended.aborted)
+            if (change === processingChanges && inputs.get(name)?.track === track && !tools.ended.aborted)
               bind(name, opened, deviceId, captureForSpeech);
             else opened.stop();
           },

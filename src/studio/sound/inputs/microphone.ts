@@ -79,7 +79,12 @@ export const createMicrophone = (given: Given) => {
     return true;
   };
 
-  const reopen = async (wish: Lost): Promise<boolean> => lost === wish && open(wish.deviceId);
+  /** Microphones that the operator has chosen and that are being opened. A retry must not cancel them. */
+  let starting = 0;
+  const reopen = async (wish: Lost): Promise<boolean> => {
+    if (lost === wish && starting > 0) throw new Error('Another microphone is being opened.');
+    return lost === wish && open(wish.deviceId);
+  };
 
   const tellState = () => channels.update(MIC, { error: lost?.error });
 
@@ -139,8 +144,14 @@ export const createMicrophone = (given: Given) => {
   };
 
   const isOpen = () => openTrack()?.readyState === 'live';
-  const startMicrophone = (deviceId = store.getState().selectedMicrophoneId): Promise<boolean> =>
-    open(deviceId).catch((error) => reportFailure(error, deviceId));
+  const startMicrophone = (deviceId = store.getState().selectedMicrophoneId): Promise<boolean> => {
+    starting += 1;
+    return open(deviceId)
+      .catch((error) => reportFailure(error, deviceId))
+      .finally(() => {
+        starting -= 1;
+      });
+  };
 
   /** Notices when the chosen microphone is connected after Studio has opened another one. */
   const followChosen = (microphones: readonly DeviceEntry[]) => {

@@ -125,7 +125,9 @@ export const createScreenSound = (given: Given) => {
   const keepOrigins = (wanted: ReadonlySet<string | undefined>) => {
     for (const origin of lost) if (!wanted.has(origin)) lost.delete(origin);
     for (const origin of origins.keys()) {
-      if (wanted.has(origin)) continue;
+      // In a browser, a replaced share has a new track. The old one was stopped, which causes no event.
+      const isReplaced = !given.capture && origin !== LOOPBACK && origins.get(origin)?.track?.readyState === 'ended';
+      if (wanted.has(origin) && !isReplaced) continue;
       origins.remove(origin);
       if (shares.length > 0) continue;
       if (origin === SYSTEM_LOOPBACK)

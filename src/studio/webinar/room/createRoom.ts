@@ -249,7 +249,9 @@ export const createRoom = (given: Given) => {
           await carryOut(question).catch((failure) => {
             if (!isDoneAnyway(question)) throw failure;
           });
-          patch(room, { isAnswering: false, question: null });
+          // Opening the planned webinar may have asked the next question already.
+          const isAnswered = room.getState().question === question;
+          patch(room, { isAnswering: false, ...(isAnswered && { question: null }) });
           if (question.about === 'leave') switchSystem('studio');
           if (question.about === 'open' || question.about === 'clear') await openPlanned(question.plan);
           plansChanged();
