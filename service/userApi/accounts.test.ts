@@ -341,7 +341,7 @@ test('a new password needs the old one, and ends every other sign-in', async () 
     const newPassword = await service.encrypt(to);
     return service.user('POST', 'auth/change-password', { oldPassword, newPassword }, token);
   };
-  expect((await change('Wrong-horse7', 'Another-horse7')).status).toBe(400);
+  for (let tries = 0; tries < 4; tries += 1) expect((await change('Wrong-horse7', 'Another-horse7')).status).toBe(400);
   expect((await change(PASSWORD, 'short')).status).toBe(400);
   expect((await change(PASSWORD, 'Another-horse7')).status).toBe(200);
   // The answer was lost.

@@ -130,6 +130,22 @@ test('a camera that has connected is no step, and an undo does not switch it off
   expect(cameraNow()?.error).toBeUndefined();
 });
 
+test('undo does not give a camera the crop of the one before it, whose picture had another shape', () => {
+  const { actions, store, move, place, cameraNow, undoCanvas } = canvas();
+  const cut = { x: 0.125, y: 0, w: 0.75, h: 1 };
+  store.update((state) => ({ ...state, cameraSources: [{ ...camera, aspect: 4 / 3, crop: cut }] }));
+  rest();
+  move(10);
+  rest();
+  actions.setCameraConnection('cam', { deviceId: 'other', aspect: 16 / 9 });
+  const { crop } = cameraNow() ?? {};
+  expect(crop).not.toEqual(cut);
+  rest();
+  undoCanvas();
+  expect(place()).toBe(0);
+  expect(cameraNow()?.crop).toEqual(crop);
+});
+
 test('a step from before an orientation change is restored in the current orientation', () => {
   const { store, addTextSource, removeTextSource, undoCanvas } = canvas();
   const id = addTextSource({ content: 'Hello' });

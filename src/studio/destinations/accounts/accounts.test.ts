@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
 import { mergeServerSelectedDestinations } from './reconciliation';
 import { applySavedSelection, readSavedDestinations, writeSavedDestinations } from './savedDestinations';
+import { type ServerFlags, serverFlagsOf, withNewFlags } from './serverFlags';
 
 test('a selection on another device is applied here, once', () => {
   const page = accountEntry({ destinationId: 'p1', destinationName: 'Pier 9', isSelected: true });
@@ -76,4 +77,18 @@ test('the selection is restored if it is still offered and was not removed elsew
     { id: known.id, enabled: true, status: 'Ready' },
     { id: 'kick-k1-restored', name: 'Kick - Harbour Radio', externalId: 'k1', enabled: true },
   ]);
+});
+
+test('a page that two accounts offer is selected by a new flag only', () => {
+  const offeredBy = (accountId: string, isSelected?: boolean) =>
+    connectedAccount({
+      platform: 'facebook',
+      accountId,
+      destinations: [accountEntry({ destinationId: 'p1', ...(isSelected !== undefined && { isSelected }) })],
+    });
+  const accounts = [offeredBy('f1', true), offeredBy('f2')];
+  const flags = (known: ServerFlags) =>
+    withNewFlags(accounts, known).map(({ destinations }) => destinations[0]?.isSelected);
+  expect(flags({})).toEqual([true, undefined]);
+  expect(flags(serverFlagsOf(accounts))).toEqual([undefined, undefined]);
 });

@@ -4,6 +4,7 @@ import { createNotices, type StudioSystem } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
+import { createMixerChannelRecord } from '../channels';
 import { createSoundInputs, type SoundInput } from '../graph/soundInputs';
 import { createComputerSound } from './computerSound';
 import type { InputTools } from './inputTools';
@@ -115,4 +116,19 @@ test('if the sound server starts late, computer sound comes back by itself', asy
   await vi.advanceTimersByTimeAsync(2000);
   expect(tools.inputs.get('Computer Sound')).toBeDefined();
   expect(tools.channels.get('Computer Sound')).toMatchObject({ connected: true, error: undefined });
+});
+
+test.each([
+  ['has no channel if the operator has removed it', false],
+  ['keeps the channel that was on air', true],
+])('after a page crash, computer sound %s', async (_, wasOnAir) => {
+  const tools = createTools();
+  const { restoreSystemAudio } = createComputerSound({
+    ...tools,
+    capture: async () => ({ id: 'all', stop: () => {} }) as SoundInput,
+  });
+  if (wasOnAir) tools.channels.put('Computer Sound', createMixerChannelRecord({ type: 'system-audio' }));
+  restoreSystemAudio(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(tools.channels.get('Computer Sound')?.connected).toBe(wasOnAir || undefined);
 });
