@@ -170,7 +170,7 @@ test('windows return to their places when the page was killed, and go when the o
 
   await button(again, 'Account menu').click();
   await again.getByRole('menuitem', { name: 'Sign out' }).click();
-  await button(again, 'Yes').click();
+  await button(again, 'Sign out').click();
   await eventually(() => places().every((place) => place === undefined));
 });
 

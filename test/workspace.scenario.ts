@@ -70,7 +70,7 @@ test('panels keep their arrangement after a restart, and another account gets th
   expect(await saved()).toHaveLength(atStart + 2);
 
   await chooseInAccountMenu(again, 'Sign out');
-  await button(again, 'Yes').click();
+  await button(again, 'Sign out').click();
   await signIn(again, await service.createAccount());
   await expect.poll(() => picture(again)).toEqual(initial);
 });

@@ -11,7 +11,7 @@ import {
   frameRectInContainer,
   offFrameRegions,
   type RemoteSource,
-  refitBoxToPictureAspect,
+  refitBoxToAspect,
   type Size,
   snapBoxPosition,
 } from '.';
@@ -54,7 +54,7 @@ test('the frame is centred in its container', () => {
 });
 
 test('a box takes the shape of its picture around the same centre', () => {
-  const refitted = refitBoxToPictureAspect({ x: 100, y: 100, w: 320, h: 180 }, 640, 480, 'landscape');
+  const refitted = refitBoxToAspect({ x: 100, y: 100, w: 320, h: 180 }, 640 / 480, { w: 960, h: 540 });
   expect(refitted).toEqual({ x: 140, y: 100, w: 240, h: 180 });
 });
 

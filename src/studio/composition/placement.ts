@@ -95,11 +95,6 @@ export const refitBoxToAspect = (box: Box, aspect: number | undefined, bounds: {
   };
 };
 
-export const refitBoxToPictureAspect = (box: Box, width: unknown, height: unknown, orientation: Orientation): Box => {
-  const frame = designFrameFor(orientation);
-  return refitBoxToAspect(box, ratioOf(width, height), { w: frame.width, h: frame.height });
-};
-
 const isSameShape = (a: number, b: number): boolean => Math.abs(a - b) < 0.01;
 const isSameBox = (a: Box, b: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(a[side] - b[side]) < 1);

@@ -1,4 +1,4 @@
-export { backdropSize, drawOutOfFocus, drawPictureWithBackdrop } from './backdrop';
+export { backdropSize, drawOutOfFocus } from './backdrop';
 export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
@@ -7,7 +7,6 @@ export {
   drawInTile,
   drawNameLabel,
   drawRemoteNameTile,
-  type GuestTile,
   nameInitials,
   tileCoversFrame,
   videoAspectWithCrop,

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { fitPictureWithBackdrop } from './backdrop';
 import { nameInitials, nameLabelMetrics, tileCoversFrame, videoAspectWithCrop } from './guestTile';
 import { placeholderMetrics } from './placeholder';
 import { strokeStyleFor, withoutNeedlessPoints } from './strokes';
@@ -32,15 +31,6 @@ test.each([
 ])('a tile $inset pixels inside the frame covers it: $covers', ({ inset, covers }) => {
   const tile = { x: inset, y: 0, w: 1920 - inset, h: 1080 };
   expect(tileCoversFrame(tile, { x: 0, y: 0, w: 1920, h: 1080 })).toBe(covers);
-});
-
-test('only a picture of another shape gets a backdrop', () => {
-  const box = { x: 0, y: 0, w: 1600, h: 900 };
-  const { picture, backdrop } = fitPictureWithBackdrop(640, 480, box);
-  expect(picture).toEqual({ x: 200, y: 0, w: 1200, h: 900 });
-  expect(backdrop?.w).toBeCloseTo(1792);
-  expect(backdrop?.h).toBeCloseTo(1344);
-  expect(fitPictureWithBackdrop(1920, 1080, { ...box, w: 1600.5 }).backdrop).toBeUndefined();
 });
 
 test('a stroke keeps the points that give it its shape', () => {

@@ -237,14 +237,3 @@ export const streamAddressOf = (relay: GuestRelay): string => {
 };
 
 export const isRemotePreviewReady = (relay: GuestRelay): boolean => remotePreviewStatusText(relay) === null;
-
-export const obsRelayStatus = (text: string, isReady: boolean): 'receiving' | 'error' | 'offline' | 'waiting' => {
-  const status = text.toLowerCase();
-  if (isReady || ['vero', 'receiving', 'connected'].includes(status)) return 'receiving';
-  if (/fail|error/.test(status)) return 'error';
-  return /offline|ended|disconnect/.test(status) ? 'offline' : 'waiting';
-};
-
-/** A patch that has the field without a value clears the error. */
-export const mergeSubscribeError = (current: string | undefined, patch: Pick<GuestRelay, 'subscribeError'>) =>
-  'subscribeError' in patch ? patch.subscribeError : current;

@@ -1,8 +1,3 @@
-/** How long the preview of a guest may take to start. */
-export const REMOTE_PREVIEW_TIMEOUT_MS = 12_000;
-/** How long the first picture of a preview may take. */
-export const REMOTE_VIDEO_TRACK_WAIT_MS = 10_000;
-
 type InviteLinks = { name?: string; guestName?: string; inviteUrl?: string; webUrl?: string; appLink?: string };
 
 /** Keeps the links of an invitation, because later lists leave them out. */

@@ -13,8 +13,6 @@ export type RemoteTileMode = { nameOnly: boolean; showNames: boolean };
 export const PLAIN_TILES: RemoteTileMode = { nameOnly: false, showNames: false };
 
 export const remoteLayerId = (relayId: string): string => `${LAYER_PREFIX}${relayId}`;
-export const relayIdOfRemoteLayer = (layerId: string): string =>
-  layerId.startsWith(LAYER_PREFIX) ? layerId.slice(LAYER_PREFIX.length) : layerId;
 
 export const isRemoteCameraOff = (
   relay: GuestRelay,

@@ -6,7 +6,6 @@ import {
   isRemotePicturePaused,
   isRemotePreviewReady,
   isSilentAttendee,
-  obsRelayStatus,
 } from '../../remote';
 import type { StudioAudioChannel } from '../channels';
 import {
@@ -92,14 +91,4 @@ test('a preview needs an address, and its token', () => {
   const whepPreviewUrl = 'https://media.test/whep';
   const relays = [{}, { whepPreviewUrl }, { whepPreviewUrl, authorization: { token: 't' } }].map(guest);
   expect(relays.map(isRemotePreviewReady)).toEqual([false, false, true]);
-});
-
-test.each([
-  ['Connection failed', false, 'error'],
-  ['Disconnected', false, 'offline'],
-  ['Connected', false, 'receiving'],
-  ['Disconnected', true, 'receiving'],
-  ['', false, 'waiting'],
-])('an input that says "%s", ready %s, is %s', (text, isReady, expected) => {
-  expect(obsRelayStatus(text, isReady)).toBe(expected);
 });
