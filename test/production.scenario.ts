@@ -23,7 +23,10 @@ const replaceWorkspace = (page: Page, text: string) =>
   }, text);
 const keptFileNames = ({ profile }: Computer) => {
   const folder = join(profile, 'Page storage');
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  // A file that is being written counts only once it has its name: a kill before that loses it.
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(
+    (entry) => entry.isFile() && !entry.name.endsWith('.tmp'),
+  );
   return files.map(({ parentPath, name }) => join(parentPath, name));
 };
 /** The copies that the host keeps of what the page has saved. */
