@@ -4,6 +4,7 @@ import {
   type Borders,
   type Box,
   bordersToCrop,
+  boxOf,
   type Crop,
   detectBlackBorders,
   evenBorders,
@@ -68,7 +69,6 @@ const showsBeyond = (pixels: ImageData, { x, y, w, h }: Crop): boolean => {
   );
 };
 
-const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
 const isSameBox = (a: Box, b: Box): boolean => a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
 
 /**

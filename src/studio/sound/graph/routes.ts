@@ -1,4 +1,4 @@
-import { type CanvasSource, type Composition, isLayerSeen } from '../../composition';
+import { type Composition, isLayerOn } from '../../composition';
 import type { OnAir } from '../../program';
 import { type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
 import { type ChannelMap, isTalkingBack, typeOfChannel } from '../channels';
@@ -38,8 +38,6 @@ type Given = {
   debugMode: string;
 };
 
-export const isVisible = (layer: CanvasSource) => isLayerSeen(layer) && layer.enabled !== false;
-
 /** A guest who has been admitted and is still there. The operator must hear them even while the audience does not. */
 const isInTheProduction = (relay: GuestRelay | undefined) =>
   relay !== undefined && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay);
@@ -51,7 +49,7 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode
     if (type === 'guest') {
       const relay = relayOfChannel(relays, id);
       if (!relay || isInTheProduction(relay)) return true;
-      return shown.some(({ remoteSources }) => remoteSources.some((one) => one.relayId === relay.id && isVisible(one)));
+      return shown.some(({ remoteSources }) => remoteSources.some((one) => one.relayId === relay.id && isLayerOn(one)));
     }
     if (inputs.get(id)?.ofShare?.().isOnAir === false || audienceOf(id) !== 'everybody') return false;
     const isTheOperators = ['manual-external', 'audio-interface', 'daw-audio'].includes(type);

@@ -1,5 +1,4 @@
-import { type Composition, mediaOwnerIdOf, type ScreenSource } from '../../composition';
-import { isVisible } from '../graph/routes';
+import { type Composition, isLayerOn, mediaOwnerIdOf, type ScreenSource } from '../../composition';
 
 export const LOOPBACK = 'loopback';
 export const SYSTEM_LOOPBACK = 'system-loopback';
@@ -35,7 +34,7 @@ type Given = {
 
 /** The records on Vero are as old as their TAKE, so the first record with a source describes the share. */
 export const listShares = ({ edited, shown, isCaptured, soundOfShare }: Given): Share[] => {
-  const onAir = new Set(shown.flatMap(({ screenShares }) => screenShares.filter(isVisible).map(mediaOwnerIdOf)));
+  const onAir = new Set(shown.flatMap(({ screenShares }) => screenShares.filter(isLayerOn).map(mediaOwnerIdOf)));
   const shares = new Map<string, Share>();
   for (const layer of [...edited, ...shown].flatMap(({ screenShares }) => screenShares)) {
     const id = mediaOwnerIdOf(layer);
