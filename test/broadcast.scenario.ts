@@ -10,7 +10,9 @@ import {
   pressEndVero,
   pressGoVero,
 } from './harness/broadcast';
+import { paste } from './harness/clipboard';
 import { runtimeOf } from './harness/program';
+import { chooseInSceneMenu } from './harness/recording';
 import { startService } from './harness/service';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
@@ -23,17 +25,6 @@ const readNotice = async (page: Page, title: string): Promise<string> => {
   const text = await dialog(page, title).innerText();
   await dialog(page, title).getByRole('button', { name: 'Got it' }).click();
   return text;
-};
-const paste = async (page: Page): Promise<string> => {
-  const pasted = await page.evaluateHandle(() => {
-    const heard = { text: '' };
-    document.addEventListener('paste', ({ clipboardData }) =>
-      Object.assign(heard, { text: clipboardData?.getData('text') }),
-    );
-    return heard;
-  });
-  await page.keyboard.press('Control+V');
-  return eventually(() => pasted.evaluate(({ text }) => text));
 };
 const chipsBecome = (page: Page, ...chips: string[]) =>
   eventually(
@@ -141,9 +132,14 @@ test('a lost destination and a lost service come back by themselves, or the broa
 
   await service.crash();
   await page.getByText('You are off air: VarNelo cannot be reached.').waitFor();
+  await chooseInSceneMenu(page, 'Destination recovery');
+  const recovery = page.getByRole('dialog', { name: 'Destination recovery' });
+  await recovery.getByText('Starting a fresh broadcast session').waitFor();
   service = await startService({ dataFolder, env: service.studioEnvironment });
   const restored = await hall.listen();
-  await page.getByText('Broadcast restored in a fresh session.').waitFor({ timeout: 60_000 });
+  await page.getByText('Broadcast restored in a fresh session.').first().waitFor({ timeout: 60_000 });
+  await recovery.getByText('The broadcast is on air', { exact: true }).waitFor();
+  await page.keyboard.press('Escape');
   await restored.arrives();
   await endVero(page);
   await restored.closes();

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
 import { take } from './harness/program';
+import { chooseInSceneMenu } from './harness/recording';
 import { shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
 import {
@@ -58,6 +59,23 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   for (const kind of ['source', 'sink']) sound.pactl(`set-default-${kind}`, kind === 'source' ? 'Webcam' : SPEAKERS);
   await expectMaster(page, { 440: -12, 1000: SILENT });
   await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
+});
+
+test('another microphone takes the place of a lost one when the operator chooses it', async ({ computer }) => {
+  const sound = await computer.startSound();
+  const headset = sound.addMicrophone('Headset');
+  sound.addMicrophone('Webcam', { hertz: 1000 });
+  const { page } = await startSignedIn(computer);
+  await switchToMusicMode(page);
+  await press(page, 'Unmute Mic');
+  await expectMaster(page, { 440: -12, 1000: SILENT });
+  headset.unplug();
+  await chooseInSceneMenu(page, 'Audio device recovery');
+  const recovery = page.getByRole('dialog', { name: 'Audio device recovery' });
+  await recovery.getByRole('option', { name: 'Webcam' }).click();
+  await recovery.getByRole('button', { name: 'Use replacement' }).click();
+  await recovery.getByText('No disconnected microphone').waitFor();
+  await expectMaster(page, { 440: SILENT, 1000: -12 });
 });
 
 test('after a restart of the sound server, everything is heard again', async ({ computer }) => {

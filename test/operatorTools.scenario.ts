@@ -26,6 +26,9 @@ test('a broadcast starts through the ready check with the chosen quality, and it
   const { page } = await startSignedIn(computer);
   await chooseQuality(page);
   const hall = await addRtmpServer(page, computer, 'Hall');
+  await chooseInSceneMenu(page, 'Advanced outputs');
+  await tool(page, 'Advanced outputs').getByText('Hall').waitFor();
+  await page.keyboard.press('Escape');
   const reception = await hall.listen();
   const controls = await openStudioWindow(page, 'vero-controls');
   await controls.getByRole('button', { name: 'Go live' }).click();

@@ -1,11 +1,11 @@
-import { execFileSync } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
 import { type Color, watchProgram } from './harness/program';
 import {
   captureHelpers,
+  colorOf,
   openLamp,
   openScreenPicker,
   openWindow,
@@ -21,14 +21,6 @@ import { BROWSER, eventually, test } from './harness/studio';
 const BLINKING = "color=red:size=640x360:rate=4,drawbox=color=blue:thickness=fill:enable='gte(mod(t,2),1)'";
 
 const layers = (page: Page) => page.locator('[data-layer^="screen:"]');
-
-const colorOf = async (picture: Locator): Promise<string> => {
-  const input = await picture.screenshot();
-  const middle = ['-gravity', 'center', '-crop', '1x1+0+0', '-depth', '8'];
-  const [red = 0, green = 0, blue = 0] = execFileSync('convert', ['-', ...middle, 'rgb:-'], { input });
-  if (green > 60 || Math.abs(red - blue) < 180) return `${red},${green},${blue}`;
-  return red > blue ? 'red' : 'blue';
-};
 
 const seeItBlink = async (page: Page, layer = 0) => {
   for (const wanted of ['red', 'blue', 'red'])

@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { fakeCameras } from './harness/cameras';
+import { paste } from './harness/clipboard';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { startSignedIn } from './harness/signedIn';
 import { paintPicture } from './harness/sources';
@@ -12,6 +14,10 @@ const openSection = async (page: Page, name: string) => {
     await page.getByRole('menuitem', { name: 'Settings' }).click();
   }
   await settings(page).getByRole('button', { name, exact: true }).click();
+};
+const reload = async (page: Page) => {
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await page.getByRole('button', { name: 'Account menu' }).waitFor();
 };
 const press = (page: Page, name: string) => settings(page).getByRole('button', { name, exact: true }).click();
 
@@ -31,8 +37,7 @@ test('a shortcut takes effect at once, and a key that cannot be used is refused 
   await settings(page).getByText('F6 assigned.').waitFor();
   await page.keyboard.press('Escape');
   await settings(page).waitFor({ state: 'detached' });
-  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
-  await page.getByRole('button', { name: 'Account menu' }).waitFor();
+  await reload(page);
   await page.keyboard.press('Control+Alt+K');
   expect(await keys.innerText()).toBe('F6');
 });
@@ -99,12 +104,59 @@ test('a logo that the service could not save is saved later, and is still there 
     logo.evaluate(({ src, naturalWidth }: HTMLImageElement) => src.startsWith('http://127.0.0.1') && naturalWidth);
   await eventually(isServed, (width) => width === 480);
 
-  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
-  await page.getByRole('button', { name: 'Account menu' }).waitFor();
+  await reload(page);
   await openSection(page, 'Watermark');
   await eventually(isServed, (width) => width === 480);
   await press(page, 'Restore default');
   await press(page, 'Save changes');
   await settings(page).getByText('VarNelo Default Watermark').waitFor({ state: 'detached' });
   expect(await settings(page).getByRole('button', { name: 'Restore default' }).isDisabled()).toBe(true);
+});
+
+test('the webinar profile and the people who may invite are still there after a restart', async ({ computer }) => {
+  const { page, service } = await startSignedIn(computer);
+  await openSection(page, 'Webinar profile');
+  const field = (name: string) => settings(page).getByLabel(name, { exact: true });
+  await field('Short bio').fill('Harbour pilot');
+  await field('LinkedIn').fill('harbour.example/mara');
+  await press(page, 'Save profile');
+  await settings(page).getByText('This is not a LinkedIn address.').waitFor();
+  await field('LinkedIn').fill('linkedin.com/in/mara');
+  await press(page, 'Save profile');
+  await settings(page).getByText('Saved', { exact: true }).waitFor();
+
+  await service.createAccount({ email: 'ana@friends.example', fullName: 'Ana Lopes' });
+  await openSection(page, 'Invitations');
+  await settings(page).getByRole('option', { name: 'Only people I choose' }).click();
+  const person = field('Username or email of someone who may invite you');
+  await person.fill('nobody@friends.example');
+  await press(page, 'Add');
+  await settings(page).getByRole('alert').waitFor();
+  await person.fill('ana@friends.example');
+  await press(page, 'Add');
+  const people = settings(page).getByRole('list', { name: 'People who can invite you' });
+  await people.getByText('Ana Lopes').waitFor();
+
+  await reload(page);
+  await openSection(page, 'Webinar profile');
+  await expect.poll(() => field('LinkedIn').inputValue()).toBe('https://linkedin.com/in/mara');
+  expect(await field('Short bio').inputValue()).toBe('Harbour pilot');
+  await openSection(page, 'Invitations');
+  await people.getByRole('button', { name: 'Remove Ana Lopes' }).click();
+  await settings(page).getByText('Nobody yet').waitFor();
+});
+
+test('permissions lead to the choice of a screen, and the diagnostics are on the clipboard', async ({ computer }) => {
+  const { page } = await startSignedIn(computer, fakeCameras());
+  await openSection(page, 'Advanced & About');
+  await press(page, 'Copy diagnostics');
+  await settings(page).getByText('Diagnostics copied').waitFor();
+  expect(JSON.parse(await paste(page))).toMatchObject({
+    runtime: 'desktop',
+    devices: { cameras: 1 },
+  });
+  await openSection(page, 'Permissions');
+  await settings(page).getByText('GRANTED').first().waitFor();
+  await press(page, 'Choose screen');
+  await page.getByRole('dialog', { name: 'Share your screen' }).waitFor();
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { runtimeOf } from './harness/program';
-import { shareWindow } from './harness/screens';
+import { runtimeOf, showPatches, take } from './harness/program';
+import { colorOf, shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
 import { type Computer, eventually, PAGES } from './harness/studio';
 import { test } from './harness/twoDisplays';
@@ -234,6 +234,19 @@ test('the manager opens a window in the chosen place, and brings it to the front
   );
   await manager.getByRole('button', { name: `Close ${title}` }).click();
   await manager.getByText('Your extra screens are ready').waitFor();
+});
+
+test('the Preview monitor in a window shows the next picture, not the one on air', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await showPatches(page, ['#ff0000', 0, 0, 960, 540]);
+  await take(page);
+  await showPatches(page, ['#0000ff', 0, 0, 960, 540]);
+  const colorIn = async (surface: 'preview' | 'program', name: string) => {
+    const picture = (await openStudioWindow(page, surface)).getByRole('img', { name });
+    return () => colorOf(picture);
+  };
+  await eventually(await colorIn('preview', 'Preview output'), (color) => color === 'blue');
+  await eventually(await colorIn('program', 'Vero output'), (color) => color === 'red');
 });
 
 test('a right-click on Vero sends it to a display, and to as many windows as wanted', async ({ computer }) => {

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
 import { cleanEnvironment } from './cleanEnvironment';
 import { chooseSourceKind } from './sources';
@@ -89,3 +89,12 @@ export const captureHelpers = (computer: Computer): number[] =>
     .processes()
     .filter(({ command }) => command.includes('captureHelper'))
     .map(({ id }) => id);
+
+/** Returns "red", "blue", or the numbers of another color in the middle of an element. */
+export const colorOf = async (picture: Locator): Promise<string> => {
+  const input = await picture.screenshot();
+  const middle = ['-gravity', 'center', '-crop', '1x1+0+0', '-depth', '8'];
+  const [red = 0, green = 0, blue = 0] = execFileSync('convert', ['-', ...middle, 'rgb:-'], { input });
+  if (green > 60 || Math.abs(red - blue) < 180) return `${red},${green},${blue}`;
+  return red > blue ? 'red' : 'blue';
+};
