@@ -9,13 +9,10 @@ import { createSheet, type Sheet, type SheetMeter } from './sheet';
 
 /**
  * Without a graphics card the browser composes anew all that lies between the tips of the meters:
- * up to 4 ms for a picture of a wide mixer. So a few meters move with the display, and many with every second or third
- * of its pictures.
+ * up to 4 ms for a picture of a wide mixer. So a few meters move with every second picture of the display, and many with
+ * every third.
  */
-const paceFor = (meters: number): number => {
-  if (meters <= 4) return 1000 / 60;
-  return meters <= 8 ? 1000 / 30 : 1000 / 20;
-};
+const paceFor = (meters: number): number => (meters <= 8 ? 1000 / 30 : 1000 / 20);
 
 /** Behind a dialog that has meters of its own, the dimmed ones need only show that they live. */
 const BEHIND_EVERY_MS = 250;
