@@ -187,8 +187,11 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
       });
       return compositors.set(data.id, viewer);
     }
-    case 'surface':
-      return surfaces.set(data.id, createSurfaceViewer(data.canvas, data.hasAlpha));
+    case 'surface': {
+      const { canvas, hasAlpha } = data;
+      const viewer = createSurfaceViewer({ canvas, hasAlpha, onBehind: () => serveSoon(viewer) });
+      return surfaces.set(data.id, viewer);
+    }
     case 'shape': {
       const surface = surfaces.get(data.id);
       surface?.reshape(data.shape);

@@ -38,15 +38,34 @@ export const surfaceSize = ({ room, crop, fit }: SurfaceShape, { width, height }
   return { width: Math.max(1, Math.round(w)), height: Math.max(1, Math.round(h)) };
 };
 
-export const createSurfaceViewer = (canvas: OffscreenCanvas, hasAlpha: boolean) => {
+/** The page shows a source with 60 frames a second at 30: every second frame comes before this pause is over. */
+const SURFACE_PAUSE_MS = 25;
+
+type SurfaceGiven = {
+  canvas: OffscreenCanvas;
+  hasAlpha: boolean;
+  /** The surface has left out the newest frame, and can take it now. */
+  onBehind: () => void;
+};
+
+export const createSurfaceViewer = ({ canvas, hasAlpha, onBehind }: SurfaceGiven) => {
   const context = pixelContext(canvas, hasAlpha);
   let shape: SurfaceShape | undefined;
+  let pausesUntilMs = 0;
+  let catchingUp: ReturnType<typeof setTimeout> | undefined;
   return {
     reshape: (next: SurfaceShape) => {
       shape = next;
+      pausesUntilMs = 0;
     },
     isLooking: () => !!shape && shape.room.width > 0 && shape.room.height > 0,
     show: async (picture: HeldPicture) => {
+      clearTimeout(catchingUp);
+      if (performance.now() < pausesUntilMs) {
+        catchingUp = setTimeout(onBehind, SURFACE_PAUSE_MS);
+        return;
+      }
+      pausesUntilMs = performance.now() + SURFACE_PAUSE_MS;
       const shown = await picture.shown(shape?.filters);
       const source = picture.size();
       if (!shape || !source || !shown) return;
@@ -55,6 +74,7 @@ export const createSurfaceViewer = (canvas: OffscreenCanvas, hasAlpha: boolean) 
       shown.drawInto(context, shape.crop);
     },
     close: () => {
+      clearTimeout(catchingUp);
       shape = undefined;
       ensureSize(canvas, { width: 0, height: 0 });
     },
