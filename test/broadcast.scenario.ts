@@ -134,11 +134,11 @@ test('a lost destination and a lost service come back by themselves, or the broa
   await page.getByText('You are off air: VarNelo cannot be reached.').waitFor();
   await chooseInSceneMenu(page, 'Destination recovery');
   const recovery = page.getByRole('dialog', { name: 'Destination recovery' });
-  await recovery.getByText('Starting a fresh broadcast session').waitFor();
+  await recovery.getByRole('heading', { name: 'Starting a fresh broadcast session' }).waitFor();
   service = await startService({ dataFolder, env: service.studioEnvironment });
   const restored = await hall.listen();
   await page.getByText('Broadcast restored in a fresh session.').first().waitFor({ timeout: 60_000 });
-  await recovery.getByText('The broadcast is on air', { exact: true }).waitFor();
+  await recovery.getByRole('heading', { name: 'The broadcast is on air' }).waitFor();
   await page.keyboard.press('Escape');
   await restored.arrives();
   await endVero(page);

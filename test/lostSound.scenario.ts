@@ -68,14 +68,15 @@ test('another microphone takes the place of a lost one when the operator chooses
   const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
   await press(page, 'Unmute Mic');
-  await expectMaster(page, { 440: -12, 1000: SILENT });
+  await expectMaster(page, { 440: -1, 1000: SILENT });
   headset.unplug();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Got it' }).click();
   await chooseInSceneMenu(page, 'Audio device recovery');
   const recovery = page.getByRole('dialog', { name: 'Audio device recovery' });
   await recovery.getByRole('option', { name: 'Webcam' }).click();
   await recovery.getByRole('button', { name: 'Use replacement' }).click();
   await recovery.getByText('No disconnected microphone').waitFor();
-  await expectMaster(page, { 440: SILENT, 1000: -12 });
+  await expectMaster(page, { 440: SILENT, 1000: -1 });
 });
 
 test('after a restart of the sound server, everything is heard again', async ({ computer }) => {
