@@ -3,6 +3,7 @@ import type { StudioWindow } from '../../shell/index';
 import type { PlacedWindow } from './windowPlacement';
 
 const WITHIN_MS = 1000;
+const MOST_ATTEMPTS = 3;
 
 const until = async (window: StudioWindow, isThere: () => boolean) => {
   if (isThere()) return;
@@ -23,8 +24,13 @@ const isOver = (area: PlacedWindow['bounds'], { x, y, width, height }: PlacedWin
   y + height / 2 >= area.y &&
   y + height / 2 < area.y + area.height;
 
+type Wanted = Pick<PlacedWindow, 'bounds' | 'mode'> & {
+  /** False once the window is to go somewhere else. */
+  isWanted: () => boolean;
+};
+
 /** Moves a window, even if it fills a display. For that, the window manager must first restore it. */
-export const moveWindow = async (window: StudioWindow, { bounds, mode }: Pick<PlacedWindow, 'bounds' | 'mode'>) => {
+export const moveWindow = async (window: StudioWindow, { bounds, mode, isWanted }: Wanted) => {
   const isFilled = () => window.isFullScreen() || window.isMaximized();
   // A window that fills a display may be on another display than its normal bounds.
   const isMoved = !isSame(bounds, window.normalBounds()) || (isFilled() && !isOver(window.bounds(), bounds));
@@ -32,11 +38,13 @@ export const moveWindow = async (window: StudioWindow, { bounds, mode }: Pick<Pl
     window.restore();
     await until(window, () => !isFilled());
   }
-  if (isMoved) {
+  // A window manager that has not noticed a new display yet keeps the window on the old one, so it is asked again.
+  for (let attempt = 1; isMoved && isWanted() && attempt <= MOST_ATTEMPTS; attempt += 1) {
     window.setBounds(bounds);
     await until(window, () => isSame(bounds, window.bounds()));
+    if (isOver(bounds, window.bounds())) break;
   }
-  if (mode === 'fullscreen' && !window.isFullScreen()) {
+  if (mode === 'fullscreen' && isWanted() && !window.isFullScreen()) {
     window.setFullScreen(true);
     await until(window, window.isFullScreen);
   }

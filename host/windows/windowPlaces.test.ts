@@ -1,10 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { StudioWindow } from '../../shell/index';
 import type { PlacedWindow } from './windowPlacement';
 import { createWindowPlaces, type StandingWindow } from './windowPlaces';
 
 const area = (x: number) => ({ x, y: 0, width: 1920, height: 1080 });
 const display = (id: string, x: number) => ({ id, bounds: area(x), workArea: area(x), isPrimary: x === 0 });
+
+afterEach(() => void vi.useRealTimers());
 
 /** Carries out every command immediately. */
 const createWindow = (normal: PlacedWindow['bounds'], fills: PlacedWindow['bounds']) => {
@@ -77,4 +79,44 @@ test('a maximized window is still maximized after being minimised', () => {
   }
   places.leave(entry);
   expect(window.restore).not.toHaveBeenCalled();
+});
+
+test('the later of two moves wins, even if the window manager has not finished the first', async () => {
+  vi.useFakeTimers();
+  const bounds = { x: 2000, y: 300, width: 960, height: 578 };
+  const window = createWindow(bounds, area(1920));
+  const listeners = new Set<() => void>();
+  const later = (act: (given: never) => void) => (given: never) =>
+    setTimeout(() => {
+      act(given);
+      for (const listener of listeners) listener();
+    }, 100);
+  const slow = {
+    ...window,
+    restore: later(window.restore),
+    setBounds: later(window.setBounds),
+    setFullScreen: later(window.setFullScreen),
+    onBoundsChanged: (listener: () => void) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  const entry: StandingWindow = {
+    placeKey: 'program:default',
+    request: { minimumSize: { width: 420, height: 260 } },
+    window: slow as unknown as StudioWindow,
+    place: { displayId: 'projector', bounds, mode: 'fullscreen', alwaysOnTop: false },
+    warning: '',
+  };
+  const places = createWindowPlaces({
+    displays: { list: () => [display('desk', 0), display('projector', 1920)], onChanged: () => () => {} },
+    places: { get: () => undefined, set: () => {}, flush: () => {} },
+    windows: () => [entry],
+    onChanged: () => {},
+  });
+  places.change(entry, { displayId: 'desk', mode: 'windowed' });
+  await vi.advanceTimersByTimeAsync(150);
+  places.change(entry, { displayId: 'projector', bounds, mode: 'fullscreen' });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([window.isFullScreen(), window.bounds().x]).toEqual([true, 1920]);
 });

@@ -35,8 +35,8 @@ export type StandingWindow = {
   isMinimized?: boolean;
   /** It should have been moved while it was minimised. */
   isDue?: boolean;
-  /** It is being moved. */
-  isMoving?: boolean;
+  /** Settles when its latest move has ended. */
+  moving?: Promise<void> | undefined;
   settling?: NodeJS.Timeout | undefined;
 };
 
@@ -75,7 +75,14 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
   const moved = (entry: StandingWindow) => {
     onChanged();
     clearTimeout(entry.settling);
-    if (!entry.isMoving) entry.settling = setTimeout(settle, SETTLES_AFTER_MS, entry);
+    if (!entry.moving) entry.settling = setTimeout(settle, SETTLES_AFTER_MS, entry);
+  };
+
+  /** A move takes several steps. Those of two moves must not mix, or the window may fill the wrong display. */
+  const moveNext = async (entry: StandingWindow, place: PlacedWindow) => {
+    const isWanted = () => entry.place === place;
+    await entry.moving;
+    if (isWanted()) await moveWindow(entry.window, { ...place, isWanted });
   };
 
   const put = async (entry: StandingWindow, place: PlacedWindow) => {
@@ -86,10 +93,10 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     // A minimised window cannot be moved. It is moved when it is restored.
     entry.isDue = entry.isMinimized === true;
     if (entry.isDue) return;
-    entry.isMoving = true;
-    await moveWindow(entry.window, place);
+    entry.moving = moveNext(entry, place);
+    await entry.moving;
     if (entry.place !== place) return;
-    entry.isMoving = false;
+    entry.moving = undefined;
     // The operator may have moved it meanwhile.
     moved(entry);
   };
