@@ -1,9 +1,10 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { messageOf } from '../../../bridge/reading';
+import { sizeText } from '../../ui';
 import type { Notices, Store, StudioState } from '../runtime';
 import { readReplaySeconds, selectClipRuns } from './fragments';
 import type { ReplayBuffer } from './replayBuffer';
-import { formatBytes, savedTo } from './texts';
+import { savedTo } from './texts';
 
 type Given = {
   store: Store<StudioState>;
@@ -61,7 +62,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     try {
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
-      addLog(`[clip] saved ${what} to ${clip.filePath} (${formatBytes(clip.bytes)})`);
+      addLog(`[clip] saved ${what} to ${clip.filePath} (${sizeText(clip.bytes)})`);
       showNoticeModal({ title: 'Clip saved', text: savedTo(clip), isDone: true });
       return true;
     } catch (error) {

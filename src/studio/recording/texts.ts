@@ -1,15 +1,6 @@
 import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/media/recording';
+import { sizeText } from '../../ui';
 import type { StudioNotice } from '../runtime';
-
-const KILOBYTE = 1024;
-const MEGABYTE = 1024 * KILOBYTE;
-export const GIGABYTE = 1024 * MEGABYTE;
-
-export const formatBytes = (count: number): string => {
-  if (count < KILOBYTE) return `${Math.max(0, count)} B`;
-  if (count < MEGABYTE) return `${(count / KILOBYTE).toFixed(0)} KB`;
-  return count < GIGABYTE ? `${(count / MEGABYTE).toFixed(1)} MB` : `${(count / GIGABYTE).toFixed(2)} GB`;
-};
 
 export const savedTo = ({ filePath, isDownload }: SavedFile): string =>
   `${isDownload ? 'Saved to your downloads:' : 'Saved to:'}\n${filePath}`;
@@ -18,7 +9,7 @@ const revealing = (filePath: string) => ({ kind: 'reveal-recording', filePath })
 
 export const endLine = (end: RecordingEnd): string =>
   end.ok
-    ? `[record] saved to ${end.filePath} (${formatBytes(end.bytes)})`
+    ? `[record] saved to ${end.filePath} (${sizeText(end.bytes)})`
     : `[record] finalize failed: ${end.message || 'unknown error'}`;
 
 const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {

@@ -1,7 +1,6 @@
 import type { Clip } from '../../../../bridge/media/recording';
-import { Button, EmptyState, PageSection, Row, Segments, SurfacePage } from '../../../ui';
+import { Button, EmptyState, PageSection, Row, Segments, SurfacePage, sizeText } from '../../../ui';
 import { REPLAY_LENGTHS } from '../fragments';
-import { formatBytes } from '../texts';
 import { clipTitle } from './figures';
 
 const LENGTHS = REPLAY_LENGTHS.map((seconds) => ({ value: String(seconds), label: `${seconds} s` }));
@@ -52,7 +51,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
                 key={clip.filePath}
                 picture={<span className="clip-thumbnail">Clip</span>}
                 name={clipTitle(clip.name)}
-                more={`${formatBytes(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
+                more={`${sizeText(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
               >
                 <Button size="s" disabled={!onReveal} onClick={() => onReveal?.(clip)}>
                   Show file

@@ -1,7 +1,6 @@
 import { Folder } from 'lucide-react';
-import { Button, Checkbox, Facts, Icon, PageSection, Progress, SurfacePage } from '../../../ui';
+import { Button, Checkbox, Facts, Icon, PageSection, Progress, SurfacePage, sizeText } from '../../../ui';
 import type { OutputQuality } from '../../scenes';
-import { formatBytes } from '../texts';
 import { type DiskSpace, freeSpaceText, hourlyEstimate, qualityText, usedPercent } from './figures';
 
 type RecordingPageProps = {
@@ -60,7 +59,7 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
       </SurfacePage>
       <footer className="dialog__foot">
         <span className="note grow" role="status">
-          {isRecording && `${formatBytes(props.recordingBytes)} written`}
+          {isRecording && `${sizeText(props.recordingBytes)} written`}
           {!isRecording && props.isSaving && SAVING}
         </span>
         <Button

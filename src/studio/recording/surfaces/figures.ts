@@ -1,5 +1,6 @@
 import type { OutputQuality } from '../../scenes';
-import { GIGABYTE } from '../texts';
+
+const GIGABYTE = 1024 ** 3;
 
 export type DiskSpace = { totalBytes: number; freeBytes: number };
 
