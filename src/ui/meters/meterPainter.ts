@@ -8,9 +8,8 @@ import { createSheet, type Sheet, type SheetMeter } from './sheet';
  */
 
 /**
- * Without a graphics card the browser composes anew all that lies between the tips of the meters:
- * up to 4 ms for a picture of a wide mixer. So a few meters move with every second picture of the display, and many with
- * every third.
+ * Without a graphics card, the browser draws everything between the tips of the meters again. That takes up to 4 ms for
+ * a wide mixer, so a few meters move with every second picture of the display, and many with every third.
  */
 const paceFor = (meters: number): number => (meters <= 8 ? 1000 / 30 : 1000 / 20);
 
