@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { startService } from './harness/service';
-import { enterStudio, signIn } from './harness/signedIn';
+import { enterStudio, signIn, signOut } from './harness/signedIn';
 import { type Computer, type Studio, test } from './harness/studio';
 
 const end = async ({ host, ended }: Studio) => {
@@ -45,9 +45,7 @@ test('a newcomer registers, is still signed in after a restart, and can sign out
   expect(first.output()).not.toMatch(/Harbour-9|eyJ|ines@/);
 
   await service.end();
-  await restored.getByRole('button', { name: 'Account menu' }).click();
-  await restored.getByRole('menuitem', { name: 'Sign out' }).click();
-  await restored.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(restored);
   await restored.getByRole('heading', { name: 'Sign in to Studio' }).waitFor();
   await end(second);
 });

@@ -4,7 +4,7 @@ import { addRtmpServer, goVero } from './harness/broadcast';
 import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, take } from './harness/program';
 import { startService } from './harness/service';
-import { signIn, skipDeviceSetup } from './harness/signedIn';
+import { signIn, signOut, skipDeviceSetup } from './harness/signedIn';
 import { expectMaster, SILENT } from './harness/sound';
 import { addText, chooseSourceKind, paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
@@ -89,9 +89,7 @@ test('an operator without an installation signs in with Google, keeps a picture 
   await eventually(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth === 640));
 
   await service.hang({ path: 'auth', times: 100 });
-  await menu.click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(page);
   await page.getByLabel('Password').waitFor();
   await eventually(() => monitor.isClosed());
   await page.reload();

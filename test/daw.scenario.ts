@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { addDaw, startDaw } from './harness/daws';
-import { signIn, startSignedIn } from './harness/signedIn';
+import { signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addComputerSound, expectMaster, press, recordMix, reload, SILENT, strip } from './harness/sound';
 import { eventually, test } from './harness/studio';
 
@@ -53,9 +53,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
 
   bass.type('pair');
   await eventually(() => bass.output().includes('Paired with Studio Operator.'));
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(page);
   await eventually(() => bass.output().includes('Nobody is signed in to the Studio.'));
   expect(await service.requests('plugin/logout-device')).toHaveLength(1);
   await signIn(page, await service.createAccount({ fullName: 'Ines Moreau' }));

@@ -3,14 +3,12 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { signIn, startSignedIn } from './harness/signedIn';
+import { signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addPicture, addText, chooseForSource, paintPicture, sourceNames, sourceRow } from './harness/sources';
 import { BROWSER, type Computer, eventually, test } from './harness/studio';
 
-const signOut = async (page: Page) => {
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+const leave = async (page: Page) => {
+  await signOut(page);
   await page.getByLabel('Email').waitFor();
 };
 /** Replaces the saved production. Nobody is signed in, so the Studio that has ended does not overwrite it. */
@@ -38,7 +36,7 @@ const sceneMenu = (page: Page, shown: string) =>
 test('the last scene is still there after a restart, and unreadable data is kept aside', async ({ computer }) => {
   await computer.startKeyring();
   const { studio, page, service, account } = await startSignedIn(computer);
-  await signOut(page);
+  await leave(page);
   const scenes = ['Intro', 'Talk'].map((name) => ({ id: name, name, composition: {} }));
   await replaceWorkspace(page, JSON.stringify({ scenes, activeScene: 'Intro' }));
   await signIn(page, account);
@@ -49,7 +47,7 @@ test('the last scene is still there after a restart, and unreadable data is kept
 
   const again = await computer.start({ env: service.studioEnvironment }).page();
   await sceneMenu(again, 'Talk').waitFor();
-  await signOut(again);
+  await leave(again);
   await replaceWorkspace(again, '{"scenes": [');
   await signIn(again, account);
   await again.getByText('Your last production could not be opened').waitFor();
@@ -144,7 +142,7 @@ test('embedded pictures that are too large to be saved cause a warning, and ever
   computer,
 }) => {
   const { page, account } = await startSignedIn(computer);
-  await signOut(page);
+  await leave(page);
   const file = paintPicture(computer, 'noise.png', 'color=gray:s=1360x765,format=rgb24,noise=alls=100');
   const url = `data:image/png;base64,${readFileSync(file, 'base64')}`;
   expect(url.length).toBeGreaterThan(4_000_000);
@@ -157,7 +155,7 @@ test('embedded pictures that are too large to be saved cause a warning, and ever
   const warning = page.getByRole('alertdialog', { name: 'Some pictures are too large to be kept' });
   await warning.getByRole('button', { name: 'Got it' }).click();
   await addText(page, 'Words', 'Title');
-  await signOut(page);
+  await leave(page);
   await signIn(page, account);
   await sourceRow(page, 'Noise').getByText('file missing').waitFor();
   expect(await sourceNames(page)).toEqual(['Title', 'Noise']);

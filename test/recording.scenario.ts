@@ -16,7 +16,7 @@ import {
   recordingFolder,
   startRecording,
 } from './harness/recording';
-import { type SignedInStudio, signIn, startSignedIn } from './harness/signedIn';
+import { type SignedInStudio, signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addPicture, deleteSource, paintPicture } from './harness/sources';
 import { type Computer, eventually, PAGES, test } from './harness/studio';
 
@@ -89,9 +89,7 @@ test('signing out and quitting save the recording', async ({ computer }) => {
   const first = await startSignedIn(computer);
   const { page, studio, account } = first;
   const signedOut = await record(page, computer);
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(page);
   await expectFinished(signedOut);
 
   await signIn(page, account);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { showPatches, take, watchProgram } from './harness/program';
-import { signIn, startSignedIn } from './harness/signedIn';
+import { signIn, signOut, startSignedIn } from './harness/signedIn';
 import { test } from './harness/studio';
 
 const rundown = (page: Page) => page.getByRole('list', { name: 'Rundown' });
@@ -52,9 +52,7 @@ test('the show changes scenes at the planned time, even while the Scenes panel i
   await rundown(again).getByRole('button', { name: 'Time 02:30 - change' }).waitFor();
   expect(await auto(again).isChecked()).toBe(true);
 
-  await again.getByRole('button', { name: 'Account menu' }).click();
-  await again.getByRole('menuitem', { name: 'Sign out' }).click();
-  await again.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(again);
   await signIn(again, await service.createAccount());
   await rundown(again).getByRole('button', { name: 'Set a time for Main' }).waitFor();
   expect(await auto(again).isChecked()).toBe(false);

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './harness/service';
-import { skipDeviceSetup } from './harness/signedIn';
+import { signOut, skipDeviceSetup } from './harness/signedIn';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
 
 let service: RunningService;
@@ -88,9 +88,7 @@ test('a forgotten password is replaced by one that comes by mail, and signing ou
   await isInside(studio);
 
   await service.hang({ path: 'auth/logout', times: 1 });
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(page);
   // Before the call to the service is given up, after 20 seconds.
   await page.getByLabel('Password').waitFor({ timeout: 10_000 });
   await end(studio);

@@ -4,6 +4,7 @@ import { fakeCameras } from './harness/cameras';
 import { paste } from './harness/clipboard';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { startSignedIn } from './harness/signedIn';
+import { reload } from './harness/sound';
 import { paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 
@@ -14,10 +15,6 @@ const openSection = async (page: Page, name: string) => {
     await page.getByRole('menuitem', { name: 'Settings' }).click();
   }
   await settings(page).getByRole('button', { name, exact: true }).click();
-};
-const reload = async (page: Page) => {
-  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
-  await page.getByRole('button', { name: 'Account menu' }).waitFor();
 };
 const press = (page: Page, name: string) => settings(page).getByRole('button', { name, exact: true }).click();
 

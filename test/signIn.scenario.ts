@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { ines, tokenOf } from '../src/features/auth/session/tokenFixture';
 import { type HostedPage, test } from './harness/page';
-import { enterStudio } from './harness/signedIn';
+import { enterStudio, signOut } from './harness/signedIn';
 import { eventually } from './harness/studio';
 
 const signedIn = (user: object) => ({ ok: true, token: tokenOf(user), user: null });
@@ -40,9 +40,7 @@ const logIn = async ({ page }: HostedPage, email: string, password: string) => {
 const accountMenu = ({ page }: HostedPage) => page.getByRole('button', { name: 'Account menu' });
 const logOut = async (hosted: HostedPage) => {
   await enterStudio(hosted.page);
-  await accountMenu(hosted).click();
-  await hosted.page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await hosted.page.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(hosted.page);
 };
 const callsOf = ({ asked }: HostedPage, name: string) => asked.filter((call) => call.name === name);
 

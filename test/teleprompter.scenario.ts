@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { signIn, startSignedIn } from './harness/signedIn';
+import { signIn, signOut, startSignedIn } from './harness/signedIn';
 import { test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
@@ -107,9 +107,7 @@ test('unsaved text is not lost without a question, and a file that is not a scri
   await page.keyboard.press('Control+End');
   await page.keyboard.press('Space');
   await page.keyboard.type('three');
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(page);
   await signIn(page, account);
   await page.locator('.cover').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Open the teleprompter' }).click();

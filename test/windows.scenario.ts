@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { runtimeOf, showPatches, take } from './harness/program';
 import { colorOf, shareWindow } from './harness/screens';
-import { startSignedIn } from './harness/signedIn';
+import { signOut, startSignedIn } from './harness/signedIn';
 import { type Computer, eventually, PAGES } from './harness/studio';
 import { test } from './harness/twoDisplays';
 import { openStudioWindow, studioWindow } from './harness/windows';
@@ -168,9 +168,7 @@ test('windows return to their places when the page was killed, and go when the o
   await again.getByRole('list', { name: 'Rundown' }).getByText('Scene', { exact: true }).waitFor();
   expect(places()).toEqual(before);
 
-  await button(again, 'Account menu').click();
-  await again.getByRole('menuitem', { name: 'Sign out' }).click();
-  await button(again, 'Sign out').click();
+  await signOut(again);
   await eventually(() => places().every((place) => place === undefined));
 });
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { signIn, startSignedIn } from './harness/signedIn';
+import { signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addText } from './harness/sources';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
 
@@ -69,8 +69,7 @@ test('panels keep their arrangement after a restart, and another account gets th
   await expect.poll(() => picture(again)).toEqual(arranged);
   expect(await saved()).toHaveLength(atStart + 2);
 
-  await chooseInAccountMenu(again, 'Sign out');
-  await button(again, 'Sign out').click();
+  await signOut(again);
   await signIn(again, await service.createAccount());
   await expect.poll(() => picture(again)).toEqual(initial);
 });

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { isSuccess } from '../api/http';
 import type { ServerClients } from '../api/serverClients';
 import type { HostLog } from '../hostLog/hostLog';
 import { pause } from '../pause';
@@ -84,7 +85,7 @@ export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, lo
           if (!token && !forgotten) return true;
           const body = { refreshToken: forgotten };
           const { status } = await userApiStatus('auth/logout', { method: 'POST', token, body });
-          return status >= 200 && status < 300;
+          return isSuccess(status);
         },
       };
     },

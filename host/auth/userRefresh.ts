@@ -1,5 +1,6 @@
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/account/auth';
 import { normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
+import { signedOut } from '../api/refusals';
 import { type AuthServices, OVERTAKEN } from './services';
 import { accountOfToken, tokensOf } from './userRecord';
 
@@ -10,7 +11,7 @@ export const createUserRefresh =
   ({ clients, account, diagnose }: AuthServices) =>
   async (request: { token?: string }): Promise<AuthAnswer<SignedIn>> => {
     const sentToken = account.tokenFromPayload(request);
-    if (!sentToken) return { ok: false, authInvalid: true, message: 'User token is missing. Please sign in again.' };
+    if (!sentToken) return signedOut;
     const known = accountOfToken(sentToken);
     if (!known.id) {
       if (!clients.userApiBaseUrl()) return { ok: true, token: sentToken, user: known };

@@ -2,6 +2,7 @@ import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account/a
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/account/auth';
 import { fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
+import { signedOut } from '../api/refusals';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession, SessionClaim } from '../auth/accountSession';
 import { encryptPassword, fetchSalt } from '../auth/passwordCipher';
@@ -111,7 +112,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
 
   bridge.answer('user', 'setHandle', async (request): Promise<AuthAnswer<SignedIn>> => {
     const token = account.tokenFromPayload(request);
-    if (!token) return { ...refused('User token is missing. Please sign in again.'), authInvalid: true };
+    if (!token) return signedOut;
     const nickname = textOf(request.nickname).trim().toLowerCase().slice(0, LONGEST_FIELD);
     const category = textOf(request.category).trim().slice(0, LONGEST_CATEGORY);
     const claim = account.claimSession(token);

@@ -81,10 +81,26 @@ test('a maximized window is still maximized after being minimised', () => {
   expect(window.restore).not.toHaveBeenCalled();
 });
 
-test('the later of two moves wins, even if the window manager has not finished the first', async () => {
+test.each([
+  {
+    name: 'the later of two moves wins',
+    first: { displayId: 'desk', mode: 'windowed' as const },
+    second: {
+      displayId: 'projector',
+      bounds: { x: 2000, y: 300, width: 960, height: 578 },
+      mode: 'fullscreen' as const,
+    },
+  },
+  {
+    name: 'full screen fills the display to which the window is moving',
+    from: { x: 100, y: 100, width: 960, height: 578 },
+    first: { displayId: 'projector', mode: 'windowed' as const },
+    second: { mode: 'fullscreen' as const },
+  },
+])('$name, even if the window manager has not finished the first move', async ({ from, first, second }) => {
   vi.useFakeTimers();
-  const bounds = { x: 2000, y: 300, width: 960, height: 578 };
-  const window = createWindow(bounds, area(1920));
+  const bounds = from ?? { x: 2000, y: 300, width: 960, height: 578 };
+  const window = createWindow(bounds, area(from ? 0 : 1920));
   const listeners = new Set<() => void>();
   const later = (act: (given: never) => void) => (given: never) =>
     setTimeout(() => {
@@ -105,7 +121,7 @@ test('the later of two moves wins, even if the window manager has not finished t
     placeKey: 'program:default',
     request: { minimumSize: { width: 420, height: 260 } },
     window: slow as unknown as StudioWindow,
-    place: { displayId: 'projector', bounds, mode: 'fullscreen', alwaysOnTop: false },
+    place: { displayId: from ? 'desk' : 'projector', bounds, mode: 'fullscreen', alwaysOnTop: false },
     warning: '',
   };
   const places = createWindowPlaces({
@@ -114,9 +130,9 @@ test('the later of two moves wins, even if the window manager has not finished t
     windows: () => [entry],
     onChanged: () => {},
   });
-  places.change(entry, { displayId: 'desk', mode: 'windowed' });
+  places.change(entry, first);
   await vi.advanceTimersByTimeAsync(150);
-  places.change(entry, { displayId: 'projector', bounds, mode: 'fullscreen' });
+  places.change(entry, second);
   await vi.advanceTimersByTimeAsync(5000);
   expect([window.isFullScreen(), window.bounds().x]).toEqual([true, 1920]);
 });

@@ -149,23 +149,31 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     /** Applies the operator's choice to an open window. */
     change: async (entry: StandingWindow, { displayId, bounds, mode, alwaysOnTop }: WindowPlacement) => {
       const { window, request } = entry;
-      const now = window.normalBounds();
       const known = present();
-      const found =
-        displayId === undefined ? displayOf(known, window.bounds()) : known.find(({ id }) => id === displayId);
+      // The target of an unfinished move counts, not the position on the way there.
+      const current: PlacedWindow =
+        entry.moving || entry.isDue
+          ? entry.place
+          : {
+              displayId: displayOf(known, window.bounds())?.id ?? '',
+              bounds: window.normalBounds(),
+              mode: modeOf(entry),
+              alwaysOnTop: entry.place.alwaysOnTop,
+            };
+      const found = known.find(({ id }) => id === (displayId ?? current.displayId));
       const display = found ?? primaryOf(known);
       // If the window already fills this display, it is not moved again, because an audience may be watching.
-      const isThere = modeOf(entry) === 'fullscreen' && display?.id === displayOf(known, window.bounds())?.id;
+      const isThere = current.mode === 'fullscreen' && display?.id === current.displayId;
       const isMoved = bounds !== undefined || (displayId !== undefined && !(isThere && mode !== 'windowed'));
-      const wanted = bounds || !display ? { ...now, ...bounds } : centredIn(display, now);
+      const wanted = bounds || !display ? { ...current.bounds, ...bounds } : centredIn(display, current.bounds);
       entry.home = undefined;
       entry.warning = found ? '' : WARNINGS.movedElsewhere;
       if (alwaysOnTop !== undefined) window.setAlwaysOnTop(alwaysOnTop);
       await put(entry, {
         displayId: display?.id ?? '',
-        bounds: isMoved && display ? keptInside(display, wanted, request.minimumSize) : now,
-        mode: mode ?? modeOf(entry),
-        alwaysOnTop: alwaysOnTop ?? entry.place.alwaysOnTop,
+        bounds: isMoved && display ? keptInside(display, wanted, request.minimumSize) : current.bounds,
+        mode: mode ?? current.mode,
+        alwaysOnTop: alwaysOnTop ?? current.alwaysOnTop,
       });
       moved(entry);
     },

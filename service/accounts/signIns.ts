@@ -87,8 +87,8 @@ export const createSignIns = ({ file, find }: Accounts) => {
   };
   /** Ends them with one write, because each write waits for the disk. */
   const end = (...ids: string[]): void => {
-    if (ids.length === 0) return;
     file.update((content) => {
+      if (!ids.some((id) => Object.hasOwn(content.signIns, id))) return content;
       const kept = Object.entries(content.signIns).filter(([id]) => !ids.includes(id));
       return { ...content, signIns: Object.fromEntries(kept) };
     });

@@ -146,14 +146,17 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
     },
     hold: (invite: Invite) => answer(invite, { respondBy: later(HELD_FOR_MS) }),
     accept: (invite: Invite, { signIn }: SignedIn) =>
-      answer(change(invite, { acceptedBy: signIn.id }), {
-        response: 'accepted',
-        respondedAt: new Date().toISOString(),
-      }),
+      answer(
+        { ...invite, acceptedBy: signIn.id },
+        {
+          response: 'accepted',
+          respondedAt: new Date().toISOString(),
+        },
+      ),
     decline: (invite: Invite, invitee: Account, ownerId: string) => {
       const now = new Date().toISOString();
       if (ownerId !== invitee.id) settings.keepOut(invitee, ownerId);
-      return answer(change(invite, { revokedAt: now }), { response: 'declined', respondedAt: now });
+      return answer({ ...invite, revokedAt: now }, { response: 'declined', respondedAt: now });
     },
 
     /** For the host's list. The code and the links are returned only once, when the invite is created. */

@@ -16,6 +16,7 @@ export * from './controls/Switch';
 export * from './controls/Tabs';
 export { TextArea, TextField } from './controls/TextField';
 export { copyTextToClipboard } from './copyTextToClipboard';
+export { counted } from './counted';
 export { AppModal, type Ask, AskedElsewhereProvider } from './dialogs/AppModal';
 export * from './dialogs/Dialog';
 export * from './dialogs/Menu';

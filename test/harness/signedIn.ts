@@ -34,6 +34,12 @@ export const signIn = async (page: Page, account: ReadyAccount): Promise<void> =
   await page.getByRole('button', { name: 'Account menu' }).waitFor();
 };
 
+export const signOut = async (page: Page): Promise<void> => {
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
+};
+
 /** Stores a production as if this account had saved it the last time. */
 const leaveProduction = (page: Page, { userId }: ReadyAccount, production: object): Promise<void> =>
   page.evaluate(([id, text]) => localStorage.setItem(`acct:${id}:varnelo-desktop-studio-workspace-v3:${id}`, text), [

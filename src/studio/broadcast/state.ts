@@ -16,7 +16,6 @@ export type BroadcastState = {
    * Why the last broadcast ended: the operator's wish, or the code of the failure. Empty if a start never got on air.
    */
   veroEndReason: string;
-
   /** Whether a recording starts with the next broadcast. */
   recordLocally: boolean;
 };
@@ -32,7 +31,6 @@ export const broadcastPart: StatePart<BroadcastState> = {
     veroSetup: null,
     veroGapSeconds: null,
     veroEndReason: '',
-
     recordLocally: false,
   }),
 };

@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../../bridge/reading';
+import { valueAt } from '../../../bridge/reading';
 import { cutText } from '../../cutText';
 import { fnv1aHash } from '../../fnv1aHash';
 import type { UnknownRecord } from '../composition';
@@ -79,7 +79,7 @@ const AUTHOR_PICTURES = [
 /** The first text that is not blank. A path such as "author.name" leads into an inner record. */
 const pickChatField = (entry: UnknownRecord, paths: readonly string[]): string => {
   for (const path of paths) {
-    const value = path.split('.').reduce<unknown>((inner, name) => fieldsOf(inner)[name], entry);
+    const value = valueAt(entry, path);
     if (typeof value === 'string' && value.trim()) return cutText(value.trim(), LONGEST_TEXT);
   }
   return '';

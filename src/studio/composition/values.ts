@@ -1,7 +1,7 @@
 /** When the range is empty, its lower end wins. */
 export const clamp = (value: number, low: number, high: number): number => Math.max(low, Math.min(high, value));
 
-export const finiteOr = (value: unknown, fallback: number): number =>
+export const finiteOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback;
 
 /** The choice that a saved value names, or else the usual one. */

@@ -1,6 +1,7 @@
 import type { PlatformAccountsAnswer, PlatformLogoutAnswer } from '../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { patch, type Store, watch } from '../../store';
+import { counted } from '../../ui';
 import { isBroadcasting, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { offersById } from './accounts/offers';
 import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './accounts/reconciliation';
@@ -10,7 +11,10 @@ import { connectionNotice } from './platformConnection';
 import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
 import { accountHasVeroDestination, accountMatchesDestination, isUsableAccount } from './records/accounts';
 import { stableDestinationId } from './records/selection';
-import { counted } from './records/texts';
+
+/** During a broadcast its destinations stay as they are: the service that sends to them reports their state. */
+const carriedDestinations = (state: StudioState) =>
+  isBroadcasting(state) ? state.destinations.filter(({ id }) => state.veroDestinationIds.includes(id)) : [];
 
 type Given = {
   store: Store<StudioState>;
@@ -93,10 +97,7 @@ export const createPlatformAccounts = (given: Given) => {
             destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
         )
       : destinations;
-    // During a broadcast its destinations stay as they are: the service that sends to them reports their state.
-    const carried = isBroadcasting(state)
-      ? state.destinations.filter(({ id }) => state.veroDestinationIds.includes(id))
-      : [];
+    const carried = carriedDestinations(state);
     return {
       ...state,
       platformAccounts: accounts,
@@ -154,12 +155,8 @@ export const createPlatformAccounts = (given: Given) => {
     const selection = waitingSelection;
     const knownFlags = serverFlags;
     if (answered.outcome === 'ok') {
-      waitingSelection = [];
-      // A running broadcast keeps its destinations, so their new flags count only after it.
-      const state = store.getState();
-      const carried = isBroadcasting(state)
-        ? state.destinations.filter(({ id }) => state.veroDestinationIds.includes(id)).map(stableDestinationId)
-        : [];
+      // The new flags of these destinations count only after the broadcast.
+      const carried = carriedDestinations(store.getState()).map(stableDestinationId);
       serverFlags = {
         ...serverFlagsOf(answered.accounts),
         ...Object.fromEntries(carried.map((id) => [id, knownFlags[id]])),

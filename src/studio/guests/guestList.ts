@@ -106,7 +106,10 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       ]);
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
-      const { production, picturePublish } = people;
+      const { picturePublish } = people;
+      // The operator may have changed the room in the meantime. This answer does not know that yet.
+      const current = store.getState().remoteProduction ?? people.production;
+      const production = current === remoteProduction ? people.production : current;
       store.update((state) =>
         withFreshList(
           state,

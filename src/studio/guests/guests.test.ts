@@ -342,7 +342,7 @@ test("in another show, messages are those of that show, and afterwards those of 
 
 test('the end of a broadcast disconnects the guests, and a new production opens', async () => {
   const { world, store, arrive, guests } = await openProduction();
-  arrive('ana');
+  arrive('ana', { webinarRole: 'attendee' });
   await pass(0);
   world.failing.set('end', 'Not now.');
   await guests.endWithBroadcast();
@@ -350,6 +350,8 @@ test('the end of a broadcast disconnects the guests, and a new production opens'
     noticeModal: { title: 'Production cleanup pending' },
     remoteProduction: { id: 'p1' },
   });
+  // Closing a webinar's room opens nothing, so the guests must still be disconnected.
+  await guests.actions.closeWebinarRoom();
   await pass(30_000);
   world.failing.clear();
   await pass(60_000);

@@ -39,7 +39,8 @@ type Settings = WebinarSwitches & { state?: WebinarState };
 export const createWebinarDecisions = ({ store, list, ask, production, expectGuest, addLog }: Given) => {
   const configureWebinar = async (settings: Settings): Promise<void> => {
     try {
-      await production.ensureOpen();
+      // A room that closes brings no new guests, so a late end of the last show stays due.
+      if (settings.state !== 'closed') await production.ensureOpen();
       const productionId = store.getState().remoteProduction?.id ?? '';
       const answer = await ask('configureWebinar', { productionId, ...settings });
       if (!isOpenProduction(store.getState(), productionId)) throw new Error('The production has ended meanwhile.');

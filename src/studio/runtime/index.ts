@@ -14,3 +14,4 @@ export * from './savedValues';
 export { reportSession } from './sessionReport';
 export * from './settingsDialog';
 export * from './state';
+export * from './storedJson';

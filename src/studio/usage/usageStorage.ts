@@ -1,6 +1,7 @@
 import type { BroadcastReport, UsageEvent, UsageSession } from '../../../bridge/app/analytics';
 import { fieldsOf, isRecord, textOf } from '../../../bridge/reading';
 import { listOf } from '../composition';
+import { readJson } from '../runtime';
 
 const DEVICE_KEY = 'varnelo.analytics.deviceId';
 const EVENTS_KEY = 'varnelo.analytics.events.v2';
@@ -22,13 +23,7 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
   const due = new Map<string, readonly unknown[]>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const read = (key: string): unknown => {
-    try {
-      return JSON.parse(storage.getItem(key) ?? 'null');
-    } catch {
-      return null;
-    }
-  };
+  const read = (key: string) => readJson(storage, key);
   const ownList = (key: string): unknown[] => {
     const saved = fieldsOf(read(key));
     return saved.userId === userId ? [...listOf(saved.list)] : [];

@@ -7,7 +7,7 @@ import { decodeRawJwtUser } from '../session/accessToken';
 import type { GivenSession } from '../session/operatorSession';
 import { welcomeNewStudioAccount } from '../session/remembered';
 import { isCodeUnderWay, noteSentCode } from '../session/sentCode';
-import type { StudioSession } from '../session/studioSession';
+import { firstFilled, type StudioSession } from '../session/studioSession';
 import { useAuthCall } from '../session/useAuthCall';
 import { useCountdown } from '../session/useCountdown';
 import { usePassedElsewhere } from '../session/usePassedElsewhere';
@@ -28,10 +28,10 @@ type OtpScreenProps = {
 
 const recipientOf = ({ token, user }: StudioSession) => {
   const tokenUser = decodeRawJwtUser(token) ?? {};
-  const email = String(tokenUser.email || user.email || '');
+  const email = firstFilled(tokenUser.email, user.email);
   return {
     email,
-    userId: String(tokenUser._id || tokenUser.id || user.id || user._id || ''),
+    userId: firstFilled(tokenUser._id, tokenUser.id, user.id, user._id),
     verificationChannel: resolveVerificationChannel(tokenUser),
     destination: verificationDestination(tokenUser, email),
   };

@@ -25,6 +25,11 @@ type WrongAddressProps = {
   onBack: () => void;
 };
 
+const renewSession = async () => {
+  const answer = await window.varnelo?.auth?.refreshSession?.().catch(() => undefined);
+  return answer?.ok ? answer : undefined;
+};
+
 /** Corrects a mistyped phone number or email address, and sends a new code there. */
 export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onRenewed, onBack }: WrongAddressProps) => {
   const isPhone = channel === 'sms';
@@ -37,15 +42,14 @@ export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onRenewed
   const fail = async (message: string) => {
     setError(message);
     // The service may have saved the address before it failed to send the code.
-    const renewed = await window.varnelo?.auth?.refreshSession?.().catch(() => undefined);
-    if (renewed?.ok) onRenewed(renewed);
+    const renewed = await renewSession();
+    if (renewed) onRenewed(renewed);
   };
 
   const sendToPhone = async (newPhoneNumber: string) => {
     const answer = await ask(window.varnelo?.auth?.updatePhone, { token, userId, newPhoneNumber }, NOT_SENT);
     if (!answer.ok) return fail(answer.message);
-    const renewed = await window.varnelo?.auth?.refreshSession?.().catch(() => undefined);
-    onSent(newPhoneNumber, renewed?.ok ? renewed : undefined);
+    onSent(newPhoneNumber, await renewSession());
   };
   const sendToEmail = async (address: string) => {
     const request = { token, userId, fields: { email: address } };

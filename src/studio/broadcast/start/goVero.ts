@@ -76,8 +76,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
 
   const openSession = async (attempt: Attempt, pressed: StudioState) => {
     const quality = veroQuality(pressed.quality);
-    const support = await attempt.during(probeWebCodecsH264(encoderFormat(quality)));
-    addLog(describeEncoder(quality, support));
+    void probeWebCodecsH264(encoderFormat(quality)).then((support) => addLog(describeEncoder(quality, support)));
     const request = buildOwnerIngestRequest(pressed, access.session().token);
     if (request.title) addLog(`[stream] title set by user: ${request.title}`);
     const reason = missingTransportReason(capabilities);

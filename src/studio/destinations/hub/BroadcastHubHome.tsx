@@ -1,10 +1,9 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Badge, Button, Row } from '../../../ui';
+import { Badge, Button, counted, Row } from '../../../ui';
 import { useAccount } from '../../account';
 import { useStudio } from '../../runtime';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
-import { counted } from '../records/texts';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
 import { hubPlatformTiles, type PlatformTile } from './platformTiles';

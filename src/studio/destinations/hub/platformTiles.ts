@@ -1,6 +1,7 @@
+import { counted } from '../../../ui';
 import type { StudioState } from '../../runtime';
 import { isCataloguePlatform, PLATFORM_CATALOGUE, platformLabel } from '../platforms/catalogue';
-import { counted, firstPresent } from '../records/texts';
+import { firstPresent } from '../records/texts';
 import { accountDisplayName, accountHandle, accountPicture, readableNameOr } from './readableNames';
 
 type Known = Pick<StudioState, 'platformAccounts' | 'platformConnections' | 'destinations'>;

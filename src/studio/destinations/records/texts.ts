@@ -8,7 +8,5 @@ export const firstPresent = (...values: unknown[]): string => values.map(trimmed
 /** Platforms often give an id where a name belongs, which no operator would recognise. */
 export const looksLikeId = (text: string): boolean => /^\d{5,}$/.test(text) || /^[\da-f-]{18,}$/i.test(text);
 
-export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
-
 /** Platforms cut off longer titles. */
 export const LONGEST_TITLE = 100;

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const libraryWith = (tookMs = 10) => {
+const libraryWith = (tookMs = 10, isBroken = false) => {
   const decoding: string[] = [];
   const held = new Set<string>();
   const library = createPictureLibrary({
@@ -19,6 +19,7 @@ const libraryWith = (tookMs = 10) => {
     decodePicture: async (address, longestSide) => {
       decoding.push(`${address.at(-1)} ${longestSide}`);
       await new Promise((done) => setTimeout(done, tookMs));
+      if (isBroken) throw new Error('The file is gone.');
       return { close: () => {} } as ImageBitmap;
     },
   });
@@ -62,4 +63,12 @@ test('a TAKE waits briefly for a new picture, and longer for one that was loaded
   library.load([{ url: 'a' }]);
   await vi.advanceTimersByTimeAsync(400);
   expect(library.isWorthWaitingFor({ url: 'a' })).toBe(true);
+});
+
+test('a TAKE does not wait for a picture that could not be loaded before', async () => {
+  const library = libraryWith(10, true);
+  library.loadLater(['a']);
+  await vi.advanceTimersByTimeAsync(50);
+  library.load([{ url: 'a' }]);
+  expect(library.isWorthWaitingFor({ url: 'a' })).toBe(false);
 });

@@ -59,8 +59,8 @@ type Entry = {
   longestSide: number;
   token?: string;
   isStarted: boolean;
-  /** A scene that is shown or taken needs it. */
-  isAwaited?: true;
+  /** No TAKE needs to wait for it any more: one has done so, or the attempt to load it is over. */
+  hasHadItsWait?: true;
   patience?: ReturnType<typeof setTimeout> | undefined;
 };
 
@@ -97,6 +97,7 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
       // The picture has all its pixels, so no crop needs another version.
       if (Math.max(bitmap.width, bitmap.height) < longestSide) entry.longestSide = Number.POSITIVE_INFINITY;
     }
+    entry.hasHadItsWait = true;
     stopWaiting(entry);
   };
   const stopWaiting = (entry: Entry) => {
@@ -112,9 +113,9 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
         const longestSide = sideFor(picture);
         const entry: Entry = entries.get(url) ?? { longestSide, isStarted: false };
         const isUnderWay = entry.isStarted && entry.longestSide >= longestSide;
-        if (isUnderWay && (entry.token || entry.isAwaited)) continue;
+        if (isUnderWay && entry.hasHadItsWait) continue;
         entries.set(url, entry);
-        entry.isAwaited = true;
+        entry.hasHadItsWait = true;
         entry.longestSide = Math.max(entry.longestSide, longestSide);
         const patienceMs = known.has(url) && !entry.token ? KNOWN_WORTH_WAITING_MS : WORTH_WAITING_MS;
         clearTimeout(entry.patience);

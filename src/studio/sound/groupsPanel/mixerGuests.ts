@@ -1,8 +1,10 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import { nameInitials } from '../../drawing';
+import { guestNameOf } from '../../remote';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
 import { type GuestGroupState, listGuestGroups } from '../guests/guestGroups';
+import { busKeyOf } from '../guests/guestRelays';
 import { routedChannels } from '../model/routedChannels';
 import { guestIdOfBus } from '../model/routing';
 
@@ -42,8 +44,8 @@ export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; 
   const relays = useStudio((studio) => studio.relays);
   return useMemo(() => {
     const guests = groupGuests(routedChannels(channels, relays), relays, state).map(({ bus, group }) => {
-      const relay = relays.find(({ contributionId, id }) => (contributionId || id) === guestIdOfBus(bus));
-      const label = withoutAudio(relay?.guestName || relay?.name || channels[bus]?.label || 'Guest');
+      const relay = relays.find((one) => busKeyOf(one) === guestIdOfBus(bus));
+      const label = withoutAudio((relay && guestNameOf(relay)) || channels[bus]?.label || 'Guest');
       const pictureUrl = relay?.guestPictureUrl ?? '';
       return { bus, group, label, initials: initialsOf(label), pictureUrl, color: colorForName(bus) };
     });

@@ -1,6 +1,6 @@
 import { MicOff } from 'lucide-react';
 import { Icon } from '../../../ui';
-import type { GuestRelay } from '../../remote';
+import { type GuestRelay, guestNameOf } from '../../remote';
 import { useStudio } from '../../runtime';
 import { hasGuest, isHostMuted, isPhoneGuestChannelMuted } from './guestRelays';
 import { guestAudioChannelName } from './relayChannels';
@@ -11,7 +11,7 @@ const useGuestMuted = (relay: GuestRelay): boolean =>
 
 export const GuestMutedBadge = ({ relay, className }: { relay: GuestRelay; className?: string }) =>
   useGuestMuted(relay) && (
-    <span className={className} role="img" aria-label={`${relay.guestName || relay.name} is muted`}>
+    <span className={className} role="img" aria-label={`${guestNameOf(relay)} is muted`}>
       <Icon of={MicOff} />
     </span>
   );

@@ -1,5 +1,5 @@
 import { createStore, patch } from '../../../store';
-import { readJson, writeJson } from '../storedJson';
+import { readJson, writeJson } from '../../runtime';
 import {
   BACKSTAGE_GROUP_ID,
   freeGroupColours,

@@ -1,5 +1,6 @@
 import {
   type GuestRelay,
+  guestNameOf,
   hasEnded,
   isAdmitted,
   isContributor,
@@ -13,9 +14,7 @@ import { type ChannelMap, RTMP_CHANNEL, type StudioAudioChannel, UNITY_FADER } f
 import { restingChannelsOf } from '../model/storedChannels';
 
 export const guestAudioChannelName = (relay: GuestRelay): string =>
-  isRtmpInput(relay)
-    ? RTMP_CHANNEL
-    : relay.audioChannelName || `${relay.guestName || relay.name || 'Phone Camera'} Audio`;
+  isRtmpInput(relay) ? RTMP_CHANNEL : relay.audioChannelName || `${guestNameOf(relay) || 'Phone Camera'} Audio`;
 
 /** Whether a guest or encoder has a channel. A guest who has not been admitted has none. */
 export const isRelayAudioActive = (relay: GuestRelay): boolean => {
@@ -69,7 +68,7 @@ export const reconcileGuestAudioChannels = (
     channels[name] = keepUnchanged(present, {
       ...(present ?? { ...NEW_CHANNEL, ...restingChannels[name] }),
       type: 'guest',
-      ...(isContributor(relay) && { label: relay.guestName || relay.name || 'Guest' }),
+      ...(isContributor(relay) && { label: guestNameOf(relay) || 'Guest' }),
       sourceId: relay.id,
       connected: true,
       removable: false,

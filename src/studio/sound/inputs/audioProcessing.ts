@@ -1,4 +1,4 @@
-import { readJson, writeJson } from '../storedJson';
+import { readJson, writeJson } from '../../runtime';
 
 export type AudioProcessingSettings = {
   /** The unprocessed microphone: no echo cancellation, no noise suppression. */

@@ -1,3 +1,4 @@
+import { guestNameOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   COMPUTER_SOUND_CHANNEL,
@@ -116,7 +117,7 @@ export const buildMixerViewModel = (
   const buses = Object.keys(plan.members).map((id): MixerBus => {
     if (id === MASTER_BUS) return { id, label: 'Master' };
     const relay = relays.find(({ contributionId }) => contributionId === guestIdOfBus(id));
-    const named = relay && (relay.guestName || relay.name || 'Guest');
+    const named = relay && (guestNameOf(relay) || 'Guest');
     return { id, label: strips.find(({ ownBus }) => ownBus === id)?.title ?? named ?? id };
   });
 

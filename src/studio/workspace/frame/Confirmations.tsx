@@ -7,6 +7,7 @@ import { useProgram } from '../../program';
 import { type StudioState, useNotices, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { type Confirmation, useStudioUi, useStudioUiState } from '../../selection';
+import { removeSources } from '../../sources';
 import { deletableSourceOf, questionOf } from './questions';
 
 const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
@@ -29,12 +30,10 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   if (!question) return null;
 
   const removeSource = async (state: StudioState, selectionKey: string) => {
-    try {
-      await deletableSourceOf(state, selectionKey)?.remove({ canvas, guests });
-    } catch (failure) {
-      const text = (failure instanceof Error && failure.message) || 'The source could not be deleted.';
-      showNoticeModal({ title: 'Unable to delete source', text, acceptText: 'Close' });
-    }
+    const source = deletableSourceOf(state, selectionKey);
+    if (!source) return;
+    const notice = await removeSources([{ name: source.name, remove: () => source.remove({ canvas, guests }) }]);
+    if (notice) showNoticeModal(notice);
   };
   const accept = () => {
     closeConfirmation();

@@ -1,7 +1,7 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { fnv1aHash } from '../../../fnv1aHash';
-import { clamp } from '../../composition';
-import { finiteOr, wholeOr } from './reading';
+import { clamp, finiteOr } from '../../composition';
+import { wholeOr } from './reading';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
 

@@ -1,7 +1,7 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
-import { clamp } from '../../composition';
+import { clamp, finiteOr } from '../../composition';
 import { type PanelId, readPanelId, requiredPanelIds } from './panels';
-import { finiteOr, plainText, wholeOr } from './reading';
+import { plainText, wholeOr } from './reading';
 
 export type StackNode = {
   type: 'stack';

@@ -1,6 +1,7 @@
 /** Converts layouts of an earlier version, which listed visible panels and the places of detached ones. */
 
 import { type Fields, fieldsOf, isRecord } from '../../../../bridge/reading';
+import { finiteOr } from '../../composition';
 import { builtInWorkspaceLayout } from './builtInLayouts';
 import {
   cloneWorkspaceLayout,
@@ -11,7 +12,7 @@ import {
   type WorkspaceLayout,
 } from './layoutModel';
 import { type PanelId, panelDefinition, requiredPanelIds } from './panels';
-import { finiteOr, wholeOr } from './reading';
+import { wholeOr } from './reading';
 
 const PANELS: Record<string, PanelId> = {
   sources: 'sources',

@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, isRecord } from '../../../../bridge/reading';
+import { readJson } from '../../runtime';
 import type { DisplaySummary } from './displays';
 import { isLegacyLayoutPayload, migrateLegacyWorkspace, migrateLegacyWorkspaceList } from './legacyDesktop';
 import {
@@ -45,14 +46,6 @@ const presetsOf = (value: unknown): Fields[] | null =>
         payload: layoutFieldsOf(more) ?? {},
       }))
     : null;
-
-const readJson = (storage: LayoutStorage, key: string): unknown => {
-  try {
-    return JSON.parse(storage.getItem(key) ?? 'null');
-  } catch {
-    return null;
-  }
-};
 
 const readLegacyArchive = (storage: LayoutStorage): LegacyDesktopArchive | undefined => {
   const stored = fieldsOf(readJson(storage, ARCHIVE_KEY));

@@ -1,7 +1,6 @@
-/** Helpers for values from storage, from the service or from another version of the Studio. */
+import { finiteOr } from '../../composition';
 
-export const finiteOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
-  typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+/** Helpers for values from storage, from the service or from another version of the Studio. */
 
 export const wholeOr = (value: unknown, fallback: number): number => Math.round(finiteOr(value, fallback));
 

@@ -1,11 +1,11 @@
 /** The record with an account's layouts. It is saved in the page's storage and, as a whole, on the service. */
 
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
-import { clamp } from '../../composition';
+import { clamp, finiteOr } from '../../composition';
 import { builtInWorkspaceLayout, isBuiltInLayoutId } from './builtInLayouts';
 import { type DisplaySummary, displayDistance, fnv1aHex, normalizeDisplaySummary, type PageWindow } from './displays';
 import { normalizeWorkspaceLayout, type WorkspaceLayout } from './layoutModel';
-import { finiteOr, wholeOr } from './reading';
+import { wholeOr } from './reading';
 
 export const WORKSPACE_LAYOUT_KEY = 'varnelo-workspace-layout-v2';
 const FORMER_KEY = 'varnelo-workspace-layout-v1';

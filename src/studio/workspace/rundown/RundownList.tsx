@@ -2,14 +2,14 @@ import './rundown.css';
 import { ArrowRight, Clapperboard, Plus, Trash2 } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { Button, EmptyState, formatClock, Icon, IconButton, Switch } from '../../../ui';
+import { Button, counted, EmptyState, formatClock, Icon, IconButton, Switch } from '../../../ui';
 import { useStore, useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { NowCard } from './NowCard';
 import { SceneRow } from './SceneRow';
 import { nextSceneOf, useSceneClock } from './sceneClock';
-import { counted, withSceneMoved } from './sceneList';
+import { withSceneMoved } from './sceneList';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
 

@@ -1,14 +1,14 @@
 import { Clock, Copy, EllipsisVertical, Pencil, Trash2 } from 'lucide-react';
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { Chip, formatClock, Icon, IconButton, Row, RowGrip, RowKeys, useMenu, usePopover } from '../../../ui';
+import { Chip, counted, formatClock, Icon, IconButton, Row, RowGrip, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useProgram } from '../../program';
 import { isOnAir, useStore, useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useDeselectWhile, useStudioUi } from '../../selection';
 import { SceneNameField } from './SceneNameField';
 import { SceneTime } from './SceneTime';
-import { counted, countSources } from './sceneList';
+import { countSources } from './sceneList';
 
 type Props = Pick<ComponentProps<'li'>, 'onDragStart' | 'onDragEnter' | 'onDragEnd' | 'onKeyDown'> & {
   id: string;

@@ -5,8 +5,6 @@ import { LAYER_LISTS } from '../../scenes';
 export const countSources = (composition: Partial<Composition>): number =>
   LAYER_LISTS.reduce((count, list) => count + (composition[list]?.length ?? 0), 0);
 
-export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;
-
 /** Moves a scene to the place of another one: after it when moving down, before it when moving up. */
 export const withSceneMoved = (ids: readonly string[], id: string, targetId: string | undefined): readonly string[] =>
   targetId !== undefined && ids.includes(id) && ids.includes(targetId)

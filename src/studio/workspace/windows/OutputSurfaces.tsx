@@ -1,8 +1,7 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Button, Chip } from '../../../ui';
+import { Button, Chip, counted } from '../../../ui';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 import { useStudioUi } from '../../selection';
-import { counted } from '../rundown/sceneList';
 
 const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
 const receivingCount = ({ destinations, veroDestinationIds }: StudioState): number =>

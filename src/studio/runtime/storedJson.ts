@@ -1,4 +1,4 @@
-export const readJson = (storage: Storage, key: string): unknown => {
+export const readJson = (storage: Pick<Storage, 'getItem'>, key: string): unknown => {
   try {
     return JSON.parse(storage.getItem(key) ?? 'null');
   } catch {
@@ -6,7 +6,7 @@ export const readJson = (storage: Storage, key: string): unknown => {
   }
 };
 
-export const writeJson = (storage: Storage, key: string, value: unknown): void => {
+export const writeJson = (storage: Pick<Storage, 'setItem'>, key: string, value: unknown): void => {
   try {
     storage.setItem(key, JSON.stringify(value));
   } catch {
