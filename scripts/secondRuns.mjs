@@ -1,5 +1,5 @@
 /**
- * Lists the scenarios that passed only on their second run, so that nobody overlooks them.
+ * Lists the tests that passed only on their second run, so that nobody overlooks them.
  * @type {import('vitest/node').Reporter}
  */
 export const secondRuns = {

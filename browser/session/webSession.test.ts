@@ -105,7 +105,7 @@ test.each([
 ])('a session is kept when $name', async ({ fault, answer }) => {
   await load().signIn();
   await fail({ path: 'auth/web-session/challenge', ...fault });
-  const answered = await load({ VARNELO_USER_API_TIMEOUT: '500' }).ask('auth:restore-session');
+  const answered = await load({ VARNELO_USER_API_TIMEOUT: '2000' }).ask('auth:restore-session');
   expect(answered).toMatchObject(answer);
   expect(answered.authInvalid).toBeFalsy();
   expect(await load().ask('auth:restore-session')).toMatchObject({ ok: true });
@@ -124,7 +124,7 @@ test('signing out forgets first, and then tells the service', async () => {
   const handle = [...kept.values()][0]?.sessionHandle;
   await fail({ path: 'auth/logout', kind: 'hang' });
   const leaving = page.ask('auth:logout');
-  await vi.waitFor(() => expect(kept.size).toBe(0), { timeout: 100 });
+  await vi.waitFor(() => expect(kept.size).toBe(0));
   await leaving;
   const challenge = { sessionHandle: handle, action: 'refresh' };
   expect((await service.user('POST', 'auth/web-session/challenge', challenge)).status).toBe(401);

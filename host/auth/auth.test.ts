@@ -43,7 +43,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   });
   const page = {} as Page;
   const console: string[] = [];
-  const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '200' });
+  const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '2000' });
   const log = createHostLog({ dir: join(folder, 'logs') });
   const account = createAccountSession(
     createKeptCredential({

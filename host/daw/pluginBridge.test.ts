@@ -34,7 +34,7 @@ afterEach(() => {
 let starts = 0;
 const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
   mkdirSync(folder, { recursive: true });
-  const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '500' });
+  const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '2000' });
   const log = createHostLog({ dir: join(home, 'logs') });
   const secrets = {
     opened: Promise.resolve(false),

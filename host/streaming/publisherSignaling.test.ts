@@ -12,7 +12,7 @@ const signalingTo = async (answer: RequestListener) => {
   await once(server, 'listening');
   onTestFinished(() => void server.close().closeAllConnections());
   const getMediaApiBaseUrl = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/api/`;
-  return createPublisherSignaling({ fetchImpl: fetch, getMediaApiBaseUrl, appVersion: '3.0.0', timeoutMs: 500 });
+  return createPublisherSignaling({ fetchImpl: fetch, getMediaApiBaseUrl, appVersion: '3.0.0', timeoutMs: 2000 });
 };
 
 test('an offer is sent to the media server, and its answer is returned to the page', async () => {

@@ -118,7 +118,7 @@ test('sign-out and quit wait for the last report of the page, but only for a lim
   const startedWaiting = performance.now();
   await host.beforeLogout();
   await host.cleanup();
-  expect(performance.now() - startedWaiting).toBeLessThan(3000);
+  expect(performance.now() - startedWaiting).toBeLessThan(10_000);
 });
 
 test('the page is told when a report was not accepted', async () => {

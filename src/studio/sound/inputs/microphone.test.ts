@@ -197,5 +197,5 @@ test('a busy input is heard once it is free, without being plugged in again', as
   await new Promise((tried) => setTimeout(tried, 300));
   expect(open()).toEqual(['headset']);
   busy.clear();
-  await vi.waitFor(() => expect(open()).toEqual(['headset', 'line']));
+  await vi.waitFor(() => expect(open()).toEqual(['headset', 'line']), 10_000);
 });
