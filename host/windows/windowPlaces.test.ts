@@ -136,3 +136,100 @@ test.each([
   await vi.advanceTimersByTimeAsync(5000);
   expect([window.isFullScreen(), window.bounds().x]).toEqual([true, 1920]);
 });
+
+/** The Vero monitor on a projector beside the desk's display. */
+const startProjector = (mode: PlacedWindow['mode']) => {
+  vi.useFakeTimers();
+  const normal = { x: 2400, y: 251, width: 960, height: 578 };
+  const both = [display('desk', 0), display('projector', 1920)];
+  const listeners = new Set<() => void>();
+  let state = {
+    bounds: mode === 'fullscreen' ? area(1920) : normal,
+    isFull: mode === 'fullscreen',
+    isMinimized: false,
+  };
+  let known = both;
+  let tellDisplays = () => {};
+  const change = (now: Partial<typeof state>) => {
+    state = { ...state, ...now };
+    for (const listener of listeners) listener();
+  };
+  const window = {
+    bounds: () => state.bounds,
+    normalBounds: () => (state.isFull ? normal : state.bounds),
+    isFullScreen: () => state.isFull && !state.isMinimized,
+    isMaximized: () => false,
+    isMinimized: () => state.isMinimized,
+    restore: () => change({ isFull: false, bounds: normal }),
+    setBounds: (bounds: PlacedWindow['bounds']) => change({ bounds }),
+    setFullScreen: () => change({ isFull: true, bounds: area(state.bounds.x < 1920 ? 0 : 1920) }),
+    onBoundsChanged: (listener: () => void) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  const entry: StandingWindow = {
+    placeKey: 'program:default',
+    request: { minimumSize: { width: 420, height: 260 } },
+    window: window as unknown as StudioWindow,
+    place: { displayId: 'projector', bounds: normal, mode, alwaysOnTop: false },
+    warning: '',
+  };
+  const places = createWindowPlaces({
+    displays: {
+      list: () => known,
+      onChanged: (listener) => {
+        tellDisplays = listener;
+        return () => {};
+      },
+    },
+    places: { get: () => undefined, set: () => {}, flush: () => {} },
+    windows: () => [entry],
+    onChanged: () => {},
+  });
+  listeners.add(() => places.follow(entry));
+  const showDisplays = (now: typeof both) => {
+    known = now;
+    tellDisplays();
+  };
+  return {
+    window,
+    change,
+    warning: () => entry.warning,
+    unplug: () => showDisplays(both.slice(0, 1)),
+    plugIn: () => showDisplays(both),
+  };
+};
+
+test('a window that the operator moves while its display is being removed stays there', async () => {
+  const { window, change, warning, unplug, plugIn } = startProjector('windowed');
+  const dragged = { x: 60, y: 400, width: 960, height: 578 };
+  window.setBounds = () => void setTimeout(change, 50, { bounds: dragged });
+  unplug();
+  await vi.advanceTimersByTimeAsync(100);
+  const moveAgain = vi.spyOn(window, 'setBounds');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(warning()).toBe('');
+  plugIn();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(moveAgain).not.toHaveBeenCalled();
+});
+
+test.each([
+  { reported: 'before', isFirst: true },
+  { reported: 'after', isFirst: false },
+])('a window that is minimised just $reported its display is removed returns there', async ({ isFirst }) => {
+  const { window, change, unplug, plugIn } = startProjector('fullscreen');
+  change({});
+  // The window manager also moves it.
+  const minimise = () => change({ isMinimized: true, bounds: area(0) });
+  if (isFirst) minimise();
+  else vi.spyOn(window, 'restore').mockImplementationOnce(minimise);
+  unplug();
+  await vi.advanceTimersByTimeAsync(400);
+  plugIn();
+  await vi.advanceTimersByTimeAsync(400);
+  change({ isMinimized: false });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([window.isFullScreen(), window.bounds()]).toEqual([true, area(1920)]);
+});

@@ -75,14 +75,15 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
   const moved = (entry: StandingWindow) => {
     onChanged();
     clearTimeout(entry.settling);
-    if (!entry.moving) entry.settling = setTimeout(settle, SETTLES_AFTER_MS, entry);
+    entry.settling = entry.moving || entry.isDue ? undefined : setTimeout(settle, SETTLES_AFTER_MS, entry);
   };
 
   /** A move takes several steps. Those of two moves must not mix, or the window may fill the wrong display. */
   const moveNext = async (entry: StandingWindow, place: PlacedWindow) => {
     const isWanted = () => entry.place === place;
     await entry.moving;
-    if (isWanted()) await moveWindow(entry.window, { ...place, isWanted });
+    const display = present().find(({ id }) => id === place.displayId);
+    if (isWanted()) await moveWindow(entry.window, { ...place, display: display?.bounds ?? place.bounds, isWanted });
   };
 
   const put = async (entry: StandingWindow, place: PlacedWindow) => {
@@ -97,7 +98,8 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     await entry.moving;
     if (entry.place !== place) return;
     entry.moving = undefined;
-    // The operator may have moved it meanwhile.
+    // The operator may have minimised it meanwhile, or moved it.
+    entry.isDue = entry.isMinimized === true;
     moved(entry);
   };
 
@@ -136,8 +138,8 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
       const { window, isMinimized, place } = entry;
       entry.isMinimized = window.isMinimized();
       if (entry.isMinimized) {
-        if (entry.settling) settle(entry);
-        return onChanged();
+        // A position that has not settled yet still has to. The window may be here because its display was just removed.
+        return entry.settling ? moved(entry) : onChanged();
       }
       if (isMinimized && entry.isDue) put(entry, place);
       moved(entry);
