@@ -23,11 +23,13 @@ const show = (next: typeof studio) => {
   // Renders synchronously, so that the window has its content when it appears.
   flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={studio} />));
 };
-const showOpener = () => {
-  show(window.opener?.varneloStudio);
-  window.varnelo?.windows?.ready?.(id);
-};
+const showOpener = () => show(window.opener?.varneloStudio);
 showOpener();
+// A window that appears before its first paint can flash white, even on a projector.
+new PerformanceObserver((_paints, observer) => {
+  observer.disconnect();
+  window.varnelo?.windows?.ready?.(id);
+}).observe({ type: 'paint', buffered: true });
 onStudioRequest('varnelo:studio-left', () => show(undefined));
 onStudioRequest('varnelo:studio-back', showOpener);
 window.addEventListener('pagehide', () => {
