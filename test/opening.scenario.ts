@@ -105,14 +105,7 @@ test('a second start brings the first window to the front, passes on its link an
   const page = await first.page();
   await placeOf(computer);
   const pushed = await watchPushes(page);
-  const isInFront = () => {
-    try {
-      return computer.display.run('xdotool', 'getactivewindow', 'getwindowname').includes('VarNelo');
-    } catch {
-      // No window is active.
-      return false;
-    }
-  };
+  const isInFront = () => computer.activeWindow().includes('VarNelo');
   await eventually(isInFront);
   computer.display.run('xdotool', 'getactivewindow', 'windowminimize');
   await eventually(() => !isInFront());

@@ -13,9 +13,6 @@ const shown = (computer: Computer, title: string) => computer.windows().find((wi
 const VERO = 'VarNelo Vero Monitor';
 const MAIN = 'VarNelo Vero Desktop';
 
-/** The title of the window that has the keyboard focus. */
-const focused = ({ display }: Computer) => display.run('xdotool', 'getactivewindow', 'getwindowname').trim();
-
 test('changes in a window reach the main one, even if the window closes during a drag', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const mixer = await openStudioWindow(page, 'audio-mixer');
@@ -76,17 +73,14 @@ test('Vero fills the second display, and returns there after the display was unp
   await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
   expect(await brightest()).toBeLessThan(60);
   await page.bringToFront();
-  await eventually(
-    () => focused(computer),
-    (title) => title === MAIN,
-  );
+  await eventually(computer.activeWindow, (title) => title === MAIN);
 
   display.unplug();
   const rescued = await eventually(
     () => shown(computer, VERO),
     (window) => window && window.width < 1000 && window.x < 1000,
   );
-  expect(focused(computer)).toBe(MAIN);
+  expect(computer.activeWindow()).toBe(MAIN);
   await monitor.getByText('A display was disconnected. This window was moved to the primary display.').waitFor();
   display.plugIn();
   await fillsSecond();
@@ -189,10 +183,7 @@ test('a window’s question appears in front, in the main window, and the operat
   await button(scenes, 'Manage Main').click();
   await scenes.getByRole('menuitem', { name: 'Delete' }).click();
   await page.getByRole('alertdialog', { name: 'Delete scene?' }).waitFor();
-  await eventually(
-    () => focused(computer),
-    (title) => title === MAIN,
-  );
+  await eventually(computer.activeWindow, (title) => title === MAIN);
   expect(await scenes.getByRole('alertdialog').count()).toBe(0);
 });
 
@@ -226,10 +217,7 @@ test('the manager opens a window in the chosen place, and brings it to the front
   await page.bringToFront();
   await open.click();
   await manager.getByText('The existing window was focused.').waitFor();
-  await eventually(
-    () => focused(computer),
-    (name) => name === title,
-  );
+  await eventually(computer.activeWindow, (name) => name === title);
   await manager.getByRole('button', { name: `Close ${title}` }).click();
   await manager.getByText('Your extra screens are ready').waitFor();
 });

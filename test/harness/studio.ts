@@ -49,6 +49,8 @@ export type Computer = {
   log: () => string;
   /** The positions of the shown windows on the display. */
   windows: () => ShownWindow[];
+  /** The title of the window with the keyboard focus. Empty while no window has it. */
+  activeWindow: () => string;
   start: (options?: StartOptions) => Studio;
   /** Opens the Studio in an ordinary browser, without an installation. */
   startInBrowser: (options?: BrowserOptions) => Promise<OrdinaryBrowser>;
@@ -80,6 +82,14 @@ const shownWindows = ({ run }: Display): ShownWindow[] => {
       const [, , x, y, width, height, , ...title] = line.split(/\s+/);
       return { x: Number(x), y: Number(y), width: Number(width), height: Number(height), title: title.join(' ') };
     });
+};
+
+const activeWindow = ({ run }: Display): string => {
+  try {
+    return run('xdotool', 'getactivewindow', 'getwindowname').trim();
+  } catch {
+    return '';
+  }
 };
 
 /** A killed browser may still write a file after the folder's content was listed for deletion. */
@@ -176,6 +186,7 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     profile,
     log: () => readFile(join(profile, 'VarNelo Studio', 'logs', 'main.log')),
     windows: () => shownWindows(display),
+    activeWindow: () => activeWindow(display),
     start,
     startInBrowser: ({ env, ...options } = {}) =>
       startOrdinaryBrowser({
