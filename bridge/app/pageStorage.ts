@@ -1,4 +1,4 @@
-import { call, type Result } from '../declaration';
+import { call, event, type Result } from '../declaration';
 
 /** An item of the page's local storage. It belongs to one account, or to everybody who uses this computer. */
 export type StoredItemPlace = { account: string | null; key: string };
@@ -11,5 +11,7 @@ export const pageStorage = {
     read: call<Pick<StoredItemPlace, 'account'>, Result<{ items: StoredItem[] }>>(),
     write: call<StoredItemPlace & StoredItem>(),
     setAside: call<StoredItemPlace>(),
+    /** The program is about to end. What the page writes now still reaches the disk. */
+    onQuit: event<undefined>(),
   },
 };

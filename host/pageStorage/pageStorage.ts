@@ -69,9 +69,9 @@ export const createPageStorage = (folder: string) => {
   };
 };
 
-type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'log'>;
+type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'profileFolder' | 'log'>;
 
-export const registerPageStorageHandlers = ({ bridge, profileFolder, log }: Given) => {
+export const registerPageStorageHandlers = ({ bridge, mainWindow, profileFolder, log }: Given) => {
   const storage = createPageStorage(pageStorageFolder(profileFolder));
   const refused = (doing: string) => (error: Error) => {
     log.warn('page-storage', `${doing} failed: ${error.message}`);
@@ -89,5 +89,12 @@ export const registerPageStorageHandlers = ({ bridge, profileFolder, log }: Give
   bridge.answer('pageStorage', 'setAside', (place) =>
     storage.setAside(place).then(done, refused(`setting ${place.key} aside`)),
   );
-  return { cleanup: storage.settled };
+  return {
+    cleanup: async () => {
+      // The page saves a change a moment later. While it is being closed, its messages may get lost.
+      mainWindow.push(bridge.eventChannel('pageStorage', 'onQuit'));
+      await mainWindow.current()?.page.catchUp();
+      await storage.settled();
+    },
+  };
 };

@@ -240,7 +240,10 @@ export const createStudioRuntime = ({
       runAfter,
     }),
   );
-  const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  const teleprompter = open(
+    useTeleprompter,
+    createTeleprompter({ storage, host: bridge.pageStorage, page: window, notices }),
+  );
 
   // Editing and saving.
   const { transforms } = canvas;
@@ -253,6 +256,7 @@ export const createStudioRuntime = ({
     stateToSave,
     page: window,
     storage,
+    host: bridge.pageStorage,
     storageTrouble,
     addLog,
     notices,

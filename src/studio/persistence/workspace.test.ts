@@ -220,10 +220,17 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
   const store = createStore(state);
   const storageTrouble = createStore<string | undefined>(undefined);
   const notices: string[] = [];
+  let quit: (payload: undefined) => void = () => {};
   const saving = createWorkspaceSaving({
     parts: stateParts,
     store,
     storage,
+    host: {
+      onQuit: (listener) => {
+        quit = listener;
+        return () => {};
+      },
+    },
     storageTrouble,
     page: new EventTarget() as Window,
     addLog: () => {},
@@ -231,13 +238,13 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
   });
   const title = (streamTitle: string) => store.update((now) => ({ ...now, streamTitle }));
   const saved = () => JSON.parse(storage.getItem(key) ?? '{}').streamTitle;
-  return { ...saving, store, storageTrouble, notices, title, saved };
+  return { ...saving, store, storageTrouble, notices, title, saved, quit: () => quit(undefined) };
 };
 
 test('changes are saved soon, several at once, and the newest when the Studio ends', () => {
   const storage = storageWith();
   const writes = vi.spyOn(storage, 'setItem');
-  const { title, saved, dispose } = savingOf(production(), storage);
+  const { title, saved, quit, dispose } = savingOf(production(), storage);
   title('One');
   vi.advanceTimersByTime(800);
   title('Two');
@@ -253,8 +260,11 @@ test('changes are saved soon, several at once, and the newest when the Studio en
   }
   expect(writes.mock.calls.length).toBeLessThan(12);
   title('Three');
-  dispose();
+  quit();
   expect(saved()).toBe('Three');
+  title('Four');
+  dispose();
+  expect(saved()).toBe('Four');
 });
 
 test('nothing is saved during an unfinished set-up, so that it returns', () => {
@@ -351,6 +361,7 @@ test.each(['studio', 'varbinar'] as const)(
       store,
       page: new EventTarget() as Window,
       storage,
+      host: undefined,
       storageTrouble: createStore<string | undefined>(undefined),
       addLog: () => {},
       notices: { showNoticeModal: () => {} },

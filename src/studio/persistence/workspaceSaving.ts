@@ -1,3 +1,4 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watchFields } from '../../store';
 import { loadFirstRunSetupDone, type Notices, type StateParts, type StudioNotice, type StudioState } from '../runtime';
 import type { StoredLayout } from './layoutStorage';
@@ -39,6 +40,7 @@ type Given = {
   stateToSave?: () => StudioState;
   page: Window;
   storage: Storage;
+  host: VarNeloBridge['pageStorage'];
   /** The reason why the disk lacks what the page's storage has taken. */
   storageTrouble: Store<string | undefined>;
   addLog: (line: string) => void;
@@ -61,7 +63,7 @@ const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioN
 
 /** Saves the production whenever it changes. */
 export const createWorkspaceSaving = (given: Given) => {
-  const { parts, store, stateToSave = store.getState, page, storage, storageTrouble, addLog, notices } = given;
+  const { parts, store, stateToSave = store.getState, page, storage, host, storageTrouble, addLog, notices } = given;
   /** Cancels the save that is due. */
   let cancel: (() => void) | undefined;
   /** When the first unsaved change was made. */
@@ -124,6 +126,7 @@ export const createWorkspaceSaving = (given: Given) => {
   // Closing the device set-up saves the changes made while it was open.
   const end = watchFields(store, [...savedFields, 'deviceSetupOpen'], saveSoon);
   page.addEventListener('pagehide', saveBySelf);
+  const stopAwaitingQuit = host?.onQuit?.(saveBySelf);
   const endTrouble = storageTrouble.subscribe(tell);
   tell();
 
@@ -133,6 +136,7 @@ export const createWorkspaceSaving = (given: Given) => {
       end();
       endTrouble();
       page.removeEventListener('pagehide', saveBySelf);
+      stopAwaitingQuit?.();
       saveBySelf();
     },
   };

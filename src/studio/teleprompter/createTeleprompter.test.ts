@@ -19,7 +19,7 @@ const pane = (isPresenter: boolean, lineHeight: number): ReadingPane => ({
 const start = (storage: ScriptStorage = { getItem: () => null, setItem: () => {} }) => {
   const told: string[] = [];
   const notices = { showNoticeModal: ({ title }: { title: string }) => void told.push(title) };
-  const prompter = createTeleprompter({ storage, page: new EventTarget(), notices });
+  const prompter = createTeleprompter({ storage, host: undefined, page: new EventTarget(), notices });
   prompter.saveScript({ id: 'a', name: 'News', text: 'one\ntwo\nthree' });
   prompter.open();
   return {

@@ -1,3 +1,4 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch } from '../../store';
 import type { Moment } from '../broadcast';
 import { createArea, type Notices } from '../runtime';
@@ -39,7 +40,12 @@ export type ReadingPane = {
   pagesFrom: (from: Place, pages: number) => Place;
 };
 
-type Given = { storage: ScriptStorage; page: EventTarget; notices: Pick<Notices, 'showNoticeModal'> };
+type Given = {
+  storage: ScriptStorage;
+  host: VarNeloBridge['pageStorage'];
+  page: EventTarget;
+  notices: Pick<Notices, 'showNoticeModal'>;
+};
 
 export const activeScriptOf = ({ scripts, activeScriptId }: StoredScripts): Script | undefined =>
   scripts.find(({ id }) => id === activeScriptId);
@@ -52,7 +58,7 @@ export const isFull = ({ scripts }: StoredScripts): boolean => scripts.length >=
  * Keeps the scripts, and the speaker's place in the active one. Several views can show that place at once. One of them
  * leads, because the speed is in pixels and each view wraps the lines differently.
  */
-export const createTeleprompter = ({ storage, page, notices }: Given) => {
+export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
   const state = createStore<TeleprompterState>({
     ...loadScripts(storage),
     isPlaying: false,
@@ -115,6 +121,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
   };
   const storePending = () => storing !== undefined && write();
   page.addEventListener('pagehide', storePending);
+  const stopAwaitingQuit = host?.onQuit?.(storePending);
 
   const writeSoon = () => {
     clearTimeout(storing);
@@ -274,6 +281,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       setPlaying(false);
       storePending();
       page.removeEventListener('pagehide', storePending);
+      stopAwaitingQuit?.();
     },
   };
 };
