@@ -2,8 +2,8 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { addDaw, startDaw } from './harness/daws';
-import { signIn, signOut, startSignedIn } from './harness/signedIn';
-import { addComputerSound, expectMaster, press, recordMix, reload, SILENT, strip } from './harness/sound';
+import { reload, signIn, signOut, startSignedIn } from './harness/signedIn';
+import { addComputerSound, expectMaster, press, recordMix, SILENT, strip } from './harness/sound';
 import { eventually, test } from './harness/studio';
 
 const KEYS = 'Keys (Little DAW)';

@@ -1,8 +1,8 @@
 import { expect } from 'vitest';
 import { createGuestLink, decodeSound, letIn } from './harness/guests';
 import { runtimeOf, take } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
-import { reload, toneDb } from './harness/sound';
+import { reload, startSignedIn } from './harness/signedIn';
+import { toneDb } from './harness/sound';
 import { RECORDED_RATE } from './harness/soundServer';
 import { eventually, test } from './harness/studio';
 

@@ -3,7 +3,7 @@ import { addRtmpServer, goVero } from './harness/broadcast';
 import { take } from './harness/program';
 import { chooseInSceneMenu } from './harness/recording';
 import { shareWindow } from './harness/screens';
-import { startSignedIn } from './harness/signedIn';
+import { reload, startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -14,7 +14,6 @@ import {
   openPlayer,
   press,
   recordMix,
-  reload,
   SILENT,
   strip,
   switchToMusicMode,

@@ -3,8 +3,7 @@ import { expect } from 'vitest';
 import { fakeCameras } from './harness/cameras';
 import { paste } from './harness/clipboard';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { startSignedIn } from './harness/signedIn';
-import { reload } from './harness/sound';
+import { reload, startSignedIn } from './harness/signedIn';
 import { paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 

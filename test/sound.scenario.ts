@@ -4,7 +4,7 @@ import { expect } from 'vitest';
 import { cleanEnvironment } from './harness/cleanEnvironment';
 import { runtimeOf, take } from './harness/program';
 import { shareScreen, shareWindow } from './harness/screens';
-import { startSignedIn } from './harness/signedIn';
+import { reload, startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -16,7 +16,6 @@ import {
   openPlayer,
   press,
   recordMix,
-  reload,
   SILENT,
   strip,
   switchToMusicMode,

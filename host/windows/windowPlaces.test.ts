@@ -32,23 +32,51 @@ const createWindow = (normal: PlacedWindow['bounds'], fills: PlacedWindow['bound
   return window;
 };
 
+/** Puts a window on a desk whose displays can change. */
+const stand = (window: object, place: Omit<PlacedWindow, 'alwaysOnTop'>) => {
+  const entry: StandingWindow = {
+    placeKey: 'program:default',
+    request: { minimumSize: { width: 420, height: 260 } },
+    window: window as StudioWindow,
+    place: { ...place, alwaysOnTop: false },
+    warning: '',
+  };
+  const both = [display('desk', 0), display('projector', 1920)];
+  let known = both;
+  let tellDisplays = () => {};
+  const places = createWindowPlaces({
+    displays: {
+      list: () => known,
+      onChanged: (listener) => {
+        tellDisplays = listener;
+        return () => {};
+      },
+    },
+    places: { get: () => undefined, set: () => {}, flush: () => {} },
+    windows: () => [entry],
+    onChanged: () => {},
+  });
+  const showDisplays = (now: typeof both) => {
+    known = now;
+    tellDisplays();
+  };
+  return {
+    entry,
+    places,
+    unplug: () => showDisplays(both.slice(0, 1)),
+    plugIn: () => showDisplays(both),
+  };
+};
+
 test.each([
   { name: 'that it fills already, without a flicker', displayId: 'projector', restored: 0, x: 1920 },
   { name: 'that is another one', displayId: 'desk', restored: 1, x: 0 },
 ])('a full-screen window is sent to a display $name', async ({ displayId, restored, x }) => {
   const window = createWindow({ x: 2000, y: 300, width: 960, height: 578 }, area(1920));
-  const entry: StandingWindow = {
-    placeKey: 'program:default',
-    request: { minimumSize: { width: 420, height: 260 } },
-    window: window as unknown as StudioWindow,
-    place: { displayId: 'projector', bounds: window.normalBounds(), mode: 'fullscreen', alwaysOnTop: false },
-    warning: '',
-  };
-  const places = createWindowPlaces({
-    displays: { list: () => [display('desk', 0), display('projector', 1920)], onChanged: () => () => {} },
-    places: { get: () => undefined, set: () => {}, flush: () => {} },
-    windows: () => [entry],
-    onChanged: () => {},
+  const { entry, places } = stand(window, {
+    displayId: 'projector',
+    bounds: window.normalBounds(),
+    mode: 'fullscreen',
   });
   await places.change(entry, { displayId, mode: 'fullscreen' });
   places.leave(entry);
@@ -60,19 +88,7 @@ test('a maximized window is still maximized after being minimised', () => {
   const window = createWindow({ x: 100, y: 100, width: 960, height: 578 }, area(0));
   let isMinimized = false;
   Object.assign(window, { isFullScreen: () => false, isMaximized: () => true, isMinimized: () => isMinimized });
-  const entry: StandingWindow = {
-    placeKey: 'audio-mixer:default',
-    request: { minimumSize: { width: 420, height: 260 } },
-    window: window as unknown as StudioWindow,
-    place: { displayId: 'desk', bounds: window.normalBounds(), mode: 'windowed', alwaysOnTop: false },
-    warning: '',
-  };
-  const places = createWindowPlaces({
-    displays: { list: () => [display('desk', 0)], onChanged: () => () => {} },
-    places: { get: () => undefined, set: () => {}, flush: () => {} },
-    windows: () => [entry],
-    onChanged: () => {},
-  });
+  const { entry, places } = stand(window, { displayId: 'desk', bounds: window.normalBounds(), mode: 'windowed' });
   for (const now of [true, false]) {
     isMinimized = now;
     places.follow(entry);
@@ -117,19 +133,7 @@ test.each([
       return () => listeners.delete(listener);
     },
   };
-  const entry: StandingWindow = {
-    placeKey: 'program:default',
-    request: { minimumSize: { width: 420, height: 260 } },
-    window: slow as unknown as StudioWindow,
-    place: { displayId: from ? 'desk' : 'projector', bounds, mode: 'fullscreen', alwaysOnTop: false },
-    warning: '',
-  };
-  const places = createWindowPlaces({
-    displays: { list: () => [display('desk', 0), display('projector', 1920)], onChanged: () => () => {} },
-    places: { get: () => undefined, set: () => {}, flush: () => {} },
-    windows: () => [entry],
-    onChanged: () => {},
-  });
+  const { entry, places } = stand(slow, { displayId: from ? 'desk' : 'projector', bounds, mode: 'fullscreen' });
   places.change(entry, first);
   await vi.advanceTimersByTimeAsync(150);
   places.change(entry, second);
@@ -141,15 +145,12 @@ test.each([
 const startProjector = (mode: PlacedWindow['mode']) => {
   vi.useFakeTimers();
   const normal = { x: 2400, y: 251, width: 960, height: 578 };
-  const both = [display('desk', 0), display('projector', 1920)];
   const listeners = new Set<() => void>();
   let state = {
     bounds: mode === 'fullscreen' ? area(1920) : normal,
     isFull: mode === 'fullscreen',
     isMinimized: false,
   };
-  let known = both;
-  let tellDisplays = () => {};
   const change = (now: Partial<typeof state>) => {
     state = { ...state, ...now };
     for (const listener of listeners) listener();
@@ -168,37 +169,9 @@ const startProjector = (mode: PlacedWindow['mode']) => {
       return () => listeners.delete(listener);
     },
   };
-  const entry: StandingWindow = {
-    placeKey: 'program:default',
-    request: { minimumSize: { width: 420, height: 260 } },
-    window: window as unknown as StudioWindow,
-    place: { displayId: 'projector', bounds: normal, mode, alwaysOnTop: false },
-    warning: '',
-  };
-  const places = createWindowPlaces({
-    displays: {
-      list: () => known,
-      onChanged: (listener) => {
-        tellDisplays = listener;
-        return () => {};
-      },
-    },
-    places: { get: () => undefined, set: () => {}, flush: () => {} },
-    windows: () => [entry],
-    onChanged: () => {},
-  });
+  const { entry, places, unplug, plugIn } = stand(window, { displayId: 'projector', bounds: normal, mode });
   listeners.add(() => places.follow(entry));
-  const showDisplays = (now: typeof both) => {
-    known = now;
-    tellDisplays();
-  };
-  return {
-    window,
-    change,
-    warning: () => entry.warning,
-    unplug: () => showDisplays(both.slice(0, 1)),
-    plugIn: () => showDisplays(both),
-  };
+  return { window, change, unplug, plugIn, warning: () => entry.warning };
 };
 
 test('a window that the operator moves while its display is being removed stays there', async () => {

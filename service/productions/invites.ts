@@ -146,13 +146,7 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
     },
     hold: (invite: Invite) => answer(invite, { respondBy: later(HELD_FOR_MS) }),
     accept: (invite: Invite, { signIn }: SignedIn) =>
-      answer(
-        { ...invite, acceptedBy: signIn.id },
-        {
-          response: 'accepted',
-          respondedAt: new Date().toISOString(),
-        },
-      ),
+      answer({ ...invite, acceptedBy: signIn.id }, { response: 'accepted', respondedAt: new Date().toISOString() }),
     decline: (invite: Invite, invitee: Account, ownerId: string) => {
       const now = new Date().toISOString();
       if (ownerId !== invitee.id) settings.keepOut(invitee, ownerId);

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './service';
+import { strip } from './sound';
 import type { Computer, StartOptions, Studio } from './studio';
 
 export type SignedInStudio = { studio: Studio; page: Page; service: RunningService; account: ReadyAccount };
@@ -38,6 +39,11 @@ export const signOut = async (page: Page): Promise<void> => {
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('button', { name: 'Sign out' }).click();
+};
+
+export const reload = async (page: Page): Promise<void> => {
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await strip(page, 'Master').waitFor();
 };
 
 /** Stores a production as if this account had saved it the last time. */

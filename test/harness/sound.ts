@@ -146,7 +146,3 @@ export const listenOn = async (page: Page, output: string) => {
   await page.getByRole('button', { name: 'Monitoring output' }).click();
   await page.getByRole('menuitemcheckbox', { name: output, exact: true }).click();
 };
-export const reload = async (page: Page) => {
-  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
-  await strip(page, 'Master').waitFor();
-};

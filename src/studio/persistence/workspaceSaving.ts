@@ -1,6 +1,13 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watchFields } from '../../store';
-import { loadFirstRunSetupDone, type Notices, type StateParts, type StudioNotice, type StudioState } from '../runtime';
+import {
+  beforePageEnds,
+  loadFirstRunSetupDone,
+  type Notices,
+  type StateParts,
+  type StudioNotice,
+  type StudioState,
+} from '../runtime';
 import type { StoredLayout } from './layoutStorage';
 import { saveWorkspaceState } from './savedWorkspace';
 import { saveWebinarStage, webinarStageOf } from './webinarStage';
@@ -125,8 +132,7 @@ export const createWorkspaceSaving = (given: Given) => {
   const savedFields = parts.flatMap(({ saved = [] }) => saved);
   // Closing the device set-up saves the changes made while it was open.
   const end = watchFields(store, [...savedFields, 'deviceSetupOpen'], saveSoon);
-  page.addEventListener('pagehide', saveBySelf);
-  const stopAwaitingQuit = host?.onQuit?.(saveBySelf);
+  const stopAwaitingEnd = beforePageEnds({ page, host, save: saveBySelf });
   const endTrouble = storageTrouble.subscribe(tell);
   tell();
 
@@ -135,8 +141,7 @@ export const createWorkspaceSaving = (given: Given) => {
     dispose: () => {
       end();
       endTrouble();
-      page.removeEventListener('pagehide', saveBySelf);
-      stopAwaitingQuit?.();
+      stopAwaitingEnd();
       saveBySelf();
     },
   };

@@ -1,6 +1,7 @@
 export * from '../../store';
 export * from './areas';
 export * from './attempt';
+export { beforePageEnds } from './beforePageEnds';
 export * from './broadcasting';
 export * from './contributorMode';
 export * from './devicePreferences';

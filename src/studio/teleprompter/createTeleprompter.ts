@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch } from '../../store';
 import type { Moment } from '../broadcast';
-import { createArea, type Notices } from '../runtime';
+import { beforePageEnds, createArea, type Notices } from '../runtime';
 import { type Motion, type PathPoint, type Place, placeAfterEdit, placeAt } from './place';
 import {
   type Draft,
@@ -120,8 +120,7 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
     return storeScripts(storage, state.getState());
   };
   const storePending = () => storing !== undefined && write();
-  page.addEventListener('pagehide', storePending);
-  const stopAwaitingQuit = host?.onQuit?.(storePending);
+  const stopAwaitingEnd = beforePageEnds({ page, host, save: storePending });
 
   const writeSoon = () => {
     clearTimeout(storing);
@@ -280,8 +279,7 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
     dispose: () => {
       setPlaying(false);
       storePending();
-      page.removeEventListener('pagehide', storePending);
-      stopAwaitingQuit?.();
+      stopAwaitingEnd();
     },
   };
 };
