@@ -58,7 +58,7 @@ export const patch = <State extends object>(store: Store<State>, fields: Partial
 
 /** Calls `changed` when one of these fields has changed. */
 export const watchFields = <State extends object>(
-  store: Store<State>,
+  store: Readable<State>,
   fields: readonly (keyof State)[],
   changed: (state: State) => void,
 ): (() => void) => {

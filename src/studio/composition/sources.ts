@@ -169,6 +169,13 @@ export const isLayerOn = (layer: Pick<CanvasSource, 'visible' | 'offStage' | 'en
 export const isNotHidden = ({ visible, enabled }: Pick<CanvasSource, 'visible' | 'enabled'>): boolean =>
   visible !== false && enabled !== false;
 
+/**
+ * People can be seen in this picture. Whether a source is on does not count: the cameras of a scene that has not been
+ * opened since the start are still off.
+ */
+export const showsPeople = ({ cameraSources, remoteSources, screenShares }: Composition): boolean =>
+  [...cameraSources, ...remoteSources, ...screenShares].some(isLayerSeen);
+
 /** The camera of a webinar's host, who is seen with one camera at a time. */
 export const ownCameraOf = ({ cameraSources }: Pick<Composition, 'cameraSources'>): CameraSource | undefined =>
   cameraSources.find(({ visible }) => visible);

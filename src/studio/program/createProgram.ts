@@ -50,6 +50,7 @@ export const createProgram = ({ store, bridge, feeds, previews, page, takenOver,
 
   return {
     onAir: takes.onAir,
+    change: takes.change,
     takeOffAir: takes.takeOffAir,
     /** Resolves when the latest change is in the picture, for a sound that must not be heard before that. */
     untilShown: () =>

@@ -27,14 +27,12 @@ export const clampFadeMs = (ms: number): number => {
 const without =
   (layerId: string) =>
   (composition: Composition): Composition => {
+    if (!LAYER_LISTS.some((list) => composition[list].some(({ id }) => id === layerId))) return composition;
     const isOther = ({ id }: { id: string }) => id !== layerId;
     const lists = LAYER_LISTS.map((list) => [list, (composition[list] as { id: string }[]).filter(isOther)]);
     const layerOrder = composition.layerOrder.filter((id) => id !== layerId);
     return { ...composition, ...Object.fromEntries(lists), layerOrder };
   };
-
-const holds = (composition: Composition, layerId: string): boolean =>
-  LAYER_LISTS.some((list) => composition[list].some(({ id }) => id === layerId));
 
 /** Keeps what is on air. Only the compositor knows how far a fade has come; the model learns when it is over. */
 export const createProgramTakeModel = (initial: Taken) => {
@@ -44,8 +42,22 @@ export const createProgramTakeModel = (initial: Taken) => {
     transition: { number: 0, kind: 'cut', startedAtMs: 0, durationMs: 0 },
   });
 
+  const change = (edit: (composition: Composition) => Composition): void =>
+    onAir.update((before) => {
+      const composition = edit(before.composition);
+      const outgoing = before.outgoing.map(edit);
+      const isSame =
+        composition === before.composition && outgoing.every((one, index) => one === before.outgoing[index]);
+      return isSame ? before : { ...before, composition, outgoing };
+    });
+
   return {
     onAir,
+    /**
+     * Changes what is on Vero without a TAKE, and what is still fading out. On one screen the edit is the program, so
+     * there the caller must change the edit, too.
+     */
+    change,
     take: (taken: Taken, kind: TransitionKind, durationMs: number, nowMs: number): void =>
       onAir.update(({ composition, outgoing, transition }) => ({
         ...taken,
@@ -59,17 +71,8 @@ export const createProgramTakeModel = (initial: Taken) => {
       })),
     /** Changes the program without a TAKE: on one screen, the edit is the program. */
     follow: (taken: Taken): void => onAir.update((before) => ({ ...before, ...taken })),
-    /**
-     * Removes a layer that has ended by itself without a TAKE, also from what is still fading out. On one screen the
-     * edit is the program, so there the caller must remove it from the edit, too.
-     */
-    takeOffAir: (layerId: string): void =>
-      onAir.update((before) => {
-        const { composition, outgoing } = before;
-        if (![composition, ...outgoing].some((one) => holds(one, layerId))) return before;
-        const drop = without(layerId);
-        return { ...before, composition: drop(composition), outgoing: outgoing.map(drop) };
-      }),
+    /** Removes a layer that has ended by itself. */
+    takeOffAir: (layerId: string): void => change(without(layerId)),
     /**
      * Call this when only this TAKE's composition is left in the picture. If a newer TAKE has begun, nothing happens.
      */

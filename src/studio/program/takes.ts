@@ -115,6 +115,7 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   return {
     onAir: model.onAir,
     settle: model.settle,
+    change: model.change,
     takeOffAir: model.takeOffAir,
     takeSilently: (kind: TransitionKind) => {
       if (!isStillBlank(store.getState())) performTake(kind, true);

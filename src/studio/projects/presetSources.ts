@@ -9,6 +9,7 @@ import {
 } from '../composition';
 import { newMediaId } from '../media';
 import type { StudioState } from '../runtime';
+import { renamed } from '../scenes';
 import { MEDIA_CHANNEL } from '../sound';
 
 type Clip = Pick<MediaSource, 'id' | 'filePath' | 'settings'>;
@@ -17,13 +18,6 @@ const playsTheSame = (one: Clip, other: Clip): boolean =>
   one.filePath === other.filePath &&
   JSON.stringify(normalizeMediaPlaybackSettings(one.settings)) ===
     JSON.stringify(normalizeMediaPlaybackSettings(other.settings));
-
-const renamed = (value: unknown, names: ReadonlyMap<string, string>): unknown => {
-  if (typeof value === 'string') return names.get(value) ?? value;
-  if (Array.isArray(value)) return value.map((item) => renamed(item, names));
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [names.get(key) ?? key, renamed(item, names)]));
-};
 
 type Elsewhere = { screens: readonly ScreenSource[]; clips: readonly MediaSource[] };
 

@@ -1,3 +1,4 @@
+import { type Readable, watchFields } from '../../store';
 import { isContributing, isInAnothersShow } from './contributorMode';
 import type { StudioState } from './state';
 
@@ -26,3 +27,79 @@ export const isHoldingWebinar = ({ system, remoteProduction }: StudioState): boo
 
 /** The operator must not be taken out of the Studio now. */
 export const isAtWork = (state: StudioState): boolean => isOutputRunning(state) || isHoldingWebinar(state);
+
+/** A show that reaches nobody this long after GO VERO begins all the same: the service may not say who receives it. */
+const BEGINS_WITHIN_MS = 10_000;
+
+const hasReachedSomebody = ({ isVero, receivedDestinationIds }: StudioState): boolean =>
+  isVero && receivedDestinationIds.length > 0;
+
+type ShowStart = {
+  /** GO VERO was pressed. */
+  onPress?: () => void;
+  /** The first destination receives the show. */
+  onStart?: () => void;
+};
+
+/**
+ * Calls `onPress` and `onStart` once for each show. A recovery and "Restart Broadcast" go on with the same show, and so
+ * does a page that takes it over (`hasBegun`). Returns a function that ends the watch.
+ */
+export const watchShowStart = (
+  store: Readable<StudioState>,
+  { onPress, onStart }: ShowStart,
+  hasBegun = false,
+): (() => void) => {
+  let isPressed = hasBegun;
+  let isStarted = hasBegun;
+  let isStopped = false;
+  let isDue = false;
+  let latest: ReturnType<typeof setTimeout> | undefined;
+
+  const forgetLatest = () => {
+    clearTimeout(latest);
+    latest = undefined;
+  };
+  const start = () => {
+    forgetLatest();
+    isStarted = true;
+    onStart?.();
+  };
+  const look = () => {
+    isDue = false;
+    if (isStopped) return;
+    const state = store.getState();
+    if (!isBroadcasting(state) && !state.veroFailure) {
+      forgetLatest();
+      isPressed = false;
+      isStarted = false;
+      return;
+    }
+    if (!isPressed) {
+      isPressed = true;
+      onPress?.();
+    }
+    if (isStarted) return;
+    if (hasReachedSomebody(state)) start();
+    else if (!state.isVero) forgetLatest();
+    else latest ??= setTimeout(start, BEGINS_WITHIN_MS);
+  };
+  // Between a failure and the next attempt there is no broadcast for a moment, which does not end the show.
+  const lookSoon = () => {
+    if (isDue) return;
+    isDue = true;
+    queueMicrotask(look);
+  };
+
+  const unwatch = watchFields(
+    store,
+    ['isVero', 'isStartingVero', 'recoveryBanner', 'veroFailure', 'receivedDestinationIds'],
+    lookSoon,
+  );
+  lookSoon();
+  return () => {
+    isStopped = true;
+    unwatch();
+    forgetLatest();
+  };
+};

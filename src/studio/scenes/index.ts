@@ -23,6 +23,7 @@ export {
   withoutLayer,
 } from './layerLists';
 export * from './layerOrder';
+export { renamed } from './renamed';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';
 export { sceneAfterDeletion, withActiveSceneSaved } from './scenes';
