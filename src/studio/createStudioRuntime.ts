@@ -170,7 +170,7 @@ export const createStudioRuntime = ({
   const captures = createLayerCaptures(feeds);
   const load = watchSaturation({ bridge, addLog });
   atEnd(load.dispose);
-  const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
+  const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, notices, isEditingText }));
   const capture = open(
     useCapture,
     createCapture({
