@@ -246,8 +246,8 @@ export const createStudioRuntime = ({
   );
 
   // Editing and saving.
-  const { transforms } = canvas;
-  atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
+  const { transforms, changeHistory } = canvas;
+  atEnd(createBorderCrop({ store, feeds, transforms, changeHistory }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
   const stateToSave = () => media.withPositions(store.getState());
   const saving = createWorkspaceSaving({

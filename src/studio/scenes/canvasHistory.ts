@@ -115,15 +115,17 @@ const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
   return Object.fromEntries(EDITED_FIELDS.map((field) => [field, (fitted as Layer)[field]]));
 };
 
-/** A recorded layer as undo restores it. */
+/** The layer as undo restores it. */
 const restored = (layer: Layer, recorded: Layer, orientation: Orientation): Layer => {
-  // A guest has this name everywhere, and another window in this place has its own.
-  const isNameKept = layer.relayId || layer.desktopSourceId !== recorded.desktopSourceId;
+  const { name, crop, w, h } = layer;
   const { metadata, missing, error } = recorded;
+  const isOtherScreen = layer.desktopSourceId !== recorded.desktopSourceId;
   return {
     ...layer,
     ...editsFor(layer, recorded, orientation),
-    ...(isNameKept && { name: layer.name }),
+    // Viewers read the name that the guest has now.
+    ...(layer.relayId !== undefined && { name }),
+    ...(isOtherScreen && { name, crop, w, h }),
     ...(layer.filePath !== recorded.filePath && { metadata, missing, error }),
   };
 };

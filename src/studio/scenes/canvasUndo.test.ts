@@ -295,7 +295,11 @@ test.each<[string, 'back' | 'hidden' | 'stays', (studio: Everything) => void]>([
   ],
   ['the chat box deleted', 'back', ({ actions }) => actions.removeSource('chatBox')],
   ['the alert box added', 'back', ({ actions }) => actions.addSource('alertBox')],
-  ['a picture deleted', 'back', ({ actions, store }) => actions.removeImageLayer(store.getState().imageLayers[0]?.id ?? '')],
+  [
+    'a picture deleted',
+    'back',
+    ({ actions, store }) => actions.removeImageLayer(store.getState().imageLayers[0]?.id ?? ''),
+  ],
   ['a camera added', 'hidden', ({ add }) => add('cameraSources', { id: 'new', name: 'Wrong', deviceId: 'e' })],
   ['a window shared', 'hidden', ({ add }) => add('screenShares', { id: 'new', name: 'Mail' })],
   ['a clip added', 'hidden', ({ add }) => add('mediaSources', { id: 'new', name: 'Sting', kind: 'video' })],
