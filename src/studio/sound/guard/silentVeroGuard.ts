@@ -11,7 +11,7 @@ const EVERY_MS = 1000;
 
 type Given = {
   store: Store<StudioState>;
-  mix: Pick<MasterMix, 'engine' | 'levels'>;
+  mix: Pick<MasterMix, 'engine' | 'levels' | 'heard'>;
   inputs: Pick<SoundInputs, 'get'>;
   addLog: (line: string) => void;
 };
@@ -56,8 +56,7 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
       channels: entries.flatMap(([name, { label = name, muted, gain, error }]) => {
         const input = inputs.get(name);
         // A channel that has lost its source should have sound, too. One that is only on Preview should not.
-        const isOnAir = input?.ofShare?.().isOnAir !== false && (input?.audience?.() ?? 'everybody') === 'everybody';
-        const isExpected = input ? isOnAir : error !== undefined;
+        const isExpected = input ? mix.heard.getState()[name]?.isInPreview === false : error !== undefined;
         return isExpected
           ? [{ name: channelTitle(label), muted, gainZero: gain === 0, producing: input?.isProducing() ?? false }]
           : [];
