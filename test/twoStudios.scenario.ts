@@ -1,3 +1,6 @@
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, endVero, goVero } from './harness/broadcast';
@@ -14,10 +17,21 @@ test('two Studios of one account: the guest of the hall stays there, whatever th
   const { page: office } = await startSecondStudio(service, {}, account);
   await showPatches(hall, ['#c02020', 0, 0, 960, 540]);
   await take(hall);
+  await showPatches(office, ['#2030c0', 0, 0, 960, 540]);
+  await take(office);
   const inHall = await runtimeOf(hall);
   const link = await createGuestLink(inHall, 1);
   const [ana] = await letIn(inHall, service, link, [{ name: 'Ana' }]);
   if (!ana) throw new Error('Ana has come.');
+
+  /** Whose picture Ana has received last. */
+  const seenBy = async (guest: typeof ana) => {
+    const file = join(computer.home, 'ana.mkv');
+    writeFileSync(file, await guest.recording());
+    const toPoint = ['-vf', 'scale=1:1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
+    const [red = 0, , blue = 0] = execFileSync('ffmpeg', ['-loglevel', 'quiet', '-i', file, ...toPoint]).subarray(-3);
+    return red > blue ? 'hall' : 'office';
+  };
   await eventually(ana.state, ({ sees }) => sees, 30_000);
 
   // The hall records the talk, and the office has a show of its own.
@@ -26,9 +40,7 @@ test('two Studios of one account: the guest of the hall stays there, whatever th
   await server.listen();
   await goVero(office);
   await endVero(office);
-  await office.getByRole('button', { name: 'Guest room' }).first().click();
-  await office.getByText('Guests see and hear your other Studio.').waitFor();
-  expect((await ana.state()).hasEnded).toBe(false);
+  expect([await seenBy(ana), (await ana.state()).hasEnded]).toEqual(['hall', false]);
 
   // She leaves by mistake. Nobody is asked, and she is in the picture as before.
   await ana.leave();
