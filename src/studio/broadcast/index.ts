@@ -3,7 +3,7 @@ export { GapNotice } from './alerts/GapNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { StreamWarning } from './alerts/StreamWarning';
-export { VeroFailureModal } from './alerts/VeroFailureModal';
+export { VeroFailureModal, VeroFailureNotice } from './alerts/VeroFailure';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './health/healthHistory';
