@@ -39,6 +39,7 @@ import {
   type Press,
   reportSession,
   type StudioState,
+  tellAgainAtStart,
   useDialogs,
   useNotices,
   useSettingsDialog,
@@ -143,6 +144,7 @@ export const createStudioRuntime = ({
   const { addLog } = logs;
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
+  atEnd(tellAgainAtStart(store));
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));

@@ -3,7 +3,9 @@ import {
   GapNotice,
   RecoveryBanner,
   SilentVeroBanner,
+  SoloNotice,
   StreamWarning,
+  UnheardGuests,
   useBroadcast,
   VeroFailureNotice,
 } from '../../broadcast';
@@ -61,6 +63,8 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <StreamWarning />
       <EmptyVeroAlert />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
+      <SoloNotice />
+      <UnheardGuests />
       <VeroFailureNotice isAlone={isAlone} />
       <CornerNotices isAlone={isAlone} />
       <CameraOffNotice />
