@@ -68,7 +68,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <VeroFailureNotice isAlone={isAlone} />
       <CornerNotices isAlone={isAlone} />
       <CameraOffNotice />
-      <BackstageNotice />
+      <BackstageNotice isAlone={isAlone} />
       <JoinRequest />
       <ShareRequest />
       <TimesUpNotice />
