@@ -32,9 +32,6 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-const isSameHint = (one: UnheardVoice | null, other: UnheardVoice | null) =>
-  one?.channel === other?.channel && one?.because === other?.because;
-
 /** A source that is only on Preview has no audience. */
 const isOnAir = (input: SoundInput) =>
   input.ofShare?.().isOnAir !== false && (input.audience?.() ?? 'everybody') === 'everybody';
@@ -127,13 +124,13 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
         const where = `stage=${warning.stage}${warning.source ? ` source=${warning.source}` : ''}`;
         addLog(`[audio:guard] ${silenceTitle(warning)} - ${warning.detail} (${where})`);
       }
-      if (known && !warning) addLog('[audio:guard] audio restored to the live broadcast');
+      if (known && !warning) addLog(`[audio:guard] audio restored to the ${known.show}`);
       if (hint && !speakingWhileMutedHint) addLog("[audio:guard] You're muted (advisory - no recovery)");
       const isKnown =
         known?.detail === warning?.detail && known?.isPartial === warning?.isPartial && known?.show === warning?.show;
       patch(store, {
         silentVeroWarning: isKnown ? known : warning,
-        speakingWhileMutedHint: isSameHint(speakingWhileMutedHint, hint) ? speakingWhileMutedHint : hint,
+        speakingWhileMutedHint: hint,
       });
     };
     // Discard what was said before anybody listened.
