@@ -25,7 +25,7 @@ export { SoundAlert } from './mixer/SoundAlert';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
-export { guestBusId } from './model/routing';
+export { guestBusId, MASTER_BUS } from './model/routing';
 export {
   channelsWithoutSolo,
   listClosedBySolo,
