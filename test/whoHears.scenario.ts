@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { addRtmpServer, goVero } from './harness/broadcast';
@@ -14,21 +14,16 @@ const TONES = { mic: 300, piano: 1000, film: 2600, ada: 1700, ben: 3600 };
 
 const makeFilm = ({ home }: Computer): string => {
   const file = join(home, 'film.mp4');
-  const inputs = ['color=black:s=320x180:r=30', `sine=${TONES.film}:r=48000`].flatMap((one) => [
-    '-f',
-    'lavfi',
-    '-i',
-    one,
-  ]);
-  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-af', 'volume=6dB', '-t', '600', '-c:a', 'aac', file]);
+  const inputs = ['color=black:s=64x36:r=5', `sine=${TONES.film}:r=48000`].flatMap((one) => ['-f', 'lavfi', '-i', one]);
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-af', 'volume=6dB', '-t', '400', '-c:a', 'aac', file]);
   return file;
 };
 
-/** The end of a film that is still being written. */
+/** The end of a film that is still being written. In its first moment it holds nothing. */
 const endOf = (file: string): Float32Array => {
   const given = ['-v', 'fatal', '-i', file, '-vn', '-ac', '1', '-ar', String(RECORDED_RATE), '-f', 'f32le', '-'];
-  const bytes = execFileSync('ffmpeg', given, { maxBuffer: 2 ** 30 });
-  return new Float32Array(new Uint8Array(bytes).buffer).slice(-RECORDED_RATE);
+  const { stdout } = spawnSync('ffmpeg', given, { maxBuffer: 2 ** 30 });
+  return new Float32Array(new Uint8Array(stdout).buffer).slice(-RECORDED_RATE);
 };
 
 const namesIn = (heard: Float32Array): string =>
@@ -50,7 +45,8 @@ const putOut = {
 };
 
 test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
-  '%s, each key of the mixer changes what its tip says for viewers, guests and the headphones',
+  '%s, each key of the mixer changes what viewers, guests and the headphones hear, as it should',
+  { timeout: 400_000 },
   async (where, { computer }) => {
     const sound = await computer.startSound();
     sound.addMicrophone('Desk', { hertz: TONES.mic });
@@ -95,7 +91,7 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     await page.getByRole('button', { name: 'Add scene' }).last().click();
     await take(page, 'Cut');
     await expectHeard('ada', 'ada', 'ada ben');
-    await runtime.evaluate(({ actions }) => actions.unmuteAfterSolo());
+    for (const name of ['Mic', 'Piano']) await press(page, `Unmute ${name}`);
     await expectHeard('mic piano ada', 'mic piano ada', 'ada ben');
 
     await press(page, 'Hear Piano in your monitor');

@@ -32,11 +32,14 @@ const SoloOn = () => {
 /** A solo that ends by itself opens no microphone. */
 const SoloOver = () => {
   const channels = useStudio((state) => state.channels);
-  const { unmuteAfterSolo } = useSound().actions;
+  const { updateChannel } = useSound().actions;
   const muted = listClosedBySolo(channels);
   const { open, close } = useOpenMatters('solo-over', muted);
   if (open.length === 0) return null;
   const names = NAMES.format(muted.map((name) => titleOf(channels, name)));
+  const unmute = () => {
+    for (const name of muted) updateChannel(name, { muted: false });
+  };
   return (
     <Notice
       icon={MicOff}
@@ -45,7 +48,7 @@ const SoloOver = () => {
       text={`${muted.length === 1 ? 'It was' : 'They were'} on before the solo.`}
       onDismiss={close}
     >
-      <Button onClick={unmuteAfterSolo}>{muted.length === 1 ? 'Unmute' : 'Unmute them'}</Button>
+      <Button onClick={unmute}>{muted.length === 1 ? 'Unmute' : 'Unmute them'}</Button>
     </Notice>
   );
 };
