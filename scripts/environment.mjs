@@ -1,7 +1,7 @@
 /** Checks this computer, and installs missing programs and packages. Needs nothing but Node.js itself. */
 
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 import { findChromium } from '../shell/chromium/findChromium.mjs';
 
@@ -112,6 +112,8 @@ const isStudioOpen = () =>
     try {
       const given = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0');
       const folder = readlinkSync(`/proc/${id}/cwd`);
+      // Studio replaces its command line with its name.
+      if (given[0] === 'VarNelo Vero' && folder === realpathSync(appFolder)) return true;
       return ['main', 'serveBrowser'].some((name) =>
         given.some((word) => resolve(folder, word) === join(appFolder, 'build', 'host', `${name}.js`)),
       );
