@@ -451,7 +451,8 @@ pages.serveRest(
     : createPageFilesHandler(rendererDistDir, contentSecurityPolicy({ isDev })),
 );
 
-const root = studioFiles.resolveRoot();
+const silentFolders = await studioFiles.resolveRoot();
+const root = studioFiles.root();
 sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 hostLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 hostLog.info('app', `studio files root: ${root}`);
@@ -482,6 +483,11 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
 }
 
 mainWindow.create();
+if (silentFolders.length > 0) {
+  const text = `${silentFolders.join(' and ')} does not respond. Check its drive, then start Studio again. Until then, new files go to ${profileFolder}.`;
+  hostLog.warn('file', text);
+  showError({ title: 'VarNelo Studio', text });
+}
 encoders.start();
 sessionLog.removeExpired();
 const firstLink = linkIn(argv);
