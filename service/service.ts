@@ -117,6 +117,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       broadcasts,
       chat,
       mediaAddress: media.address,
+      isOpenToOthers: host !== '127.0.0.1',
       challenge: createPasswordChallenge(),
       passwordCheck: createPasswordCheck(accounts),
       verification: createVerification({ accounts, mail }),

@@ -15,7 +15,7 @@ const InPlaceOfSignIn = ({ title, children }: { title: string; children: ReactNo
 /** For a browser without the features that the Studio needs for its picture and sound. */
 export const OtherBrowserScreen = () => (
   <InPlaceOfSignIn title="VarNelo Studio needs another browser">
-    Open this address in Chrome, Edge or another browser that is based on Chromium.
+    On a computer, open this address in Chrome, Edge or another browser that is based on Chromium.
   </InPlaceOfSignIn>
 );
 

@@ -346,6 +346,9 @@ test('a named invitation waits two minutes for its addressee', async () => {
   const pending = async () =>
     asList((await service.user('GET', 'productions/invitations/pending', undefined, invitee)).body.invitations);
   expect(await invite({ invitee: 'nobody' })).toEqual({});
+  // A browser's form has written her domain in ASCII.
+  await newAccount({ email: 'mona@xn--mgbh0fb.xn--wgbh1c' });
+  expect(await invite({ invitee: 'mona@مثال.مصر' })).toMatchObject({ status: 'active' });
 
   const accepted = await invite({ invitee: '@Ben' });
   const declined = await invite({ invitee: 'ben' });
