@@ -24,3 +24,9 @@ export const NoStorageScreen = () => (
     Your browser does not let this site store data. Allow it in the browser’s settings, then reload this page.
   </InPlaceOfSignIn>
 );
+
+export const OtherPortScreen = () => (
+  <InPlaceOfSignIn title="You cannot sign in on this port">
+    The local service refuses pages on other ports than 4173. Start “npm run browser” without VARNELO_BROWSER_PORT.
+  </InPlaceOfSignIn>
+);

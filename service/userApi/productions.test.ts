@@ -346,9 +346,6 @@ test('a named invitation waits two minutes for its addressee', async () => {
   const pending = async () =>
     asList((await service.user('GET', 'productions/invitations/pending', undefined, invitee)).body.invitations);
   expect(await invite({ invitee: 'nobody' })).toEqual({});
-  // A browser's form has written her domain in ASCII.
-  await newAccount({ email: 'mona@xn--mgbh0fb.xn--wgbh1c' });
-  expect(await invite({ invitee: 'mona@مثال.مصر' })).toMatchObject({ status: 'active' });
 
   const accepted = await invite({ invitee: '@Ben' });
   const declined = await invite({ invitee: 'ben' });
@@ -371,6 +368,11 @@ test('a named invitation waits two minutes for its addressee', async () => {
     { status: 'revoked', invitee: { response: 'declined' } },
     { status: 'expired', invitee: { response: 'pending' } },
   ]);
+});
+
+test('a person is found by their address, however its domain is written', async () => {
+  await newAccount({ email: 'mona@xn--mgbh0fb.xn--wgbh1c' });
+  expect(await invite({ invitee: 'mona@مثال.مصر' })).toMatchObject({ status: 'active' });
 });
 
 test('an account decides who may invite it by name', async () => {

@@ -35,6 +35,7 @@ import {
   createSettingsDialog,
   isBroadcasting,
   isContributing,
+  isHoldingWebinar,
   keepDisplaysOn,
   type Press,
   reportSession,
@@ -494,7 +495,8 @@ export const createStudioRuntime = ({
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
   atEnd(keepDisplaysOn(store, windows.registry, window));
-  const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
+  const isSeen = (state: StudioState) =>
+    isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
