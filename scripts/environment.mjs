@@ -68,20 +68,24 @@ const run = (command, given, env) => {
 /** @param {Record<string, string>} programs */
 export const needPrograms = (programs) => {
   const complaint = 'chromium' in programs ? chromiumComplaint() : '';
+  // Where Chromium is a snap, the system has no other package of it.
+  const isSnap = complaint !== '' && isInstalled('chromium chromium-browser');
   const missing = Object.entries(programs)
-    .filter(([program]) => (program === 'chromium' ? complaint : !isInstalled(program)))
+    .filter(([program]) => (program === 'chromium' ? complaint && !isSnap : !isInstalled(program)))
     .map(([, name]) => name)
     // Debian's desktops depend on PipeWire, which conflicts with the sound server that the tests start.
     .filter((name) => name !== 'pulseaudio' || !isInstalled('pipewire-pulse'));
-  if (missing.length === 0) return;
+  if (missing.length === 0 && !isSnap) return;
   // Never removes an installed package.
   const install = ['install', '--no-remove', '--no-install-recommends', ...missing];
-  if (process.getuid?.() === 0 && isInstalled('apt-get')) {
+  if (missing.length > 0 && process.getuid?.() === 0 && isInstalled('apt-get')) {
     console.log(`Installing ${missing.join(', ')}.`);
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    if (run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet)) return;
+    const isDone = run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet);
+    if (isDone && !isSnap) return;
   }
   if (complaint) console.error(complaint);
+  if (missing.length === 0) process.exit(1);
   console.error(
     isInstalled('apt-get')
       ? `Studio needs a few more programs. Install them as root, or with sudo:\n\n  apt-get update\n  apt-get ${install.join(' ')}\n`
