@@ -78,17 +78,19 @@ const parseJson = (text: string): unknown => {
   }
 };
 
+const isForm = (type = ''): boolean => type.startsWith('multipart/form-data');
+/** Millions of short fields would take seconds. */
+const isList = (type = ''): boolean => type.startsWith('application/x-www-form-urlencoded');
+
 const readBodyFields = (text: string, type = ''): Fields => {
   if (!text || type.startsWith('application/sdp')) return {};
-  if (type.startsWith('application/x-www-form-urlencoded')) return Object.fromEntries(new URLSearchParams(text));
+  if (isList(type)) return Object.fromEntries(new URLSearchParams(text));
   return asFields(parseJson(text));
 };
 
-const isForm = (type = ''): boolean => type.startsWith('multipart/form-data');
-
 const largestBody = (path: string, type?: string): number => {
   if (path.startsWith('tickets/') && isForm(type)) return LARGEST_TICKET;
-  return path === 'images/upload' ? LARGEST_PICTURE : LARGEST_BODY;
+  return path === 'images/upload' && !isList(type) ? LARGEST_PICTURE : LARGEST_BODY;
 };
 
 const readCall = async (request: IncomingMessage): Promise<Call> => {

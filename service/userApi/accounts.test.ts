@@ -86,7 +86,8 @@ test('no text from a stranger blocks the service', async () => {
     const given = { method: 'POST', headers: { ...headers, 'content-type': type }, body: text };
     return (await fetch(`${service.addresses.user}/${path}`, given)).status;
   };
-  expect(await send('tickets/x', 'application/x-www-form-urlencoded', 'a&'.repeat(4_000_000))).toBe(413);
+  for (const path of ['tickets/x', 'images/upload'])
+    expect(await send(path, 'application/x-www-form-urlencoded', 'a&'.repeat(4_000_000))).toBe(413);
   expect(await send('images/upload', 'application/json', `{"a":[${'{},'.repeat(2_900_000)}{}]}`)).toBe(400);
 
   const { accessToken } = (await service.steer('accounts')).body;
