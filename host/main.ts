@@ -451,11 +451,12 @@ pages.serveRest(
     : createPageFilesHandler(rendererDistDir, contentSecurityPolicy({ isDev })),
 );
 
-const silentFolders = await studioFiles.resolveRoot();
+await studioFiles.resolveRoot();
 const root = studioFiles.root();
 sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 hostLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 hostLog.info('app', `studio files root: ${root}`);
+if (studioFiles.trouble()) hostLog.warn('file', studioFiles.trouble());
 
 if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
   const { environmentFile: address } = release;
@@ -483,11 +484,6 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
 }
 
 mainWindow.create();
-if (silentFolders.length > 0) {
-  const text = `${silentFolders.join(' and ')} does not respond. Check its drive, then start Studio again. Until then, new files go to ${profileFolder}.`;
-  hostLog.warn('file', text);
-  showError({ title: 'VarNelo Studio', text });
-}
 encoders.start();
 sessionLog.removeExpired();
 const firstLink = linkIn(argv);

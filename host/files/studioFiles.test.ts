@@ -83,7 +83,8 @@ test('the usual folder replaces one that can no longer be created', async () => 
   const { settings, files } = studio();
   settings.setAccount('ines');
   settings.writeStudioConfig({ studioFilesPath: join(folder, 'anna', 'Documents', 'VarNelo Studio') });
-  expect(await files.resolveRoot()).toEqual([]);
+  await files.resolveRoot();
+  expect(files.trouble()).toBe('');
   expect(files.root()).toBe(join(folder, 'Documents', 'VarNelo Studio'));
 });
 
@@ -92,7 +93,8 @@ test('a drive that hangs is replaced until the next start, and stays chosen', as
   settings.setAccount('ines');
   const hanging = join(folder, 'hanging', 'VarNelo Studio');
   settings.writeStudioConfig({ studioFilesPath: hanging });
-  expect(await files.resolveRoot()).toEqual([hanging]);
+  await files.resolveRoot();
+  expect(files.trouble()).toContain(`${hanging} does not respond`);
   expect(files.projectsDir()).toBe(join(folder, 'Projects'));
   expect(settings.readStudioConfig()).toMatchObject({ studioFilesPath: hanging });
 });

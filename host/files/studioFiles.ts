@@ -64,10 +64,12 @@ type Given = {
 
 export type StudioFiles = {
   /**
-   * Chooses the folder for this launch, and creates it. Returns the folders whose drive does not respond. Until the next
-   * start, folders in the profile take their place.
+   * Chooses the folder for this launch, and creates it. Until the next start, folders in the profile take the place of
+   * those whose drive does not respond.
    */
-  resolveRoot: () => Promise<string[]>;
+  resolveRoot: () => Promise<void>;
+  /** Says which folders do not respond; empty if all do. */
+  trouble: () => string;
   root: () => string;
   assetsDir: () => string;
   mediaLibraryFile: () => string;
@@ -93,6 +95,7 @@ export const createStudioFiles = ({
 }: Given): StudioFiles => {
   let studioFilesRoot = '';
   let silent: string[] = [];
+  let trouble = '';
 
   const installerRoot = (): string | undefined => {
     for (const key of INSTALLER_KEYS) {
@@ -152,8 +155,11 @@ export const createStudioFiles = ({
       const folders = STUDIO_SUBFOLDERS.map((name) => join(studioFilesRoot, name));
       const answers = await Promise.all(folders.map(responds));
       silent = folders.filter((_, index) => !answers[index]);
-      return isThere ? silent : [root];
+      const troubled = isThere ? silent : [root];
+      if (troubled.length > 0)
+        trouble = `${troubled.join(' and ')} does not respond. Check its drive, then start Studio again. Until then, new files go to ${userDataFolder}.`;
     },
+    trouble: () => trouble,
     root: () => studioFilesRoot,
     assetsDir: () => inRoot('Assets', 'VarNelo Scene Assets'),
     mediaLibraryFile: () => libraryFile('media-library'),

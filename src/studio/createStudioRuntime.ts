@@ -510,6 +510,12 @@ export const createStudioRuntime = ({
     });
   }
 
+  if (!interrupted)
+    bridge.app?.studioFilesPath?.().then(
+      ({ trouble }) => trouble && notices.showNoticeModal({ title: 'A folder does not respond', text: trouble }),
+      () => {},
+    );
+
   // The start.
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
