@@ -93,7 +93,8 @@ test('the next day, an encoder sends with the same key and has its place in the 
     const isOver = await Promise.race([again.ended.then(() => true), next.waitForTimeout(2000).then(() => false)]);
     return !isOver;
   });
-  const program = await watchProgram(next, { middle: [960, 540] });
+  const [[, x, y, w, h] = []] = placed as [string, number, number, number, number][];
+  const program = await watchProgram(next, { middle: [Number(x) + Number(w) / 2, Number(y) + Number(h) / 2] });
   await take(next);
   await program.until(({ middle: [red] }) => red > 200);
   expect(await layers(next)).toEqual(placed);
