@@ -11,6 +11,7 @@ import type { LayerCaptures } from './layerCaptures';
 import { createRelink } from './relink';
 import { createScreenRestore } from './restore/restoreScreens';
 import { createScreens } from './screens/createScreens';
+import type { DisplayOpeners } from './screens/shareStart';
 
 type Given = {
   store: Store<StudioState>;
@@ -23,6 +24,7 @@ type Given = {
   heldFrame: Feeds['heldFrame'];
   isSaturated: () => boolean;
   addLog: (line: string) => void;
+  openers?: DisplayOpeners;
 };
 
 /**
