@@ -6,6 +6,7 @@ import { createNotices, type StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createCapture } from './createCapture';
+import type { ChangeOnAir, OnAir } from './heldLayers';
 import { createLayerCaptures } from './layerCaptures';
 import type { DisplayCapture } from './screens/displayCapture';
 
@@ -135,11 +136,17 @@ export const captureWith = (
     setTrack: (id, track) => (track ? fed.set(id, track) : fed.delete(id)),
     setResting: () => {},
   });
-  const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] });
+  const onAir = createStore<ReturnType<OnAir['getState']>>({
+    composition: emptyComposition(store.getState()),
+    outgoing: [],
+    sceneId: '',
+  });
+  const changeOnAir: ChangeOnAir = (edit) =>
+    onAir.update((before) => ({ ...before, composition: edit(before.composition) }));
   const notices = createNotices(store);
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
   const host = { bridge, openers: desktop.openers, heldFrame: () => undefined, isSaturated: () => false };
-  const capture = createCapture({ ...host, store, page, captures, layers, onAir, notices, addLog });
+  const capture = createCapture({ ...host, store, page, captures, layers, onAir, changeOnAir, notices, addLog });
   return {
     ...computer,
     desktop,
@@ -147,11 +154,16 @@ export const captureWith = (
     page,
     logged,
     actions: { ...layers, ...capture.actions, ...notices },
+    lostToViewers: capture.lostToViewers,
+    onVero: () => onAir.getState().composition.screenShares,
     dispose: capture.dispose,
     layers: () => store.getState().cameraSources,
     notice: () => store.getState().noticeModal,
     /** The id of the camera, display or window whose track the layer's feed has. */
     fedWith: (layerId = '') => (fed.get(layerId) as TestTrack | undefined)?.camera.deviceId,
-    take: () => onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] })),
+    take: () => {
+      const state = store.getState();
+      onAir.update(() => ({ composition: cloneComposition(state), outgoing: [], sceneId: state.activeScene }));
+    },
   };
 };

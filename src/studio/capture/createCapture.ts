@@ -6,7 +6,7 @@ import type { CanvasActions } from '../scenes';
 import { createCameras } from './cameras/createCameras';
 import { createDevices } from './devices/createDevices';
 import { createDeviceRecovery } from './devices/deviceRecovery';
-import { heldLayerIds, type OnAir } from './heldLayers';
+import { type ChangeOnAir, heldLayerIds, type OnAir } from './heldLayers';
 import type { LayerCaptures } from './layerCaptures';
 import { createRelink } from './relink';
 import { createScreenRestore } from './restore/restoreScreens';
@@ -20,6 +20,7 @@ type Given = {
   captures: LayerCaptures;
   layers: CanvasActions;
   onAir: OnAir;
+  changeOnAir: ChangeOnAir;
   notices: Notices;
   heldFrame: Feeds['heldFrame'];
   isSaturated: () => boolean;
@@ -56,22 +57,16 @@ export const createCapture = (given: Given) => {
     isDue = true;
     queueMicrotask(followLayers);
   };
-  let knownDisplays = '';
   const endings = [
     watchFields(store, ['cameraSources', 'screenShares', 'webSources', 'scenes', 'activeScene'], followSoon),
     onAir.subscribe(followSoon),
-    bridge.windows?.onRegistryChanged?.(({ displays }) => {
-      const present = displays.map(({ id }) => id).join();
-      if (present === knownDisplays) return;
-      knownDisplays = present;
-      screenRestore.retryDisplays();
-    }),
   ];
   followSoon();
 
   return {
     devices,
     recovery,
+    lostToViewers: screens.lostToViewers,
     actions: {
       ...devices.actions,
       ...cameras.actions,
@@ -81,7 +76,7 @@ export const createCapture = (given: Given) => {
     },
     dispose: () => {
       isDue = false;
-      for (const end of endings) end?.();
+      for (const end of endings) end();
       screenRestore.dispose();
       screens.dispose();
       cameras.dispose();

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { type Composition, emptyComposition, restoreCameraSources } from '../composition';
+import { patch } from '../../store';
+import { type Composition, emptyComposition, restoreCameraSources, type ScreenSource } from '../composition';
 import { createDefaultStudioState } from '../studioState';
 import { withSystem } from '../systems';
 import { captureWith } from './capture.fixture';
@@ -65,5 +66,122 @@ describe('the cameras of all scenes', () => {
     plug({ deviceId: 'a', label: 'a' });
     await pass();
     expect(notice()).toBeNull();
+  });
+});
+
+describe('shared windows and displays', () => {
+  const GAME = 'window:game';
+  const share = (id: string, name = 'Game', hint = 'window:last week'): ScreenSource => ({
+    ...BOX,
+    id,
+    name: id,
+    visible: true,
+    unresolved: true,
+    desktopSourceName: name,
+    desktopSourceIdHint: hint,
+  });
+  const withShares = (...screenShares: ScreenSource[]) => ({ screenShares });
+  const wait = withShares(share('first'));
+  const desktop = () => [{ id: 'window:mail', name: 'Mail', type: 'window' as const }];
+
+  test('are found in scenes that nobody opened, whenever their window is there', async () => {
+    const studio = captureWith([], production({}, wait, withShares(share('second'))), desktop());
+    await pass(60_000);
+    for (const id of [GAME, 'window:opened again']) {
+      expect([studio.fedWith('first'), studio.fedWith('second')]).toEqual([undefined, undefined]);
+      studio.desktop.open(id, 'Game');
+      await pass();
+      expect([studio.fedWith('first'), studio.fedWith('second')]).toEqual([id, id]);
+      studio.desktop.close(id);
+      await pass();
+    }
+    studio.actions.setActiveScene('scene 1');
+    expect(studio.store.getState().screenShares).toMatchObject([{ ...BOX, id: 'first', unresolved: true }]);
+  });
+
+  test('that viewers see return by themselves only as the same window, and the notice brings another one', async () => {
+    const studio = captureWith([], production(wait, {}), [{ id: GAME, name: 'Game', type: 'window' }]);
+    const { store, actions, fedWith, lostToViewers } = studio;
+    const lost = () => lostToViewers.getState().map(({ desktopSourceName }) => desktopSourceName);
+    await pass();
+    studio.take();
+    patch(store, { isVero: true });
+    studio.desktop.close(GAME);
+    studio.desktop.open('window:new', 'Game');
+    await pass(10_000);
+    expect([fedWith('first'), lost()]).toEqual([undefined, ['Game']]);
+    actions.setActiveScene('scene 1');
+    const [missing] = lostToViewers.getState();
+    if (missing) await actions.reconnectForViewers(missing);
+    await pass();
+    expect([fedWith('first'), lost()]).toEqual(['window:new', []]);
+
+    studio.desktop.close('window:new');
+    studio.desktop.open('window:newer', 'Game');
+    await pass(10_000);
+    expect([fedWith('first'), lost()]).toEqual([undefined, ['Game']]);
+    studio.take();
+    await pass();
+    expect([fedWith('first'), lost()]).toEqual(['window:newer', []]);
+  });
+
+  test('leave the stage of a webinar', async () => {
+    const game = { id: GAME, name: 'Game', type: 'window' as const };
+    const studio = captureWith([], { ...wait, system: 'varbinar' }, [game]);
+    await pass();
+    expect(studio.fedWith('first')).toBe(GAME);
+    studio.desktop.close(GAME);
+    studio.desktop.open('window:mail', 'Mail');
+    await pass();
+    expect(studio.store.getState().screenShares).toEqual([]);
+  });
+
+  test('are reconnected in all scenes at once, but on Vero only in the scene that is on Preview', async () => {
+    const scenes = production(wait, wait, withShares(share('other')), withShares(share('other week', 'Game', 'x')));
+    const studio = captureWith([], scenes, desktop());
+    const { actions, store, fedWith, onVero } = studio;
+    studio.take();
+    actions.setActiveScene('scene 1');
+    await pass();
+    actions.beginRelink({ kind: 'screen', slotId: 'first' });
+    await actions.startScreenShare('window:mail');
+    await pass();
+    expect(['first', 'other', 'other week'].map(fedWith)).toEqual(['window:mail', 'window:mail', undefined]);
+    expect(onVero().map(({ id, x }) => [x, fedWith(id)])).toEqual([[BOX.x, undefined]]);
+    actions.setActiveScene('scene 0');
+    studio.take();
+    expect(onVero().map(({ id }) => fedWith(id))).toEqual(['window:mail']);
+    expect(store.getState().screenShares).toMatchObject([{ ...BOX, desktopSourceName: 'Mail' }]);
+  });
+
+  test('that are new fill the frame, although another one is away', async () => {
+    const { actions, store } = captureWith([], production(wait), desktop());
+    await pass();
+    await actions.startScreenShare('window:mail');
+    expect(store.getState().screenShares[1]).toMatchObject({ name: 'Screen Share 1', x: 0, y: 0, w: 960, h: 540 });
+  });
+
+  test('are not added to a scene that was opened while they started', async () => {
+    const { actions, store, notice } = captureWith([], production({}, {}), desktop());
+    await pass();
+    const started = actions.startScreenShare('window:mail');
+    actions.setActiveScene('scene 1');
+    await started;
+    expect([store.getState().screenShares, notice()?.title]).toEqual([[], 'Screen not added']);
+  });
+
+  test('return when their display is switched on again, although the scene has changed', async () => {
+    const display = { id: 'screen:DP-1', name: 'Projector', type: 'screen' as const };
+    const scenes = production(withShares(share('slides', 'Projector', display.id)), {});
+    const studio = captureWith([], scenes, [display, ...desktop()]);
+    await pass();
+    studio.desktop.close(display.id);
+    await pass();
+    studio.actions.setActiveScene('scene 1');
+    await pass();
+    expect(studio.fedWith('slides')).toBeUndefined();
+    studio.desktop.open(display.id, display.name);
+    await pass();
+    expect(studio.fedWith('slides')).toBe(display.id);
   });
 });
