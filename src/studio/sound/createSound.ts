@@ -44,6 +44,7 @@ import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
 import { guestBusId, MASTER_BUS, ownBusOf, type RoutedChannel, toggleChannelSend } from './model/routing';
+import { listClosedBySolo } from './model/solo';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -91,6 +92,7 @@ export const createSound = (given: Given) => {
   const groupRouting = followGuestGroups({ store, groups: guestGroups, userId });
   const mix = createMasterMix({ store, inputs, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
+  const stopEndingSolo = channels.endSoloWith(mix.heard);
   const silentGuard = createSilentVeroGuard({ store, mix, inputs, addLog });
 
   const guard = createRouteGuard(tools);
@@ -190,6 +192,7 @@ export const createSound = (given: Given) => {
   return {
     levels: mix.levels,
     heard: mix.heard,
+    processing: processing.applied,
     /** For other areas whose sources have sound. Each source adds a channel and its input. */
     mixer: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
     guestGroups,
@@ -245,6 +248,10 @@ export const createSound = (given: Given) => {
         if (groupRouting.hasStarted() && isByGroup) guestGroups.setException(name, bus, isOn);
         else channels.update(name, { sends: toggleChannelSend(channel, bus, isOn, routed) });
       },
+      /** Opens the microphones and DAW tracks that a solo has left muted. */
+      unmuteAfterSolo: (): void => {
+        for (const name of listClosedBySolo(store.getState().channels)) updateChannel(name, { muted: false });
+      },
       /** Removes the mute or solo because of which a voice is not heard. */
       letBeHeard: ({ channel, because }: UnheardVoice): void => {
         if (because === 'solo') channels.clearSolo();
@@ -263,6 +270,7 @@ export const createSound = (given: Given) => {
     },
     dispose: () => {
       ending.abort();
+      stopEndingSolo();
       removeConsoleTools();
       stopAwaitingScan();
       stopEndingPulled();
