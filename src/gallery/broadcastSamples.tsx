@@ -24,6 +24,7 @@ const RECORDED: StudioNotice = {
   text: 'Saved to:\nHarbour Nights 20-55-04.mp4',
   acceptText: 'Open',
   action: { kind: 'reveal-recording', filePath: 'Harbour Nights 20-55-04.mp4' },
+  isDone: true,
 };
 const NO_FOLDERS = { snapshot: undefined, recording: undefined };
 

@@ -1,9 +1,10 @@
 export { EmptyVeroAlert } from './alerts/EmptyVero';
 export { GapNotice } from './alerts/GapNotice';
+export { LostWindowNotice } from './alerts/LostWindowNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { StreamWarning } from './alerts/StreamWarning';
-export { VeroFailureModal } from './alerts/VeroFailureModal';
+export { VeroFailureModal, VeroFailureNotice } from './alerts/VeroFailure';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './health/healthHistory';

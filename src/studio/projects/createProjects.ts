@@ -4,7 +4,7 @@ import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { type Composition, orderedLayerIds, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
-import { createArea, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
+import { createArea, isAtWork, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
@@ -151,10 +151,10 @@ export const createProjects = ({
     return {};
   };
 
-  const isLive = () => isBroadcasting(store.getState()) || isContributing(store.getState());
   const refuseLive = () => {
-    if (isLive()) throw new Error(LIVE_MESSAGE);
-    if (isHoldingWebinar(store.getState())) throw new Error(WEBINAR_MESSAGE);
+    const state = store.getState();
+    if (isBroadcasting(state) || isContributing(state)) throw new Error(LIVE_MESSAGE);
+    if (isHoldingWebinar(state)) throw new Error(WEBINAR_MESSAGE);
   };
 
   const withMissingFiles = async (loaded: WorkspacePatch): Promise<WorkspacePatch> => {
@@ -181,11 +181,11 @@ export const createProjects = ({
     if (!fixing) return;
     const { id, sceneId } = fixing;
     const missing = missingSources(state);
-    // If the operator has opened another scene, the dialog stays closed and out of their way.
+    // During a show, or if the operator has opened another scene, the dialog stays closed and out of their way.
     const isOtherScene = state.activeScene !== sceneId;
     if (!isOtherScene && missing.some(({ source }) => source.id === id)) return;
     fixing = undefined;
-    if (!isOtherScene && missing.length > 0 && !isLive()) patch(projects, { isOpen: true });
+    if (!isOtherScene && missing.length > 0 && !isAtWork(state)) patch(projects, { isOpen: true });
   });
 
   const presetName = (presetId: string) =>

@@ -1,7 +1,6 @@
 import { patch, type Store } from '../../store';
 import { createArea } from './areas';
-import { isBroadcasting, isHoldingWebinar } from './broadcasting';
-import { isContributing } from './contributorMode';
+import { isAtWork } from './broadcasting';
 import type { StudioNotice, StudioState } from './state';
 
 const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
@@ -9,23 +8,39 @@ const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
 
 const DONE_STANDS_MS = 15_000;
 
+/** All notices that the operator sees, the newest last. */
+export const openNotices = ({
+  noticesBelow,
+  noticeModal,
+}: Pick<StudioState, 'noticesBelow' | 'noticeModal'>): readonly StudioNotice[] =>
+  noticeModal ? [...noticesBelow, noticeModal] : noticesBelow;
+
 /**
- * The one notice that the operator sees: a newer one replaces it. During a show a dialog would dim both pictures and
- * block TAKE, so notices appear in the corner, and stay there when the show ends.
+ * Messages to the operator. A new one joins the others, and replaces only one with the same title. During a show a dialog
+ * would dim both pictures, so notices appear in the corner, and stay there when the show ends.
  */
-export const createNotices = (store: Store<StudioState>) => ({
-  showNoticeModal: (notice: StudioNotice) => {
-    const state = store.getState();
-    const isSeen = isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
-    const isInCorner = isSeen && !mustBeDecided(notice);
-    const shown: StudioNotice = { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) };
-    patch(store, { noticeModal: shown });
-    if (!isInCorner || !notice.isDone) return;
-    setTimeout(() => {
-      if (store.getState().noticeModal === shown) patch(store, { noticeModal: null });
-    }, DONE_STANDS_MS);
-  },
-  closeNoticeModal: () => patch(store, { noticeModal: null }),
-});
+export const createNotices = (store: Store<StudioState>) => {
+  const lay = (notices: readonly StudioNotice[]) =>
+    patch(store, { noticeModal: notices.at(-1) ?? null, noticesBelow: notices.slice(0, -1) });
+  const keep = (isKept: (notice: StudioNotice) => boolean) => {
+    const open = openNotices(store.getState());
+    const kept = open.filter(isKept);
+    if (kept.length < open.length) lay(kept);
+  };
+
+  return {
+    showNoticeModal: (notice: StudioNotice) => {
+      const state = store.getState();
+      const isInCorner = (isAtWork(state) || notice.isDone === true) && !mustBeDecided(notice);
+      const shown: StudioNotice = { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) };
+      lay([...openNotices(state).filter(({ title }) => title !== notice.title), shown]);
+      if (isInCorner && notice.isDone) setTimeout(() => keep((open) => open !== shown), DONE_STANDS_MS);
+    },
+    closeNoticeModal: (title: string) => keep((open) => open.title !== title),
+    /** For "Try again" on the notice of a busy device. Also works from another Studio window. */
+    retryDevice: (device: 'camera' | 'microphone') =>
+      void window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device } })),
+  };
+};
 export type Notices = ReturnType<typeof createNotices>;
 export const useNotices = createArea<{ actions: Notices }>('notices');

@@ -52,9 +52,12 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     else startAfresh();
   };
 
+  const endStep = () => {
+    if (timer !== undefined) settle();
+  };
   const step = (direction: 'undo' | 'redo') => (): boolean => {
     // The newest edit may not have been recorded yet, and must not be lost.
-    if (timer !== undefined) settle();
+    endStep();
     const recorded = history[direction]();
     if (!recorded) return false;
     hasStepped = true;
@@ -71,6 +74,8 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   return {
     /** Call this when another canvas has replaced the edited one. */
     startAfresh,
+    /** What follows is a new step, however soon. */
+    endStep,
     /** For automatic changes: they are not steps, and undo does not revert them. */
     changeHistory: (change: Parameters<typeof history.changeAll>[0]) => {
       for (const each of Object.values(histories)) each.changeAll(change);

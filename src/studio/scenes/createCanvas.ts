@@ -42,6 +42,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
     transforms,
     removeCameras,
     forgetSteps: undo.startAfresh,
+    endStep: undo.endStep,
     changeHistory: undo.changeHistory,
     changeSteps: undo.changeSteps,
     actions: {

@@ -7,7 +7,13 @@ import type { Relink } from '../relink';
 import type { Screens } from '../screens/createScreens';
 import { isWaiting, sharesOfProduction, sharesOfScenes } from '../screens/screenSlots';
 import { quotedNames } from './logNames';
-import { matchScreensToSources, type ScreenMatch, savedIdentityOf, screensNoLongerOnDesktop } from './matchScreens';
+import {
+  canBeCaptured,
+  matchScreensToSources,
+  type ScreenMatch,
+  savedIdentityOf,
+  screensNoLongerOnDesktop,
+} from './matchScreens';
 
 const LOOK_AGAIN_MS = 1500;
 
@@ -75,14 +81,11 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
     );
   };
 
-  /** The open scene comes first. A minimised window has no picture until it is opened. */
+  /** The open scene comes first. */
   const nextMatch = (present: Present): ScreenMatch | undefined =>
     sharesOfScenes(store.getState())
       .flatMap((shares) => matchesIn(shares, present))
-      .find(
-        ({ desktopSourceId }) =>
-          !failed.has(desktopSourceId) && !present.some(({ id, isHidden }) => id === desktopSourceId && isHidden),
-      );
+      .find((match) => !failed.has(match.desktopSourceId) && canBeCaptured(match, present));
 
   const reopen = async ({ slotId, desktopSourceId, captureKind }: ScreenMatch) => {
     const target = { kind: 'screen', slotId, isRestored: true } as const;

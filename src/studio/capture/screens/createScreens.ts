@@ -8,7 +8,7 @@ import type { CanvasActions } from '../../scenes';
 import type { ChangeOnAir, OnAir } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
 import type { Relink } from '../relink';
-import { matchScreensToSources } from '../restore/matchScreens';
+import { canBeCaptured, matchScreensToSources } from '../restore/matchScreens';
 import { createCaptureLock } from './captureDeadline';
 import { createCaptureJournal } from './captureJournal';
 import { askBrowserForDisplay, collectDesktopCapture } from './displayCapture';
@@ -85,10 +85,10 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
        * the title of the closed one.
        */
       reconnectForViewers: async (share: ScreenSource) => {
-        const present = (await listDesktopSources()).filter(({ isHidden }) => !isHidden);
+        const present = await listDesktopSources();
         const [match] = matchScreensToSources([share], present);
         given.relink.beginRelink({ kind: 'screen', slotId: share.id, isForViewers: true });
-        if (match) await startScreenShare(match.desktopSourceId, match.captureKind);
+        if (match && canBeCaptured(match, present)) await startScreenShare(match.desktopSourceId, match.captureKind);
         else await picker.actions.openScreenSourcePicker(share.captureKind);
       },
     },

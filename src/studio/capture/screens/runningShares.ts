@@ -99,11 +99,8 @@ export const createRunningShares = (given: Given) => {
     }
   };
   const noteLost = (capture: RunningShare) => {
-    if (!isAtWork(store.getState())) return;
-    const lost = onAir
-      .getState()
-      .composition.screenShares.filter((share) => isLayerSeen(share) && shows(capture)(share));
-    lostToViewers.update((before) => [...before, ...lost]);
+    const seen = onAir.getState().composition.screenShares.filter(isLayerSeen).find(shows(capture));
+    if (seen && isAtWork(store.getState())) lostToViewers.update((lost) => [...lost, seen]);
   };
 
   /** The layers keep their places, and wait for the window or display to return. */
