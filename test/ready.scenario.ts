@@ -5,6 +5,7 @@ import { savedProduction } from './harness/canvas';
 import { makeClip } from './harness/clips';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { type Color, runtimeOf, take, watchProgram } from './harness/program';
+import { startRecording } from './harness/recording';
 import { openLamp, shareWindow } from './harness/screens';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { chooseSourceKind, sourceRow } from './harness/sources';
@@ -32,12 +33,10 @@ const lackingIn = (frame: Record<keyof typeof POINTS, Color>): string[] => [
   ...(isSomething(frame.film) && Math.abs(frame.film[0] - frame.film[1]) < 30 ? [] : ['film']),
 ];
 
-test('scenes that nobody has opened since the start come on air whole, and keep what is away for a while', async ({
-  computer,
-}) => {
+test('scenes that nobody has opened since the start come on air whole', async ({ computer }) => {
   const dialogs = answerFileDialogs(computer);
   dialogs.choose(makeClip(computer, 'film.mp4', { seconds: 120, size: '640x360' }));
-  const lamp = await openLamp(computer);
+  await openLamp(computer);
   const { studio, page, service, account } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
   for (let scene = 0; scene < SCENES; scene += 1) {
     if (scene > 0) await page.getByRole('button', { name: 'Add scene' }).first().click();
@@ -79,5 +78,41 @@ test('scenes that nobody has opened since the start come on air whole, and keep 
   };
   for (const [scene, mode] of (['single', 'studio', 'automatic'] as const).entries())
     expect([mode, (await frames(scene, mode)).flatMap(lackingIn)]).toEqual([mode, []]);
-  void [take, controlCameras, lamp];
+});
+
+test('what is pulled out or closed leaves Vero at once, and returns to its place, a new window only by “Reconnect”', async ({
+  computer,
+}) => {
+  const lamp = await openLamp(computer);
+  const { page } = await startSignedIn(computer, fakeCameras());
+  const cameras = await controlCameras(page);
+  await addCamera(page);
+  await shareWindow(page, 'Lamp');
+  await arrange(page);
+  await take(page);
+  const program = await watchProgram(page, { ...POINTS, middle: [480, 270] });
+  const isRed = ([red, green]: Color) => red > 180 && green < 60;
+  await program.until(({ camera, window }) => isSomething(camera) && isRed(window));
+  await startRecording(page);
+
+  await cameras.pull(0);
+  const without = await program.until(({ camera }) => !isSomething(camera));
+  expect(without.every(({ window }) => isRed(window))).toBe(true);
+  await cameras.plug(0);
+  await program.until(({ camera }) => isSomething(camera));
+
+  // The operator works on another scene.
+  await page.getByRole('button', { name: 'Add scene' }).first().click();
+  lamp.close();
+  await program.until(({ window, camera }) => !isRed(window) && isSomething(camera));
+  const notice = page.locator('.notice').filter({ hasText: 'Viewers no longer see “Lamp”' });
+  await notice.waitFor();
+  await page.screenshot({ path: '/tmp/notice.png' });
+  await openLamp(computer);
+  const at = await page.evaluate(() => performance.now());
+  const waiting = await program.until(({ atMs }) => atMs > at + 4000);
+  expect(waiting.some(({ window }) => isRed(window))).toBe(false);
+  await notice.getByRole('button', { name: 'Reconnect' }).click();
+  await program.until(({ window }) => isRed(window));
+  await notice.waitFor({ state: 'detached' });
 });
