@@ -107,7 +107,6 @@ test('what is pulled out or closed leaves Vero at once, and returns to its place
   await program.until(({ window, camera }) => !isRed(window) && isSomething(camera));
   const notice = page.locator('.notice').filter({ hasText: 'Viewers no longer see “Lamp”' });
   await notice.waitFor();
-  await page.screenshot({ path: '/tmp/notice.png' });
   await openLamp(computer);
   const at = await page.evaluate(() => performance.now());
   const waiting = await program.until(({ atMs }) => atMs > at + 4000);

@@ -98,10 +98,9 @@ test('two films mix as slowly as their pictures, also after one has played for a
   for (const scene of [1, 0]) {
     await choose(scene);
     await take(page);
-    full[scene] = await eventually(
-      async () => toneDb(await recordMix(page, 0.5), tones[scene] ?? 0),
-      (db) => db > -40,
-    );
+    const level = async () => toneDb(await recordMix(page, 0.5), tones[scene] ?? 0);
+    await eventually(level, (db) => db > -40);
+    full[scene] = await level();
   }
 
   await runtime.evaluate(({ actions }) => actions.setFadeSeconds(3));

@@ -107,16 +107,18 @@ describe('shared windows and displays', () => {
     studio.take();
     patch(store, { isVero: true });
     studio.desktop.close(GAME);
-    studio.desktop.open('window:new', 'Game');
+    await pass();
+    // The system gives the new window the id of the closed one.
+    studio.desktop.open(GAME, 'Game');
     await pass(10_000);
     expect([fedWith('first'), lost()]).toEqual([undefined, ['Game']]);
     actions.setActiveScene('scene 1');
     const [missing] = lostToViewers.getState();
     if (missing) await actions.reconnectForViewers(missing);
     await pass();
-    expect([fedWith('first'), lost()]).toEqual(['window:new', []]);
+    expect([fedWith('first'), lost()]).toEqual([GAME, []]);
 
-    studio.desktop.close('window:new');
+    studio.desktop.close(GAME);
     studio.desktop.open('window:newer', 'Game');
     await pass(10_000);
     expect([fedWith('first'), lost()]).toEqual([undefined, ['Game']]);

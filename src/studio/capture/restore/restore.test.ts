@@ -102,6 +102,7 @@ describe('saved shares', () => {
       },
       screens: {
         isStarting: () => desktop.isStarting,
+        wasClosed: () => false,
         listDesktopSources: async () => desktop.sources,
         startScreenShare: async (sourceId) => {
           const slotId = relink.takePendingRelink('screen')?.slotId;

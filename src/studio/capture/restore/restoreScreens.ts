@@ -39,7 +39,7 @@ const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string =>
 type Given = {
   store: Store<StudioState>;
   onAir: Pick<OnAir, 'getState'>;
-  screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare'>;
+  screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare' | 'wasClosed'>;
   layers: Pick<CanvasActions, 'removeScreenShareSource'>;
   relink: Pick<Relink, 'startInto'>;
   addLog: (line: string) => void;
@@ -71,7 +71,8 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
     const isShown = onAir
       .getState()
       .composition.screenShares.some((share) => isLayerSeen(share) && mediaOwnerIdOf(share) === mediaOwnerIdOf(slot));
-    return !isShown || !isAtWork(store.getState()) || desktopSourceId === slot.desktopSourceIdHint;
+    const isSame = desktopSourceId === slot.desktopSourceIdHint && !screens.wasClosed(desktopSourceId);
+    return isSame || !isShown || !isAtWork(store.getState());
   };
 
   const matchesIn = (shares: readonly ScreenSource[], present: Present): ScreenMatch[] => {

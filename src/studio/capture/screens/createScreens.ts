@@ -74,6 +74,7 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
     startScreenShare,
     followLayers: shares.followLayers,
     lostToViewers: shares.lostToViewers,
+    wasClosed: shares.wasClosed,
     /** True while a share is starting or the operator is choosing one. */
     isStarting: () => lock.isBusy() || store.getState().screenPickerOpen,
     listDesktopSources,

@@ -62,6 +62,8 @@ export const createRunningShares = (given: Given) => {
    */
   const retained = new Map<string, ScreenSource>();
   const endedIds = new Set<string>();
+  /** Windows that have closed. The system may give their ids to others, even of the same title. */
+  const closedSourceIds = new Set<string>();
   let known = store.getState().screenShares;
 
   const sharesOnAir = () => {
@@ -111,6 +113,7 @@ export const createRunningShares = (given: Given) => {
     const reason = failure ?? (isWindow ? 'the window was closed' : 'the display is switched off');
     addLog(`[screen] the capture of ${layerIds.join(', ')} has ended: ${reason}`);
     if (isWindow && failure === undefined) {
+      closedSourceIds.add(capture.identity.desktopSourceId ?? '');
       if (!desktop || store.getState().system === 'varbinar') removeClosed(capture);
       noteLost(capture);
     }
@@ -134,6 +137,7 @@ export const createRunningShares = (given: Given) => {
     };
     for (const track of display.stream.getVideoTracks()) track.contentHint = 'motion';
     running.add(capture);
+    closedSourceIds.delete(identity.desktopSourceId ?? '');
     void display.ended.then((failure) => captureEnded(capture, failure));
     return capture;
   };
@@ -284,6 +288,7 @@ export const createRunningShares = (given: Given) => {
     shareRunning,
     followLayers,
     lostToViewers,
+    wasClosed: (sourceId: string) => closedSourceIds.has(sourceId),
     dispose: () => {
       for (const end of endings) end();
     },
