@@ -44,7 +44,6 @@ import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
 import { guestBusId, MASTER_BUS, ownBusOf, type RoutedChannel, toggleChannelSend } from './model/routing';
-import { listClosedBySolo } from './model/solo';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -247,10 +246,6 @@ export const createSound = (given: Given) => {
         const isByGroup = ownBusOf(channel) !== null || bus !== MASTER_BUS;
         if (groupRouting.hasStarted() && isByGroup) guestGroups.setException(name, bus, isOn);
         else channels.update(name, { sends: toggleChannelSend(channel, bus, isOn, routed) });
-      },
-      /** Opens the microphones and DAW tracks that a solo has left muted. */
-      unmuteAfterSolo: (): void => {
-        for (const name of listClosedBySolo(store.getState().channels)) updateChannel(name, { muted: false });
       },
       /** Removes the mute or solo because of which a voice is not heard. */
       letBeHeard: ({ channel, because }: UnheardVoice): void => {

@@ -184,3 +184,11 @@ test.each([
   await run(steps);
   expect({ viewers: hears('master'), ben: hears('guest:Ben'), operator: hears('monitor') }).toMatchObject(wanted);
 });
+
+test('a film that comes back has its own fader, mute and headphones key', () => {
+  const book = createChannelBook(createStore<StudioState>(createDefaultStudioState(null)));
+  const set = { gain: 40, muted: true, listen: false };
+  book.put('media:film', channel('media-audio', set));
+  book.remove('media:film');
+  expect(book.recall('media:film')).toEqual(set);
+});

@@ -24,8 +24,8 @@ export type BroadcastRoute = EngineRoute & {
   isInPreview: boolean;
 };
 
+type HeardChannel = Pick<BroadcastRoute, 'sends' | 'isHeldBack' | 'isInPreview'>;
 /** Where each input is heard now, for the mixer. */
-export type HeardChannel = Pick<BroadcastRoute, 'sends' | 'isHeldBack' | 'isInPreview'>;
 export type HeardChannels = Record<string, HeardChannel>;
 
 /** Whether viewers hear a channel once it is unmuted. One without a source is not listed. */
