@@ -14,7 +14,12 @@ const TROUBLE: Partial<StudioState> = {
     attempt: 2,
     maxAttempts: 3,
   },
-  silentVeroWarning: { stage: 'capture', source: 'Piano', detail: 'The "Piano" source stopped producing audio.' },
+  silentVeroWarning: {
+    show: 'broadcast',
+    stage: 'capture',
+    source: 'Piano',
+    detail: 'The "Piano" source stopped producing audio.',
+  },
   speakingWhileMutedHint: { channel: 'Mic', because: 'muted' },
   veroGapSeconds: 8,
 };

@@ -78,7 +78,6 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
       <StudioShell runtime={runtime} recordHotkey={runtime.tellOfUse} onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
-    <ShareSoundHint />
     <ScreenPicker />
     <WebOverlayInteractWindow />
     <BroadcastHub />
@@ -90,6 +89,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <NoticeStack>
       <AfterwardsNotice asks={asksAfterwards} />
       <ShowNotices />
+      <ShareSoundHint />
       <SupportNotice />
     </NoticeStack>
     <VeroFailureModal />

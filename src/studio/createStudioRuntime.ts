@@ -39,6 +39,7 @@ import {
   type Press,
   reportSession,
   type StudioState,
+  tellAgainAtStart,
   useDialogs,
   useNotices,
   useSettingsDialog,
@@ -143,6 +144,7 @@ export const createStudioRuntime = ({
   const { addLog } = logs;
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
+  atEnd(tellAgainAtStart(store));
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
@@ -189,7 +191,7 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
   );
 
   // The sound, and the clips that play on cue.
@@ -470,6 +472,7 @@ export const createStudioRuntime = ({
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       onAir: () => program.onAir.getState().composition,
+      notices,
       addLog,
     }),
   );

@@ -4,7 +4,15 @@ import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { type Composition, orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
-import { createArea, isAtWork, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
+import {
+  createArea,
+  isAtWork,
+  isBroadcasting,
+  isContributing,
+  isHoldingWebinar,
+  type Notices,
+  type StudioState,
+} from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
@@ -57,6 +65,8 @@ type Given = {
   applyWorkspace: (patch: WorkspacePatch) => void;
   onAir?: () => Composition;
   isFileThere?: (filePath: string) => Promise<boolean>;
+  /** For a failure after the dialog was closed. */
+  notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
 
@@ -88,6 +98,7 @@ export const createProjects = ({
   applyWorkspace,
   onAir,
   isFileThere = canBeLoaded,
+  notices,
   addLog,
 }: Given) => {
   const projects = createStore<ProjectsState>({
@@ -141,6 +152,7 @@ export const createProjects = ({
       // The operator may have moved or deleted folders.
       await list().catch(() => {});
       patch(projects, { busy: false, error: message, info: '' });
+      if (!projects.getState().isOpen) notices.showNoticeModal({ title: 'Projects', text: message });
       return false;
     }
   };

@@ -1,12 +1,17 @@
-import { patch, type Store } from '../../store';
-import { createArea } from './areas';
-import { isAtWork } from './broadcasting';
+import { useEffect } from 'react';
+import { patch, type Store, watch } from '../../store';
+import { createArea, useStudio } from './areas';
+import { isAtWork, isHoldingWebinar, watchShowStart } from './broadcasting';
 import type { StudioNotice, StudioState } from './state';
 
 const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
   action?.kind === 'stop-sending' || Boolean(link || holdsUp);
 
 const DONE_STANDS_MS = 15_000;
+
+const NONE: readonly string[] = [];
+export const closedOf = (closedMatters: StudioState['closedMatters'], kind: string): readonly string[] =>
+  closedMatters[kind] ?? NONE;
 
 /** All notices that the operator sees, the newest last. */
 export const openNotices = ({
@@ -37,10 +42,52 @@ export const createNotices = (store: Store<StudioState>) => {
       if (isInCorner && notice.isDone) setTimeout(() => keep((open) => open !== shown), DONE_STANDS_MS);
     },
     closeNoticeModal: (title: string) => keep((open) => open.title !== title),
+    /** The operator knows of these matters. Their notice stays closed in all windows until they are over. */
+    closeMatters: (kind: string, names: readonly string[]) => {
+      const { closedMatters } = store.getState();
+      patch(store, { closedMatters: { ...closedMatters, [kind]: [...closedOf(closedMatters, kind), ...names] } });
+    },
+    /** Only these matters of this kind are still true. The others are told again when they return. */
+    keepClosed: (kind: string, names: readonly string[]) => {
+      const { closedMatters } = store.getState();
+      const closed = closedOf(closedMatters, kind);
+      const kept = closed.filter((name) => names.includes(name));
+      if (kept.length < closed.length) patch(store, { closedMatters: { ...closedMatters, [kind]: kept } });
+    },
     /** For "Try again" on the notice of a busy device. Also works from another Studio window. */
     retryDevice: (device: 'camera' | 'microphone') =>
       void window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device } })),
   };
 };
+/** At the start of each show the operator is told again of everything that is not as it should be. */
+export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
+  const tellAgain = () => patch(store, { closedMatters: {} });
+  const stops = [
+    watchShowStart(store, { onPress: tellAgain }),
+    watch(
+      store,
+      ({ isRecordingLocal }) => isRecordingLocal,
+      (isOn) => isOn && tellAgain(),
+    ),
+    watch(store, isHoldingWebinar, (isOn) => isOn && tellAgain()),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+};
+
+/**
+ * For a notice that stands for as long as something is true: those of its matters that the operator has not closed.
+ */
+export const useOpenMatters = (kind: string, matters: readonly string[]) => {
+  const closed = closedOf(
+    useStudio((state) => state.closedMatters),
+    kind,
+  );
+  const { closeMatters, keepClosed } = useNotices().actions;
+  useEffect(() => keepClosed(kind, matters));
+  return { open: matters.filter((name) => !closed.includes(name)), close: () => closeMatters(kind, matters) };
+};
+
 export type Notices = ReturnType<typeof createNotices>;
 export const useNotices = createArea<{ actions: Notices }>('notices');

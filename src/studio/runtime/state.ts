@@ -124,8 +124,8 @@ export type RuntimeState = {
   /** The newest notice. `openNotices` also gives those below it. */
   noticeModal: StudioNotice | null;
   noticesBelow: readonly StudioNotice[];
-  /** The matters whose notices the operator has closed while they are still true. */
-  closedMatters: readonly string[];
+  /** The matters whose notices the operator has closed while they are still true, by the kind of notice. */
+  closedMatters: Readonly<Record<string, readonly string[]>>;
   settingsOpen: boolean;
   settingsSection: string;
 
@@ -175,7 +175,7 @@ export const runtimePart: StatePart<RuntimeState, 'system'> = {
     },
     noticeModal: null,
     noticesBelow: [],
-    closedMatters: [],
+    closedMatters: {},
     settingsOpen: false,
     settingsSection: 'stream',
 

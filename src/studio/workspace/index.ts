@@ -1,4 +1,4 @@
-export { CornerNotice, NoticeModalHost } from './cards';
+export { CornerNotice } from './cards';
 export { AfterwardsNotice } from './frame/AfterwardsNotice';
 export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';

@@ -4,7 +4,9 @@ import {
   LostWindowNotice,
   RecoveryBanner,
   SilentVeroBanner,
+  SoloNotice,
   StreamWarning,
+  UnheardGuests,
   useBroadcast,
   VeroFailureNotice,
 } from '../../broadcast';
@@ -63,10 +65,12 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <EmptyVeroAlert />
       <LostWindowNotice />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
+      <SoloNotice />
+      <UnheardGuests />
       <VeroFailureNotice isAlone={isAlone} />
       <CornerNotices isAlone={isAlone} />
       <CameraOffNotice />
-      <BackstageNotice />
+      <BackstageNotice isAlone={isAlone} />
       <JoinRequest />
       <ShareRequest />
       <TimesUpNotice />
