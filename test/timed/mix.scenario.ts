@@ -112,11 +112,6 @@ test('two films mix as slowly as their pictures, also after one has played for a
     const strengths = strengthsIn(samples, tones, full);
     const mixed = strengths.filter(([one = 0, other = 0]) => Math.min(one, other) > 0.1);
     expect(mixed.length).toBeGreaterThan(6);
-    console.error(
-      'CURVE',
-      JSON.stringify(strengths.map((both) => both.map((value) => Math.round(value * 100)))),
-      largestStep(samples),
-    );
     // The new film starts with its picture, which may take a moment.
     for (const [one = 0, other = 0] of strengths) expect(Math.abs(one + other - 1)).toBeLessThan(0.25);
     const leaving = strengths.map((both) => both[1 - scene] ?? 0);
