@@ -183,6 +183,7 @@ export const createStudioRuntime = ({
       captures,
       layers: canvas.actions,
       onAir: program.onAir,
+      changeOnAir: program.change,
       notices,
       heldFrame: feeds.heldFrame,
       isSaturated: load.isSaturated,
