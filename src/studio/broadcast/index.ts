@@ -4,7 +4,7 @@ export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { StreamWarning } from './alerts/StreamWarning';
 export { VeroFailureModal } from './alerts/VeroFailureModal';
-export { createBroadcast, useBroadcast } from './createBroadcast';
+export { type Broadcast, createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './health/healthHistory';
 export type { SentSettings } from './publisher/ingestSettings';
@@ -23,6 +23,7 @@ export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';
 export { StreamHealth } from './surfaces/StreamHealth';
 export { awaitSound, HEARD_AGAIN, type HeldSound } from './takeover/awaitSound';
+export { closedDevices, MICROPHONES_MUTED } from './takeover/longGap';
 export {
   askForInterrupted,
   type Interrupted,

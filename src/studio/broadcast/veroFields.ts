@@ -18,6 +18,8 @@ export const NO_DESTINATIONS: Partial<StudioState> = { veroDestinationIds: [], v
 
 /** The operator has ended the broadcast. */
 export const USER_STOPPED = 'USER_STOPPED';
+/** The computer has slept through it. */
+export const SLEPT = 'COMPUTER_SLEPT';
 
 /** The state when nothing goes out, whatever the reason. */
 export const initialVeroState = (state: StudioState): Partial<StudioState> => ({

@@ -171,13 +171,20 @@ test.each([{ pictureMs: 700 }, { soundMs: 700 }])(
   },
 );
 
-test('if a recorder fails, Studio saves what it has and tells the operator', async () => {
+test('if a recorder fails, the recording goes on in a new file; after the next failure, Studio saves what it has', async () => {
   const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
   recorders[0]?.stop();
+  await pass(1000);
+  expect([seen.host, store.getState().isRecordingLocal]).toEqual([['start', 'last', 'stop', 'start'], true]);
+  expect(notice()).toMatchObject({
+    title: 'Recording goes on in a new file',
+    text: 'Some seconds may be missing between the two.\n\nSaved to:\nshow-1.mp4',
+  });
+  recorders[1]?.stop();
   await pass();
-  expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
+  expect(seen).toMatchObject({ host: ['start', 'last', 'stop', 'start', 'last', 'stop'], held: 0 });
   expect(store.getState()).toMatchObject({ isRecordingLocal: false, recordingStartedAt: null });
   expect(notice()?.text).toBe('The local recorder stopped unexpectedly.\n\nSaved to:\nshow-1.mp4');
 });
@@ -186,7 +193,10 @@ test.each([
   {
     name: 'is refused',
     disk: () => ({ ok: false, message: 'Gone.' }) as const,
-    told: 'Gone.',
+    title: 'Recording stopped',
+    told: 'Gone. Studio saves what it has.',
+    saved: 'Recording saved',
+    bytes: 4,
     host: ['start', 'one!', 'two!', 'last', 'stop'],
   },
   {
@@ -194,23 +204,28 @@ test.each([
     disk: () => {
       throw new Error('The connection was lost.');
     },
-    told: 'Part of the recording was lost before it reached the disk.',
-    host: ['start', 'one!', 'two!', 'stop'],
+    title: 'Recording goes on in a new file',
+    told: 'Some seconds may be missing between the two.',
+    saved: 'Recording goes on in a new file',
+    bytes: 0,
+    host: ['start', 'one!', 'two!', 'stop', 'start'],
   },
-])('a chunk that $name is reported at once, and nothing follows a gap', async ({ disk, told, host }) => {
-  const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
-  toggleLocalRecording();
-  await pass();
-  recorders[0]?.give('one!');
-  await pass(10);
-  seen.disk = disk;
-  recorders[0]?.give('two!');
-  await pass(10);
-  expect(notice()).toMatchObject({ title: 'Recording stopped', text: `${told} Studio saves what it has.` });
-  await pass();
-  expect(notice()).toMatchObject({ title: 'Recording saved', text: `${told}\n\nSaved to:\nshow-1.mp4` });
-  expect([seen.host, store.getState().recordingBytes]).toEqual([host, 4]);
-});
+])(
+  'a chunk that $name is reported at once, and nothing follows a gap',
+  async ({ disk, title, told, saved, bytes, host }) => {
+    const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
+    toggleLocalRecording();
+    await pass();
+    recorders[0]?.give('one!');
+    await pass(10);
+    seen.disk = disk;
+    recorders[0]?.give('two!');
+    await pass(10);
+    expect([notice()?.title, notice()?.text, store.getState().recordingBytes]).toEqual([title, told, bytes]);
+    await pass();
+    expect([notice()?.title, seen.host]).toEqual([saved, host]);
+  },
+);
 
 test('Studio asks again for a lost answer', async () => {
   const { toggleLocalRecording, seen, notice } = setUp();
@@ -264,13 +279,10 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   expect([seen.held, store.getState().isRecordingLocal]).toEqual([0, false]);
 });
 
-test('REC cancels an armed recording; arming on air starts one, and closing Studio ends it', async () => {
-  const { setRecordLocally, toggleLocalRecording, goVero, dispose, seen } = setUp();
-  setRecordLocally(true);
-  await toggleLocalRecording();
+test('"Record with Go Vero", pressed on air, starts a recording at once, and closing Studio ends it', async () => {
+  const { setRecordLocally, goVero, dispose, seen } = setUp();
   goVero();
   await pass();
-  expect(seen.host).toEqual([]);
   setRecordLocally(true);
   await pass();
   dispose();
@@ -394,6 +406,11 @@ const STEPS = {
     studio.goVero();
   },
   end: ({ store }: Studio) => patch(store, { isVero: false }),
+  lost: ({ store }: Studio) => patch(store, { isVero: false, veroFailure: { message: 'Lost.' } }),
+  restart: (studio: Studio) => {
+    patch(studio.store, { veroFailure: null });
+    studio.goVero();
+  },
   finer: ({ store }: Studio) => patch(store, { quality: { ...defaultQuality, videoBitrate: 9000 } }),
   fail: ({ recorders }: Studio) => recorders.at(-1)?.stop(),
   garble: ({ recorders }: Studio) => recorders.at(-1)?.give(number(0).repeat(2)),
@@ -410,13 +427,15 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
   ['vero rec end rec', [], false],
   ['rec finer vero', [0, 1], true],
   ['vero finer rec rec', [0], false],
-  ['rec vero fail', [1], false],
+  ['rec vero fail', [2], true],
   ['rec vero garble', [0, 1], true],
   ['rec garble vero', [0, 1], true],
   ['vero rec leave', [], false],
   ['tick start', [0], true],
   ['tick start rec vero', [2], true],
-  ['tick vero rec recover', [3], false],
+  ['tick rec vero', [0], true],
+  ['tick vero rec recover', [2], false],
+  ['tick vero rec lost restart', [4], true],
   ['tick vero rec rec', [3], true],
   ['tick vero rec end vero', [4], true],
 ])('after "%s" the recorders %j run', async (steps, running, isRecording) => {

@@ -7,7 +7,7 @@ import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
-import { endLine, endNotice, interruptedNotice } from './texts';
+import { endLine, endNotice, GOES_ON, interruptedNotice } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
@@ -28,6 +28,9 @@ type RecordingSession = {
   stopRecorder: () => Promise<void>;
   release: () => void;
 };
+
+/** A recorder that fails again within this time is not followed by another one: it would fail again and again. */
+const AGAIN_AFTER_MS = 60_000;
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
 
@@ -89,8 +92,10 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     return answer.filePath;
   };
 
-  /** `reason` says why the recording ends if the operator did not stop it. */
-  const finalizeLocalRecording = async (reason = ''): Promise<void> => {
+  /**
+   * `reason` says why the recording ends if the operator did not stop it. `goesOn` is true if another file follows.
+   */
+  const finalizeLocalRecording = async (reason = '', goesOn = false): Promise<void> => {
     if (!session) return;
     const { startedAt, file, stopRecorder, release } = session;
     session = undefined;
@@ -105,8 +110,11 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     toSave(-1);
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
-    notices.showNoticeModal(endNotice(end, reason || file.problem()));
+    const notice = endNotice(end, goesOn ? GOES_ON.text : reason || file.problem());
+    notices.showNoticeModal(goesOn && end.ok ? { ...notice, title: GOES_ON.title } : notice);
   };
+
+  let failedAt = -Infinity;
 
   /** The file has each chunk before the replay buffer sees it. */
   const run = (recorder: MediaRecorder, mimeType: string, quality: OutputQuality) => {
@@ -120,16 +128,28 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       });
       void finalizeLocalRecording(reason);
     };
+    /** The disk still takes what comes, so the recording goes on in another file. */
+    const startAnew = (reason: string) => {
+      if (session?.file !== file) return;
+      const isFirst = performance.now() - failedAt > AGAIN_AFTER_MS;
+      failedAt = performance.now();
+      if (!isFirst) return breakOff(reason);
+      addLog(`[record] goes on in a new file: ${reason}`);
+      notices.showNoticeModal(GOES_ON);
+      void finalizeLocalRecording(reason, true);
+      void beginIndependentRecording();
+    };
     const file: ChunkSender = createChunkSender(host.append, {
       onWritten: (bytes) => patch(store, { recordingBytes: store.getState().recordingBytes + bytes }),
-      onProblem: breakOff,
+      onRefused: breakOff,
+      onLost: startAnew,
     });
     const stop = runRecorder(recorder, {
       onChunk: (chunk) => {
         file.send(chunk);
         loan.take(chunk);
       },
-      onBroken: () => breakOff('The local recorder stopped unexpectedly.'),
+      onBroken: () => startAnew('The local recorder stopped unexpectedly.'),
     });
     const loan = lend(mimeType, formatOf(mimeType, quality));
     return { file, stopRecorder: () => loan.recall().then(stop) };
@@ -184,6 +204,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     begin: () => {
       if (isIdle()) void beginIndependentRecording();
     },
+    end: (reason: string) => void finalizeLocalRecording(reason),
     finishInterrupted: async () => {
       const ends = await host.finishInterrupted();
       for (const end of ends) addLog(endLine(end));
@@ -193,10 +214,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     actions: {
       startLocalRecording: beginIndependentRecording,
       toggleLocalRecording: async (): Promise<void> => {
-        if (session) return finalizeLocalRecording();
-        if (!isIdle() || !isRecordingArmed(store.getState())) return beginIndependentRecording();
-        patch(store, { recordLocally: false });
-        addLog('[record] "Record with Go Vero" arm cancelled.');
+        await (session ? finalizeLocalRecording() : beginIndependentRecording());
       },
       setRecordLocally: (recordLocally: boolean): void => {
         patch(store, { recordLocally });

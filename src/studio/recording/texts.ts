@@ -5,6 +5,12 @@ import type { StudioNotice } from '../runtime';
 export const savedTo = ({ filePath, isDownload }: SavedFile): string =>
   `${isDownload ? 'Saved to your downloads:' : 'Saved to:'}\n${filePath}`;
 
+/** Shown at once, and again when the first file has been saved. */
+export const GOES_ON = {
+  title: 'Recording goes on in a new file',
+  text: 'Some seconds may be missing between the two.',
+};
+
 const revealing = (filePath: string) => ({ kind: 'reveal-recording', filePath }) as const;
 
 export const endLine = (end: RecordingEnd): string =>

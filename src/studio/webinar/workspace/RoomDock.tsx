@@ -21,7 +21,7 @@ import { GoVeroButton } from '../../broadcast';
 import { useCapture } from '../../capture';
 import { enabledBroadcastTargets } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
-import { isRecordingArmed, useRecording } from '../../recording';
+import { useRecording } from '../../recording';
 import { useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
@@ -118,24 +118,21 @@ const ReactKey = () => {
 
 const RecordKey = () => {
   const isRecording = useStudio((state) => state.isRecordingLocal);
-  const isArmed = useStudio(isRecordingArmed);
   const startedAt = useStudio((state) => state.recordingStartedAt);
   const { toggleLocalRecording } = useRecording().actions;
   if (!readStudioCapabilities().localRecording) return null;
-  const isOn = isRecording || isArmed;
   return (
     <>
       <hr />
       <DockKey
-        icon={isOn ? Square : Circle}
+        icon={isRecording ? Square : Circle}
         figure={isRecording && <ElapsedClock since={startedAt} />}
-        isLit={isOn}
+        isLit={isRecording}
         data-press-once
-        aria-pressed={isOn}
-        data-tip={isArmed ? 'Waits for the broadcast' : undefined}
+        aria-pressed={isRecording}
         onClick={toggleLocalRecording}
       >
-        {isOn ? 'Recording' : 'Record'}
+        {isRecording ? 'Recording' : 'Record'}
       </DockKey>
     </>
   );
