@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { Button } from '../../ui';
-import { enabledBroadcastTargets, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
+import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
 import { useStudio } from '../runtime';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
@@ -17,10 +17,7 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   const { machine, actions } = useBroadcast();
   const { state } = useSyncExternalStore(machine.subscribe, machine.getSnapshot);
   const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
-  const canGoVero = useStudio(
-    ({ destinations, relays, startupPhase }) =>
-      startupPhase === 'ready' && enabledBroadcastTargets(destinations, relays).hasAny,
-  );
+  const canGoVero = useStudio((all) => all.startupPhase === 'ready' && hasSelectedTarget(all));
   // The button that applies these changes then has the stronger colour.
   const hasWaitingChanges = useStudio((all) => all.isVero && hasVeroDestinationChanges(waitingVeroChanges(all)));
   // The operator can also end a broadcast that is recovering.

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
+import type { DestinationRecord } from '../destinations';
 import { isBroadcasting } from '../runtime';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
@@ -560,9 +561,13 @@ describe('the watchdog', () => {
 
 describe('changing the destinations on air', () => {
   const select = ({ store, state }: TestBroadcast, ...ids: string[]) => {
-    const { destinations } = state();
+    const { destinations, veroDestinationIds } = state();
     const [template] = destinations;
-    const known = destinations.map((one) => ({ ...one, enabled: ids.includes(one.id) }));
+    const isLost = ({ id, status }: DestinationRecord) => status === 'Offline' && veroDestinationIds.includes(id);
+    const known = destinations.map((one): DestinationRecord => {
+      const enabled = ids.includes(one.id);
+      return { ...one, enabled, ...(!enabled && isLost(one) && { veroStatus: 'stopped' }) };
+    });
     const fresh = ids.filter((id) => !destinations.some((one) => one.id === id));
     patch(store, {
       destinations: [

@@ -1,13 +1,17 @@
-import { type DestinationVeroStatus, selectedDestinationIds } from '../destinations';
+import { type DestinationRecord, selectedDestinationIds, withoutWaiting } from '../destinations';
 import type { StudioState } from '../runtime';
 import { normalizeStreamQuality } from './qualityPresets';
 
-/** The destinations for a restart: without those that were being removed, and with those that were being added. */
+/** The operator has taken it out of the running broadcast. */
+const isTakenOut = ({ veroStatus }: DestinationRecord): boolean =>
+  veroStatus === 'stopping' || veroStatus === 'stopped';
+
+/** The destinations for a restart: without those that were taken out, and with those that were being added. */
 const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[] => {
-  const idsWith = (wanted: DestinationVeroStatus) =>
-    destinations.filter(({ veroStatus }) => veroStatus === wanted).map(({ id }) => id);
-  const leaving = idsWith('stopping');
-  const staying = [...new Set([...veroDestinationIds, ...idsWith('starting')])].filter((id) => !leaving.includes(id));
+  const idsOf = (isMeant: (one: DestinationRecord) => boolean) => destinations.filter(isMeant).map(({ id }) => id);
+  const added = idsOf(({ veroStatus }) => veroStatus === 'starting');
+  const leaving = idsOf(isTakenOut);
+  const staying = [...new Set([...veroDestinationIds, ...added])].filter((id) => !leaving.includes(id));
   return staying.length > 0 ? staying : veroDestinationIds;
 };
 
@@ -41,16 +45,16 @@ export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
 });
 
 /**
- * The production as it was when the broadcast began, for a restart. Later choices are for the next broadcast. Two
- * changes do count: a corrected server or key, and the removal of a lost destination.
+ * The production as it was when the broadcast began, for a restart. Later choices are for the next broadcast. Three
+ * changes do count: those that were applied, a corrected server or key, and the removal of a lost destination.
  */
 export const asBegun = (state: StudioState): StudioState => ({
   ...state,
   ...state.veroSetup,
-  destinations: state.destinations.map((one) => {
-    const isWithdrawn = one.veroStatus === 'stopping' || (one.status === 'Offline' && !one.enabled);
-    return { ...one, enabled: state.veroDestinationIds.includes(one.id) && !isWithdrawn };
-  }),
+  destinations: state.destinations.map((one) => ({
+    ...one,
+    enabled: state.veroDestinationIds.includes(one.id) && !isTakenOut(one),
+  })),
 });
 
 /** `begun` is the production that goes out: the current state, or `asBegun` for a restart. */
@@ -62,7 +66,9 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
   veroSetup: { quality: normalizeStreamQuality(begun.quality), streamTitle: begun.streamTitle },
   // All of them are connected again, including lost ones.
   destinations: state.destinations.map((one) =>
-    begun.destinations.some(({ id, enabled }) => enabled && id === one.id) ? { ...one, status: 'Ready' } : one,
+    begun.destinations.some(({ id, enabled }) => enabled && id === one.id)
+      ? { ...withoutWaiting(one), status: 'Ready' }
+      : one,
   ),
   ...(!isComingBack(state) && { veroEndReason: '', receivedDestinationIds: [], veroGapSeconds: null }),
 });

@@ -1,7 +1,7 @@
 import type { OwnerIngestRefusal } from '../../../../bridge/broadcast/stream';
 import { messageOf } from '../../../../bridge/reading';
 import { patch } from '../../../store';
-import { enabledBroadcastTargets } from '../../destinations';
+import { hasUsableTarget } from '../../destinations';
 import type { StudioNotice, StudioState } from '../../runtime';
 import { isSilence, SilentServer } from '../../webrtc';
 import { awaitVero } from '../activeVero';
@@ -128,9 +128,8 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     const { generation } = request;
     const state = store.getState();
     const begun = reason === 'go-live' ? state : asBegun(state);
-    const hasTargets = ({ destinations, relays }: StudioState) => enabledBroadcastTargets(destinations, relays).hasAny;
-    const pressed = reason === 'restart' && !hasTargets(begun) ? state : begun;
-    if (!hasTargets(pressed)) {
+    const pressed = reason === 'restart' && !hasUsableTarget(begun) ? state : begun;
+    if (!hasUsableTarget(pressed)) {
       machine.dispatch({ type: 'VALIDATION_FAILED', reason: 'no destinations' });
       addLog(
         '[stream] GO VERO is disabled: enable at least one platform destination, Custom RTMP destination, or media relay before starting the broadcast.',

@@ -19,7 +19,7 @@ import { useStore } from '../../../store';
 import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
 import { GoVeroButton } from '../../broadcast';
 import { useCapture } from '../../capture';
-import { enabledBroadcastTargets } from '../../destinations';
+import { hasSelectedTarget } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
 import { useRecording } from '../../recording';
 import { useStudio, useStudioStore } from '../../runtime';
@@ -140,9 +140,7 @@ const RecordKey = () => {
 
 /** The tooltip says what is missing, because the destinations may be hidden behind another tab. */
 const Air = () => {
-  const hasTarget = useStudio(
-    ({ isVero, destinations, relays }) => isVero || enabledBroadcastTargets(destinations, relays).hasAny,
-  );
+  const hasTarget = useStudio((state) => state.isVero || hasSelectedTarget(state));
   return (
     <span data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
       <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
