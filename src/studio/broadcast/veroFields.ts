@@ -57,8 +57,18 @@ export const asBegun = (state: StudioState): StudioState => ({
   })),
 });
 
-/** `begun` is the production that goes out: the current state, or `asBegun` for a restart. */
-export const startingVeroState = (state: StudioState, begun: StudioState): Partial<StudioState> => ({
+/** For a restart by hand. Only the format is locked: a weak line may need a smaller picture. */
+export const asRestarted = (state: StudioState): StudioState => {
+  const begun = asBegun(state);
+  return { ...begun, quality: { ...state.quality, orientation: begun.quality.orientation } };
+};
+
+/** `begun` is the production that goes out: the current state, or that of the last start. */
+export const startingVeroState = (
+  state: StudioState,
+  begun: StudioState,
+  isNewShow: boolean,
+): Partial<StudioState> => ({
   isStartingVero: true,
   veroStartedAt: null,
   veroFailure: null,
@@ -70,7 +80,8 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
       ? { ...withoutWaiting(one), status: 'Ready' }
       : one,
   ),
-  ...(!isComingBack(state) && { veroEndReason: '', receivedDestinationIds: [], veroGapSeconds: null }),
+  ...(isNewShow && { receivedDestinationIds: [] }),
+  ...(!isComingBack(state) && { veroEndReason: '', veroGapSeconds: null }),
 });
 
 /**

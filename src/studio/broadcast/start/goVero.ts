@@ -9,7 +9,7 @@ import type { Attempt, Attempts } from '../attempts';
 import type { PublisherRequest } from '../publisher/ownerPublisher';
 import type { ProgramPublisher } from '../publisher/programPublisher';
 import type { StudioAccess } from '../studioAccess';
-import { asBegun, confirmedVeroState, startingVeroState } from '../veroFields';
+import { asBegun, asRestarted, confirmedVeroState, startingVeroState } from '../veroFields';
 import { probeWebCodecsH264 } from './encoderProbe';
 import { buildOwnerIngestRequest, describeEncoder, encoderFormat, veroQuality } from './startConfig';
 import { type IngestCapabilities, missingTransportReason } from './transport';
@@ -19,6 +19,12 @@ const FAILED = 'Vero Stream Failed';
 
 /** `restart` is the operator's press after a failure. `recovery-restart` comes from Studio itself. */
 type StartReason = 'go-live' | 'restart' | 'recovery-restart';
+/** The production that goes out. */
+const BEGUN: Record<StartReason, (state: StudioState) => StudioState> = {
+  'go-live': (state) => state,
+  restart: asRestarted,
+  'recovery-restart': asBegun,
+};
 /** `unanswered` means that the service or its media server gave no answer at all. */
 type FailureKind = 'failed' | 'unanswered' | 'open-elsewhere';
 /** The caller shows the notice, if there is one. */
@@ -127,7 +133,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     }
     const { generation } = request;
     const state = store.getState();
-    const begun = reason === 'go-live' ? state : asBegun(state);
+    const begun = BEGUN[reason](state);
     const pressed = reason === 'restart' && !hasUsableTarget(begun) ? state : begun;
     if (!hasUsableTarget(pressed)) {
       machine.dispatch({ type: 'VALIDATION_FAILED', reason: 'no destinations' });
@@ -140,7 +146,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     tell.onBegin(generation, reason);
     const attempt = attempts.begin(generation);
     machine.dispatch({ type: 'VALIDATED' });
-    patch(store, startingVeroState(state, pressed));
+    patch(store, startingVeroState(state, pressed, reason === 'go-live'));
 
     try {
       await run(attempt, pressed);
