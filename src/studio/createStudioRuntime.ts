@@ -238,6 +238,8 @@ export const createStudioRuntime = ({
       storage,
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
+      takeScene: program.takeScene,
+      isTakenOver: interrupted !== undefined,
       runAfter,
     }),
   );

@@ -80,8 +80,8 @@ export const startingVeroState = (
       ? { ...withoutWaiting(one), status: 'Ready' }
       : one,
   ),
-  ...(isNewShow && { receivedDestinationIds: [] }),
-  ...(!isComingBack(state) && { veroEndReason: '', veroGapSeconds: null }),
+  ...(isNewShow && { veroEndReason: '', receivedDestinationIds: [] }),
+  ...(!isComingBack(state) && { veroGapSeconds: null }),
 });
 
 /**

@@ -1,4 +1,4 @@
-import type { TerminalBroadcastFailure } from '../../runtime';
+import type { LossCode, TerminalBroadcastFailure } from '../../runtime';
 
 const TERMINAL_REASONS = {
   'server-finished': 'The broadcast was closed because the connection fell behind or became unstable.',
@@ -33,7 +33,7 @@ export const buildTerminalFailure = (
   ...given,
 });
 
-export const reasonCodeOf = (kind: BroadcastFailure['kind']): string => {
+export const reasonCodeOf = (kind: BroadcastFailure['kind']): LossCode => {
   if (kind === 'socket-lost') return 'INGEST_CONNECTION_LOST';
   return kind === 'destination-lost' ? 'DESTINATION_FAILURE' : 'MEDIA_SERVER_FAILURE';
 };

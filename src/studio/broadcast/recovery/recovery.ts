@@ -263,8 +263,8 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     /** Restarts a broadcast that was on air. A start that fails earlier is not repeated. */
     routeBroadcastFailure: (failure: BroadcastFailure) => {
       const { veroStartedAt } = store.getState();
-      patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       if (veroStartedAt === null) return failCurrentSession(failure.kind, failure.message);
+      patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       uptimeSeconds = Math.round((performance.now() - (onAirSince ?? performance.now())) / 1000);
       const decision = supervisor.onFailure(failure, performance.now());
       if (decision.type !== 'ignore') return perform(decision);
