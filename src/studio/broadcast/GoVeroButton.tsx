@@ -1,7 +1,9 @@
+import './alerts/alerts.css';
 import { useSyncExternalStore } from 'react';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
 import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
-import { useStudio } from '../runtime';
+import { isBroadcasting, useStudio } from '../runtime';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
@@ -13,6 +15,13 @@ const EmptyVeroNote = () =>
     </p>
   );
 
+/** Stands there while the show would be lost, and before that unless a recording is sure to begin. */
+const UnrecordedNote = () => {
+  const isUnrecorded = useStudio((state) => !state.isRecordingLocal && (isBroadcasting(state) || !state.recordLocally));
+  if (!isUnrecorded || !readStudioCapabilities().localRecording) return null;
+  return <p className="note">This show is not recorded. Press REC to keep it.</p>;
+};
+
 export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
   const { machine, actions } = useBroadcast();
   const { state } = useSyncExternalStore(machine.subscribe, machine.getSnapshot);
@@ -23,6 +32,7 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   // The operator can also end a broadcast that is recovering.
   const { mode, disabled, label } = goVeroButtonModel(isRecovering ? 'vero' : state, canGoVero);
   const isBusy = disabled && label !== 'GO VERO';
+  const isStarting = isBusy && mode === 'go-vero';
   const button = (
     <Button
       {...(!hasWaitingChanges && { kind: mode === 'end' ? 'air' : 'main' })}
@@ -39,7 +49,17 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   return (
     <>
       {mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
-      {button}
+      {(mode === 'end' || canGoVero) && <UnrecordedNote />}
+      {isStarting ? (
+        <div className="go-vero">
+          {button}
+          <Button size="l" onClick={actions.stopSending}>
+            Cancel
+          </Button>
+        </div>
+      ) : (
+        button
+      )}
     </>
   );
 };

@@ -31,4 +31,5 @@ export {
   type Moments,
   withShowOnAir,
 } from './takeover/showOnAir';
+export { sentQuality } from './veroFields';
 export { within } from './waiting';

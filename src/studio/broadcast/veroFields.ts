@@ -1,5 +1,6 @@
 import { type DestinationRecord, selectedDestinationIds, withoutWaiting } from '../destinations';
-import type { StudioState } from '../runtime';
+import { isBroadcasting, type StudioState } from '../runtime';
+import type { OutputQuality } from '../scenes';
 import { normalizeStreamQuality } from './qualityPresets';
 
 /** The operator has taken it out of the running broadcast. */
@@ -16,6 +17,10 @@ const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[]
 };
 
 const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanner?.phase === 'recovering';
+
+/** A broadcast keeps the quality that it began with. Off air, this is the quality of the next one. */
+export const sentQuality = (state: StudioState): OutputQuality =>
+  (isBroadcasting(state) && state.veroSetup?.quality) || state.quality;
 
 /** For a broadcast that was ended on purpose: there is nothing left to restart. */
 export const NO_DESTINATIONS: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };

@@ -39,7 +39,7 @@ export const DestinationsTab = () => {
 };
 
 const NoDestinations = () => {
-  const hasDestinations = useStudio((state) => state.destinations.length > 0);
+  const hasDestinations = useStudio((state) => state.destinations.length + state.platformAccounts.length > 0);
   const { openBroadcastHub } = useDestinations().actions;
   return (
     <EmptyState
