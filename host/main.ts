@@ -356,7 +356,10 @@ const shutdown = createShutdown({
     Promise.allSettled([usage.cleanup(), streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
-  waitForLastLines: () => mainWindow.current()?.page.catchUp(),
+  waitForLastLines: async () => {
+    await mainWindow.current()?.page.catchUp();
+    await sessionLog.settled();
+  },
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();

@@ -93,7 +93,7 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
       destinationId,
       externalId: destinationId,
       destinationName: affected.destinationName,
-      message,
+      message: kind === 'destination-failed' ? (affected.failure ?? message) : message,
     });
   };
 

@@ -69,6 +69,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
     clips: [] as string[][],
     log: [] as string[],
     held: 0,
+    freeBytes: 1e12,
     disk: (): Result => ({ ok: true }),
     end: (): RecordingEnds | Promise<RecordingEnds> => ({ ok: true, filePath: 'show-1.mp4', bytes: 1 }),
   };
@@ -97,6 +98,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
         return seen.end();
       },
       onStopRequest: () => () => {},
+      getStorage: async () => ({ ok: true, folder: '/media/Shows', totalBytes: 1e12, freeBytes: seen.freeBytes }),
     },
     clips: {
       save: async ({ earlier = [], ...newest }: ReplayMedia) => {
@@ -256,6 +258,20 @@ test('a recording counts as being saved until it is finished, and the notice nam
     'This disk does not accept larger files, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
   );
   expect(store.getState().recordingsToSave).toBe(0);
+});
+
+test('little room is told once in a recording, and so is a folder that is away', async () => {
+  const away = { ok: true, filePath: '/home/ines/Videos/VarNelo Studio/a.mp4', startedAt: 0, missing: '/media/Shows' };
+  const { toggleLocalRecording, seen, notice, store } = setUp({ starts: [away as RecordingStart] });
+  toggleLocalRecording();
+  await pass();
+  expect(notice()?.text).toBe('Shows is not there. This recording is in Videos/VarNelo Studio.');
+  seen.freeBytes = 2e9;
+  await pass(60_000);
+  expect(notice()?.text).toMatch(/^Shows has room for about 26 min\./);
+  patch(store, { noticeModal: null });
+  await pass(600_000);
+  expect(notice()).toBeNull();
 });
 
 test('the canvas orientation is locked before the first picture', async () => {

@@ -7,13 +7,14 @@ import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
-import { endLine, endNotice, GOES_ON, interruptedNotice } from './texts';
+import { secondsOfRoom } from './surfaces/figures';
+import { elsewhereNotice, endLine, endNotice, GOES_ON, interruptedNotice, littleRoomNotice } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
 type Given = {
   store: Store<StudioState>;
-  host: Omit<RecordingHost, 'getStorage' | 'reveal'>;
+  host: Omit<RecordingHost, 'reveal'>;
   hostLog: VarNeloBridge['logs'];
   openStream: OpenStream;
   Recorder: RecorderClass;
@@ -31,6 +32,9 @@ type RecordingSession = {
 
 /** A recorder that fails again within this time is not followed by another one: it would fail again and again. */
 const AGAIN_AFTER_MS = 60_000;
+
+const LITTLE_ROOM_SECONDS = 3600;
+const LOOK_FOR_ROOM_EVERY_MS = 60_000;
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
 
@@ -82,14 +86,35 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     }
   };
 
-  const createFile = async (request: RecordingRequest): Promise<string> => {
+  const createFile = async (request: RecordingRequest) => {
     let answer = await host.start(request);
     if (!answer.ok && answer.needsFolder) {
       if (!(await ensureRecordingFolder())) throw new Error('Recording folder selection was cancelled.');
       answer = await host.start(request);
     }
     if (!answer.ok) throw new Error(answer.message || 'Studio could not create the recording file.');
+    if (answer.missing) notices.showNoticeModal(elsewhereNotice(answer.missing, answer.filePath));
     return answer.filePath;
+  };
+
+  /** Tells once when the disk will soon be full, while there is time to do something. */
+  const followRoom = (): (() => void) => {
+    let isTold = false;
+    const look = async () => {
+      const space = await host.getStorage().catch(() => undefined);
+      const { quality, recordingBytes } = store.getState();
+      if (!space?.ok || isTold) return;
+      const seconds = secondsOfRoom(space, quality, recordingBytes);
+      if (seconds >= LITTLE_ROOM_SECONDS) return;
+      isTold = true;
+      notices.showNoticeModal(littleRoomNotice(space.folder, seconds));
+    };
+    void look();
+    const timer = setInterval(look, LOOK_FOR_ROOM_EVERY_MS);
+    return () => {
+      isTold = true;
+      clearInterval(timer);
+    };
   };
 
   /**
@@ -168,7 +193,12 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();
       if (isDisposed) throw new Error('Studio was closed.');
-      session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release };
+      const stopFollowingRoom = followRoom();
+      const releaseAll = () => {
+        stopFollowingRoom();
+        release();
+      };
+      session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release: releaseAll };
     } catch (error) {
       // Stop even if the answer was lost: while a file is open, the host refuses the next recording.
       if (hasAsked) await host.stop({}).catch(() => {});
