@@ -1,6 +1,5 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
 import { startSignedIn } from './harness/signedIn';
 import { strip } from './harness/sound';
@@ -23,7 +22,8 @@ test('the computer sleeps on air: the show and its recording have ended, and nob
   writeFileSync(sleeper, SLEEPER);
   await computer.startSound();
   const { page } = await startSignedIn(computer, { env: { NODE_OPTIONS: `--import ${sleeper}` } });
-  const mute = strip(page, 'Mic').getByRole('button', { name: /mute/i }).first();
+  const unmute = strip(page, 'Mic').getByRole('button', { name: 'Unmute Mic' });
+  await unmute.click();
   const hall = await addRtmpServer(page, computer, 'Hall');
   const before = await hall.listen();
   await page.getByLabel('Stream Title').fill('Chess club');
@@ -36,7 +36,7 @@ test('the computer sleeps on air: the show and its recording have ended, and nob
   writeFileSync(join(computer.home, 'slept'), '');
   await page.getByText(/“Chess club” ended on \w+ at \d\d:\d\d\./).waitFor();
   await before.closes();
-  expect(await mute.getAttribute('aria-pressed')).toBe('true');
+  await unmute.waitFor();
   await eventually(() => readdirSync(join(computer.home, 'Videos', 'VarNelo Studio')).join().match(/^[^,]*Z\.mp4$/));
 
   const after = await hall.listen();

@@ -2,11 +2,10 @@ import type { VarNeloBridge } from '../../bridge/mainWindow';
 import type { StudioCapabilities } from '../config/studioCapabilities';
 import type { RunEvery } from '../exactTimer';
 import { patch, type Store } from '../store';
-import { type Broadcast, closedDevices, MICROPHONES_MUTED } from './broadcast';
+import { type Broadcast, closedDevices, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './broadcast';
 import { type Guests, isWebinarOpen } from './guests';
 import { isAtWork, type Notices, type StudioState } from './runtime';
 
-const LONG_SLEEP_MS = 60_000;
 /** The service closes a webinar after the same time, but one on this computer has slept, too. */
 const WEBINAR_WAITS_MS = 10 * 60_000;
 const TRY_AGAIN_MS = 5000;
@@ -36,7 +35,7 @@ const watchClock = ({ store, runEvery }: Given, onSlept: (ms: number) => void): 
   let jump: { ms: number; countsUntil: number } | undefined;
   return runEvery(1000, () => {
     const now = Date.now();
-    if (now - before >= LONG_SLEEP_MS) jump = { ms: now - before, countsUntil: now + LOST_WITHIN_MS };
+    if (now - before > RESUMES_WITHIN_MS) jump = { ms: now - before, countsUntil: now + LOST_WITHIN_MS };
     before = now;
     if (!jump || now > jump.countsUntil || !hasLostConnection(store.getState())) return;
     onSlept(jump.ms);

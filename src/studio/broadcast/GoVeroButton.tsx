@@ -22,7 +22,13 @@ const UnrecordedNote = () => {
   return <p className="note">This show is not recorded. Press REC to keep it.</p>;
 };
 
-export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
+type GoVeroButtonProps = {
+  onEndVeroRequest: () => void;
+  /** Whether there is room for notes above the button. */
+  hasNotes?: boolean;
+};
+
+export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButtonProps) => {
   const { machine, actions } = useBroadcast();
   const { state } = useSyncExternalStore(machine.subscribe, machine.getSnapshot);
   const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
@@ -48,8 +54,8 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   );
   return (
     <>
-      {mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
-      {(mode === 'end' || canGoVero) && <UnrecordedNote />}
+      {hasNotes && mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
+      {hasNotes && (mode === 'end' || canGoVero) && <UnrecordedNote />}
       {isStarting ? (
         <div className="go-vero">
           {button}

@@ -174,7 +174,7 @@ export const createBroadcastControl = (given: Given) => {
     await (isOnAirOrComingBack() ? endVero() : start(reason));
   };
 
-  /** The broadcast waits for a press. If they had already ended it, nothing is left to restart. */
+  /** The broadcast waits for a press. If the operator had already ended it, nothing is left to restart. */
   const endAfterSleep = (message: string) => {
     if (!isBroadcasting(store.getState())) return;
     if (ending.isEndWanted()) return onFailure(CONNECTION_LOST);

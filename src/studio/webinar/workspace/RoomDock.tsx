@@ -143,7 +143,7 @@ const Air = () => {
   const hasTarget = useStudio((state) => state.isVero || hasSelectedTarget(state));
   return (
     <span data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
-      <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
+      <GoVeroButton hasNotes={false} onEndVeroRequest={useStudioUi().requestEndVero} />
     </span>
   );
 };
