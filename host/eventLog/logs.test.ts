@@ -129,6 +129,7 @@ test('a log folder that cannot be used is reported once, and gets all lines when
 
 test('only session logs older than thirty days are deleted', async () => {
   const { sessionLog } = launch();
+  await sessionLog.settled();
   const now = Date.now();
   const aged = { 'varnelo-session-old.log': 30 * DAY_MS + 1000, 'varnelo-session-kept.log': 30 * DAY_MS - 1000 };
   for (const [name, ageMs] of Object.entries({ ...aged, 'notes.log': 99 * DAY_MS })) {
