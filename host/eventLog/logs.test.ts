@@ -70,7 +70,10 @@ const launch = ({ opened = true } = {}) => {
     desktop,
     signedIn,
     sessionLog,
-    ask: async (channel: string, request?: unknown) => (await bridge.call(channel, request, {} as Page)) as Answer,
+    ask: async (channel: string, request?: unknown) => {
+      await sessionLog.settled();
+      return (await bridge.call(channel, request, {} as Page)) as Answer;
+    },
     append: (lines: unknown) => bridge.message('logs:append', lines, {} as Page),
   };
 };
