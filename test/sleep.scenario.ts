@@ -1,6 +1,7 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { addRtmpServer, goVero } from './harness/broadcast';
+import { readFileNotice } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { strip } from './harness/sound';
 import { eventually, test } from './harness/studio';
@@ -37,8 +38,13 @@ test('the computer sleeps on air: the show and its recording have ended, and nob
   await page.getByText(/“Chess club” ended on \w+ at \d\d:\d\d\./).waitFor();
   await before.closes();
   await unmute.waitFor();
-  await eventually(() => readdirSync(join(computer.home, 'Videos', 'VarNelo Studio')).join().match(/^[^,]*Z\.mp4$/));
+  await eventually(() =>
+    readdirSync(join(computer.home, 'Videos', 'VarNelo Studio'))
+      .join()
+      .match(/^[^,]*Z\.mp4$/),
+  );
 
+  await readFileNotice(page, 'Recording saved');
   const after = await hall.listen();
   await page.getByRole('button', { name: 'Restart Broadcast' }).click();
   await after.arrives();

@@ -27,7 +27,7 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
     );
     const chosen = await given.chooseFolder({ title: 'Choose where to save VarNelo recordings', startIn });
     if (!chosen) return { ok: false, canceled: true, message: '' } as const;
-    await tryFolder({ path: chosen, isDefault: false });
+    await tryFolder({ path: chosen, mayBeMade: true });
     settings.writeStudioConfig({ recordingFolder: chosen });
     return { ok: true, folder: chosen } as const;
   };

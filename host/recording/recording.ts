@@ -28,7 +28,7 @@ export const createRecording = (given: Given) => {
   const folder = (): RecordingFolder => {
     const { recordingFolder } = given.settings.readStudioConfig();
     const path = typeof recordingFolder === 'string' && recordingFolder.trim() ? recordingFolder : given.defaultFolder;
-    return { path, isDefault: path === given.defaultFolder };
+    return { path, mayBeMade: path === given.defaultFolder };
   };
   const journal = createJournal(given.profileFolder, log);
   const finisher = createFinisher({ journal, account: given.settings.account, findMediaTools, log });

@@ -25,15 +25,18 @@ const inTime = async <Answer>(question: string, ask: () => Promise<Answer>, with
 
 const NOT_THERE = ['EACCES', 'EPERM', 'ENOENT', 'ENOTDIR'];
 
-/** `isDefault`: Studio makes its own folder. Any other one may be on a disk that is away, and must not be made in its place. */
-export type RecordingFolder = { path: string; isDefault: boolean };
+/**
+ * Studio makes its own folder, and one that the operator has just chosen. Later, a missing one may be on a disk that is
+ * away, and must not be made in its place.
+ */
+export type RecordingFolder = { path: string; mayBeMade: boolean };
 
 /** The folder is missing, or its disk does not answer. */
 export class FolderAway extends Error {}
 
-const open = async ({ path, isDefault }: RecordingFolder): Promise<void> => {
+const open = async ({ path, mayBeMade }: RecordingFolder): Promise<void> => {
   try {
-    if (isDefault) await mkdir(path, { recursive: true });
+    if (mayBeMade) await mkdir(path, { recursive: true });
     else await readdir(path);
   } catch (error) {
     if (!NOT_THERE.includes(codeOf(error))) throw error;

@@ -69,9 +69,9 @@ export const createRecordingWriter = (given: Given) => {
       await needRoom(chosen);
       return chosen;
     } catch (error) {
-      if (chosen.isDefault || !(error instanceof FolderAway)) throw error;
+      if (chosen.mayBeMade || !(error instanceof FolderAway)) throw error;
       log.warn('recording', `${messageOf(error)} The recording goes to ${defaultFolder}.`);
-      await needRoom({ path: defaultFolder, isDefault: true });
+      await needRoom({ path: defaultFolder, mayBeMade: true });
       return { path: defaultFolder, missing: chosen.path };
     }
   };
