@@ -77,7 +77,10 @@ const launch = ({ opened = true } = {}) => {
     append: (lines: unknown) => bridge.message('logs:append', lines, {} as Page),
   };
 };
-const put = (name: string, content: string) => writeFileSync(join(home, 'logs', name), content);
+const put = (name: string, content: string) => {
+  mkdirSync(join(home, 'logs'), { recursive: true });
+  writeFileSync(join(home, 'logs', name), content);
+};
 const OWN = 'varnelo-session-2026-02-03_04-05-06.log';
 const SECRET = 'Authorization: Bearer abc.def-ghi';
 
@@ -168,7 +171,8 @@ test.each(['../secret.log', 'varnelo-session-/../../x.log', 'varnelo-session-\\x
 );
 
 test('a link among the logs is not followed', async () => {
-  const { ask, desktop } = launch();
+  const { ask, desktop, sessionLog } = launch();
+  await sessionLog.settled();
   desktop.chosen = join(home, 'bundle.txt');
   writeFileSync(join(home, 'diary.txt'), 'private');
   symlinkSync(join(home, 'diary.txt'), join(home, 'logs', 'varnelo-session-x.log'));
