@@ -44,7 +44,7 @@ test('the computer sleeps on air: the show and its recording have ended, and nob
       .match(/^[^,]*Z\.mp4$/),
   );
 
-  await readFileNotice(page, 'Recording saved');
+  await readFileNotice(page, 'Recording stopped');
   const after = await hall.listen();
   await page.getByRole('button', { name: 'Restart Broadcast' }).click();
   await after.arrives();

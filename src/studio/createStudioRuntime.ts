@@ -40,6 +40,7 @@ import {
   type Press,
   reportSession,
   type StudioState,
+  tellAgainAtStart,
   useDialogs,
   useNotices,
   useSettingsDialog,
@@ -144,6 +145,7 @@ export const createStudioRuntime = ({
   const { addLog } = logs;
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
+  atEnd(tellAgainAtStart(store));
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
@@ -189,7 +191,7 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
   );
 
   // The sound, and the clips that play on cue.
@@ -234,6 +236,7 @@ export const createStudioRuntime = ({
       store,
       onAir: program.onAir,
       previews,
+      isEditingText,
       page: window,
       storage,
       setActiveScene: canvas.actions.setActiveScene,
@@ -274,6 +277,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
+      endStep: canvas.endStep,
       webOverlays,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
@@ -483,6 +487,7 @@ export const createStudioRuntime = ({
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       onAir: () => program.onAir.getState().composition,
+      notices,
       addLog,
     }),
   );

@@ -45,6 +45,7 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButton
       size="l"
       isWide
       isBusy={isBusy}
+      data-press-once
       aria-disabled={isBusy || undefined}
       disabled={disabled && !isBusy}
       onClick={mode === 'end' ? onEndVeroRequest : actions.toggleVero}

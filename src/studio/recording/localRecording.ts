@@ -8,7 +8,15 @@ import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
 import { secondsOfRoom } from './surfaces/figures';
-import { elsewhereNotice, endLine, endNotice, GOES_ON, interruptedNotice, littleRoomNotice } from './texts';
+import {
+  BROKEN_OFF,
+  elsewhereNotice,
+  endLine,
+  endNotice,
+  IN_NEW_FILE,
+  interruptedNotice,
+  littleRoomNotice,
+} from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
@@ -135,8 +143,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     toSave(-1);
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
-    const notice = endNotice(end, goesOn ? GOES_ON.text : reason || file.problem());
-    notices.showNoticeModal(goesOn && end.ok ? { ...notice, title: GOES_ON.title } : notice);
+    const notice = endNotice(end, goesOn ? IN_NEW_FILE.text : reason || file.problem());
+    notices.showNoticeModal(goesOn && end.ok ? { ...notice, title: IN_NEW_FILE.title } : notice);
   };
 
   let failedAt = -Infinity;
@@ -148,7 +156,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       if (session?.file !== file) return;
       addLog(`[record] stopped: ${reason}`);
       notices.showNoticeModal({
-        title: 'Recording stopped',
+        title: BROKEN_OFF,
         text: `${reason} Studio saves what it has.`,
       });
       void finalizeLocalRecording(reason);
@@ -160,7 +168,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       failedAt = performance.now();
       if (!isFirst) return breakOff(reason);
       addLog(`[record] goes on in a new file: ${reason}`);
-      notices.showNoticeModal(GOES_ON);
+      notices.showNoticeModal(IN_NEW_FILE);
       void finalizeLocalRecording(reason, true);
       void beginIndependentRecording();
     };
