@@ -9,6 +9,7 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
+import { endShowAfterSleep } from './afterSleep';
 import { createBroadcast, type Interrupted, startProgramPublisher, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
@@ -242,6 +243,8 @@ export const createStudioRuntime = ({
       storage,
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
+      takeScene: program.takeScene,
+      isTakenOver: interrupted !== undefined,
       runAfter,
     }),
   );
@@ -410,6 +413,19 @@ export const createStudioRuntime = ({
   const recording = open(
     useRecording,
     createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
+  );
+
+  atEnd(
+    endShowAfterSleep({
+      store,
+      host: bridge.stream,
+      runtime: capabilities.runtime,
+      runEvery,
+      broadcast,
+      recording,
+      guests,
+      notices,
+    }),
   );
 
   // The account.
