@@ -9,6 +9,7 @@ import { savedTo } from './texts';
 type Given = {
   store: Store<StudioState>;
   save: NonNullable<VarNeloBridge['clips']>['save'];
+  library: Pick<NonNullable<VarNeloBridge['media']>, 'rememberFile'> | undefined;
   buffer: ReplayBuffer;
   storage: Pick<Storage, 'getItem'>;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -16,7 +17,15 @@ type Given = {
 };
 
 /** The operator's actions on the replay buffer. Each shows its own result or error, and none throws. */
-export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
+export const createClipActions = ({
+  store,
+  save,
+  library,
+  buffer,
+  storage,
+  notices: { showNoticeModal },
+  addLog,
+}: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
     if (!save) return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
     if (store.getState().isReplayRunning) return;
@@ -63,6 +72,8 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved ${what} to ${clip.filePath} (${sizeText(clip.bytes)})`);
+      // It is then the first tile of the video library, ready to be shown again.
+      void library?.rememberFile?.({ filePath: clip.filePath, kind: 'video' }).catch(() => {});
       showNoticeModal({ title: 'Clip saved', text: savedTo(clip), isDone: true });
       return true;
     } catch (error) {

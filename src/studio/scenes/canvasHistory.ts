@@ -72,6 +72,7 @@ type RunningField =
   | 'metadata'
   | 'playing'
   | 'positionSec'
+  | 'isOver'
   | 'url'
   | 'width'
   | 'height'

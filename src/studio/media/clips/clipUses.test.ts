@@ -110,7 +110,13 @@ test.each([
     at: 3,
     cue: { atSec: 2, isApart: false },
   },
-  { name: 'nothing, while it plays once', playing: true, standing: onPreview, at: 3, cue: undefined },
+  {
+    name: 'the in point, also while it plays on Preview',
+    playing: true,
+    standing: onPreview,
+    at: 2,
+    cue: { atSec: 2, isApart: true },
+  },
 ] as const)('the next position: $name', ({ standing, at, cue, ...more }) => {
   const {
     playing = false,

@@ -18,7 +18,7 @@ const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
 
 export const withNextMode = (source: MediaSource): MediaSource => {
   const mode = NEXT_MODE[mediaVisibilityMode(source)];
-  return { ...source, enabled: true, visible: mode !== 'off', stageHidden: mode === 'playing' };
+  return { ...source, enabled: true, visible: mode !== 'off', stageHidden: mode === 'playing', isOver: false };
 };
 
 /** How the production uses a clip now. */

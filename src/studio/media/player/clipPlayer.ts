@@ -125,7 +125,13 @@ export const createClipPlayer = (given: Given) => {
       [playing, waiting] = [waiting, playing];
       ready = undefined;
     } else if (!isThere) playing.element.currentTime = atSec;
-    if (taken && !taken.isApart) unshownSec = atSec;
+    if (due) {
+      // Viewers must not hear the place at which it played on Preview.
+      for (const deck of [playing, waiting]) deck?.halt();
+      // A loop was ready only for its next round, which goes on in the same track.
+      if (taken && !taken.isApart && isSeen) picture?.cue(atSec, true);
+    }
+    if (taken && !taken.isApart && !due) unshownSec = atSec;
     else if (!isThere) showPicture(atSec);
 
     await due;
