@@ -1,6 +1,7 @@
 import type { Store } from '../../../store';
 import {
   COMPOSITION_FIELDS,
+  type Composition,
   type MediaMetadata,
   type MediaSource,
   normalizeMediaMetadata,
@@ -11,15 +12,16 @@ import type { StudioState } from '../../runtime';
 import { type Canvas, changeLayer, findLayer, renamed } from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
-import { changeClipEverywhere, isInProduction, newMediaId } from './clipRecords';
+import { changeClipEverywhere, newMediaId } from './clipRecords';
 import type { RunningClips } from './runningClips';
 
 type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir'>;
-  clips: Pick<RunningClips, 'startAfresh' | 'stop'>;
+  clips: Pick<RunningClips, 'startAfresh'>;
   changeHistory: Canvas['changeHistory'];
 };
+type Scene = StudioState['scenes'][number];
 type ClipFile = { filePath: string; metadata: MediaMetadata };
 
 /** What was trimmed off a file means nothing for one of another length. */
@@ -58,42 +60,47 @@ export const createFileChange = ({ store, program, clips, changeHistory }: Given
     store.update((state) => changeClipEverywhere(state, id, relinked));
   },
   /**
-   * Puts another film into the scene in front, or another sound or loop into every scene. It gets a new
-   * id if the old clip stays somewhere: in another scene, or on Vero until the next TAKE.
+   * Puts another film into the scene in front, or another sound or loop into every scene. Vero keeps the old one until
+   * the next TAKE, so the new one gets another id.
    */
   replace: ({ id, kind, settings }: MediaSource, file: ClipFile, onNewId: (id: string) => void): void => {
-    const state = store.getState();
     const isEverywhere = kind === 'audio' || isLooping(normalizeMediaPlaybackSettings(settings));
-    const isInAnotherScene = !isEverywhere && isInProduction({ ...state, mediaSources: [] }, id);
-    const isSetAside = state.setAside !== null && isInProduction(state.setAside, id);
-    const onVero = findLayer(program.onAir.getState().composition, 'mediaSources', id);
-    const staysOnVero = onVero !== undefined && state.studioScreenMode !== 'single';
-    const nextId = isInAnotherScene || isSetAside || staysOnVero ? newMediaId() : id;
-
+    const isOnVero = findLayer(program.onAir.getState().composition, 'mediaSources', id) !== undefined;
+    const otherId = newMediaId();
     const names = new Map([
-      [id, nextId],
-      [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${nextId}`],
+      [id, otherId],
+      [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
-    const replaced = <Each extends Pick<StudioState, 'mediaSources'>>(canvas: Each): Each => {
-      if (!canvas.mediaSources.some((clip) => clip.id === id)) return canvas;
-      const mediaSources = canvas.mediaSources.map((clip) => (clip.id === id ? withFile(clip, file, true) : clip));
-      return renamed({ ...canvas, mediaSources }, names) as Each;
-    };
-    const replacedIn = (scene: StudioState['scenes'][number]) => ({
-      ...(renamed(scene, names) as typeof scene),
-      composition: replaced(scene.composition),
-    });
+    const replaced = <Each extends Composition>(canvas: Each): Each =>
+      changeLayer(canvas, 'mediaSources', id, (clip) => withFile(clip, file, true));
+    const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
 
-    if (nextId === id) clips.startAfresh(id);
-    else {
-      if (!staysOnVero) clips.stop(id);
-      onNewId(nextId);
+    if (isOnVero && store.getState().studioScreenMode !== 'single') {
+      const edit = <Each extends Composition>(canvas: Each): Each =>
+        hasClip(canvas) ? (renamed(replaced(canvas), names) as Each) : canvas;
+      const inScene = (scene: Scene): Scene =>
+        hasClip(scene.composition)
+          ? { ...(renamed(scene, names) as Scene), composition: edit(scene.composition) }
+          : scene;
+      onNewId(otherId);
+      changeHistory(edit);
+      return store.update((state) => ({
+        ...withChannelOf(state, id, otherId),
+        ...edit(canvasOf(state)),
+        ...(isEverywhere && { scenes: state.scenes.map(inScene) }),
+      }));
     }
+
+    clips.startAfresh(id);
     changeHistory(replaced);
-    store.update((before) => ({
-      ...withChannelOf(before, id, nextId),
-      ...replaced(canvasOf(before)),
-      ...(isEverywhere && { scenes: before.scenes.map(replacedIn) }),
+    if (isEverywhere)
+      return store.update((state) => changeClipEverywhere(state, id, (clip) => withFile(clip, file, true)));
+    // The old film stays in the other scenes, as a clip of its own.
+    store.update((state) => ({
+      ...replaced(withChannelOf(state, id, otherId)),
+      scenes: state.scenes.map((scene) =>
+        scene.id !== state.activeScene && hasClip(scene.composition) ? (renamed(scene, names) as Scene) : scene,
+      ),
     }));
   },
 });

@@ -21,5 +21,5 @@ export const FilmTimeLeft = () => {
     const { endSec } = mediaPlaybackRange(normalizeMediaPlaybackSettings(film.settings), durationSec);
     return endSec > 0 ? `${formatMediaClock((endSec - positionOf(film)) / rateOf(film))} left` : '';
   };
-  return <TickingText className="legend film-left" read={read} />;
+  return <TickingText className="film-left" read={read} />;
 };

@@ -125,12 +125,8 @@ export const createClipPlayer = (given: Given) => {
       [playing, waiting] = [waiting, playing];
       ready = undefined;
     } else if (!isThere) playing.element.currentTime = atSec;
-    if (due) {
-      // Viewers must not hear the place at which it played on Preview.
-      for (const deck of [playing, waiting]) deck?.halt();
-      // A loop was ready only for its next round, which goes on in the same track.
-      if (taken && !taken.isApart && isSeen) picture?.cue(atSec, true);
-    }
+    // Viewers must not hear the place at which it played on Preview.
+    if (due) for (const deck of [playing, waiting]) deck?.halt();
     if (taken && !taken.isApart && !due) unshownSec = atSec;
     else if (!isThere) showPicture(atSec);
 

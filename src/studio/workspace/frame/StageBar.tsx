@@ -1,4 +1,5 @@
 import { Chip, type Tally } from '../../../ui';
+import { FilmTimeLeft } from '../../media';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
 import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { MonitorButton } from './MonitorButton';
@@ -57,6 +58,7 @@ export const StageLegend = ({ bus }: { bus: Bus }) => {
   return (
     <>
       <span className="bus__name grow cut">{name}</span>
+      {useStudio((state) => showsVero(bus, state)) && <FilmTimeLeft />}
       <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
       {bus === 'preview' ? <OrientationControl /> : <VeroModeControl />}
       {useStudio((state) => showsVero(bus, state)) && <MonitorButton />}
