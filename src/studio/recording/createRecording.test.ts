@@ -67,6 +67,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
   const seen = {
     host: [] as string[],
     clips: [] as string[][],
+    library: [] as string[],
     log: [] as string[],
     held: 0,
     disk: (): Result => ({ ok: true }),
@@ -98,6 +99,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       },
       onStopRequest: () => () => {},
     },
+    media: { rememberFile: async ({ filePath }: { filePath: string }) => seen.library.push(filePath) },
     clips: {
       save: async ({ earlier = [], ...newest }: ReplayMedia) => {
         seen.clips.push(
@@ -311,6 +313,7 @@ test('a clip ends at the press of the button, or at the very end of the broadcas
   saveReplayClip();
   await pass();
   expect(seen.clips.map(String)).toEqual(['head,past,goal', 'head,past,goal,last']);
+  expect(seen.library).toEqual(['clip.mp4', 'clip.mp4']);
   expect([store.getState().replayAvailable, seen.held]).toEqual([true, 0]);
 
   // Without a broadcast, a recording can have clips, too.
