@@ -63,7 +63,7 @@ export const createFileChange = ({ store, program, clips, changeHistory }: Given
    * Puts another film into the scene in front, or another sound or loop into every scene. Vero keeps the old one until
    * the next TAKE, so the new one gets another id.
    */
-  replace: ({ id, kind, settings }: MediaSource, file: ClipFile, onNewId: (id: string) => void): void => {
+  replace: ({ id, kind, settings }: MediaSource, file: ClipFile, onNewId: (id: string) => void) => {
     const isEverywhere = kind === 'audio' || isLooping(normalizeMediaPlaybackSettings(settings));
     const isOnVero = findLayer(program.onAir.getState().composition, 'mediaSources', id) !== undefined;
     const otherId = newMediaId();
