@@ -6,6 +6,7 @@ import { addCamera, controlCameras, expectMoving, fakeCameras, pickCamera } from
 import { drag } from './harness/canvas';
 import { startDisplay } from './harness/display';
 import { answerFileDialogs } from './harness/fileDialogs';
+import { startRecording } from './harness/recording';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { addPicture, addText, paintPicture, sourceNames, sourceRow } from './harness/sources';
 import { prepareComputer, test } from './harness/studio';
@@ -41,6 +42,74 @@ const waitForPictures = (page: Page, count: number) =>
     count,
   );
 
+const createProject = async (page: Page, name: string) => {
+  await openProjects(page);
+  await press(page, 'New project');
+  await page.getByLabel('Project name').fill(name);
+  await press(page, 'Create project');
+};
+const savePreset = async (page: Page, name: string) => {
+  await press(page, 'Save preset');
+  await page.getByLabel('Preset name').fill(name);
+  await press(page, 'Save');
+};
+
+test('a scene is taken back press by press on air, and its preset fills the next scene during a recording', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer, fakeCameras(2));
+  const screens = (name: string) => page.getByRole('radio', { name });
+  const eye = (name: string) => page.getByRole('button', { name, exact: true });
+  const undoOnce = async () => {
+    // A faster change would belong to the same step.
+    await page.waitForTimeout(500);
+    await page.keyboard.press('Control+z');
+  };
+  await screens('1 Screen').click();
+  await addCamera(page);
+  await page.waitForTimeout(500);
+  await addText(page, 'Tonight', 'Title');
+  await page.waitForTimeout(500);
+  await addCamera(page, 1);
+  await undoOnce();
+  await eye('Show Camera 2').waitFor();
+  expect(await sourceNames(page)).toEqual(['Camera 2', 'Title', 'Camera 1']);
+  await undoOnce();
+  await sourceRow(page, 'Title').waitFor({ state: 'detached' });
+  await eye('Hide Camera 1').waitFor();
+  await undoOnce();
+  await eye('Show Camera 1').waitFor();
+  for (const _step of [1, 2, 3]) await page.keyboard.press('Control+Shift+z');
+  await eye('Hide Camera 2').waitFor();
+
+  const upright = page.getByRole('radio', { name: '9:16' });
+  await upright.click();
+  const before = await canvasOf(page);
+  await undoOnce();
+  await page.waitForTimeout(500);
+  expect(await canvasOf(page)).toEqual(before);
+
+  await createProject(page, 'Show');
+  await savePreset(page, 'News');
+  await page.getByText(/^Saved "News"/).waitFor();
+  await press(page, 'Close projects');
+  await page.getByRole('radio', { name: '16:9' }).click();
+  await screens('2 Screens').click();
+  await startRecording(page);
+  for (const scene of ['Scene', 'Scene 2']) {
+    await page.getByRole('button', { name: 'Add scene' }).first().click();
+    await page.locator('.bus__name').getByText(scene, { exact: true }).waitFor();
+  }
+  await openProjects(page);
+  await page.getByRole('button', { name: /^News/ }).click();
+  await page.getByText('“News” replaces the scene “Scene 2”, the mixer and the output settings.').waitFor();
+  await press(page, 'Load preset');
+  await press(page, 'Reconnect Camera 1');
+  await pickCamera(page, 1);
+  await sourceRow(page, 'Camera 1').getByText('reconnect required').waitFor({ state: 'detached' });
+  expect([await screens('2 Screens').isChecked(), await upright.isChecked()]).toEqual([true, false]);
+});
+
 test('a project that is copied to another computer opens there, and does not need its folder afterwards', async ({
   computer,
 }) => {
@@ -53,14 +122,9 @@ test('a project that is copied to another computer opens there, and does not nee
   await drag(page.locator('[data-layer^="text:"]'), { x: 60, y: 40 });
   await waitForPictures(page, 2);
 
-  await openProjects(page);
-  await press(page, 'New project');
-  await page.getByLabel('Project name').fill('My: Show?');
-  await press(page, 'Create project');
+  await createProject(page, 'My: Show?');
   await page.getByRole('dialog', { name: 'My Show' }).waitFor();
-  await press(page, 'Save preset');
-  await page.getByLabel('Preset name').fill('Evening');
-  await press(page, 'Save');
+  await savePreset(page, 'Evening');
   await page.getByText('Saved "Evening" (2 assets in the project folder).').waitFor();
   await press(page, 'Close projects');
   const before = await canvasOf(page);

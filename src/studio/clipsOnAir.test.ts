@@ -87,7 +87,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
       } as unknown as ClipPlayer;
     },
   });
-  const files = createFileChange({ store, program, clips, changeHistory: canvas.changeHistory });
+  const files = createFileChange({ store, program, changeHistory: canvas.changeHistory });
   const settle = () => vi.advanceTimersByTimeAsync(3000);
   const take = async () => {
     takes.actions.takeProgram();
@@ -288,6 +288,12 @@ test.each(MODES)('%s: another film plays whole, and only in the scene in front',
   expect(studio.playing()).toEqual([mode === 'single' ? 'next' : 'film']);
   await studio.take();
   expect([studio.started(), studio.playing()]).toEqual([['next from 0'], ['next']]);
+  // Undo brings the old one back, on two screens only on Preview.
+  studio.actions.undoCanvas();
+  expect(filesIn(studio.store.getState())).toEqual([['/film'], ['/film']]);
+  expect(studio.playing()).toEqual([mode === 'single' ? 'film' : 'next']);
+  await studio.take();
+  expect([studio.started(), studio.playing()]).toEqual([['film from 10'], ['film']]);
 });
 
 test.each(MODES)('%s: another song replaces the old one in all scenes, and only one plays', async (mode) => {

@@ -170,7 +170,7 @@ export const createStudioRuntime = ({
   const captures = createLayerCaptures(feeds);
   const load = watchSaturation({ bridge, addLog });
   atEnd(load.dispose);
-  const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
+  const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, notices, isEditingText }));
   const capture = open(
     useCapture,
     createCapture({
@@ -246,8 +246,8 @@ export const createStudioRuntime = ({
   );
 
   // Editing and saving.
-  const { transforms } = canvas;
-  atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
+  const { transforms, changeHistory } = canvas;
+  atEnd(createBorderCrop({ store, feeds, transforms, changeHistory }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
   const stateToSave = () => media.withPositions(store.getState());
   const saving = createWorkspaceSaving({

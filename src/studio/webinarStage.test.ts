@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../store';
+import { adoptIntoSourceSlot } from './capture/screens/screenSlots';
 import { type CameraSource, isLayerSeen, orderedLayerIds, type ScreenSource } from './composition';
 import { createTestProduction } from './guests/production.fixture';
 import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
@@ -241,15 +242,32 @@ test('another camera of the host takes the place of the first one, and nobody el
   expect(picture()).toEqual(['side 320x180 600,300', 'ana 465x262 3,4']);
 });
 
-test('a camera that the host adds after losing the first one is visible', async () => {
+test('a camera that the host adds after losing the first one is visible, and Ctrl+Z hides it', async () => {
   const { store, canvas, picture } = await openStage();
   canvas.actions.setCameraConnection('desk', { enabled: false });
   canvas.actions.addCameraSource({ deviceId: 'spare', deviceLabel: 'Spare' });
   await pass(1000);
-  canvas.actions.undoCanvas();
   expect(picture()).toEqual(['Camera 1 960x540 0,0']);
   canvas.actions.addCameraSource({ deviceId: 'third', deviceLabel: 'Third' });
   expect(store.getState().cameraSources.map(({ visible }) => visible)).toEqual([false, true, false]);
+  canvas.actions.removeCamera(store.getState().cameraSources[2]?.id ?? '');
+  canvas.actions.undoCanvas();
+  canvas.actions.undoCanvas();
+  expect(picture()).toEqual([]);
+});
+
+test('another screen in the place of the last one does not get its crop or name from Ctrl+Z', async () => {
+  const { store, canvas } = await openStage();
+  const crop = { x: 0.2, y: 0, w: 0.5, h: 1 };
+  patch(store, { screenShares: [{ ...share('slides'), desktopSourceId: 'window:1', crop }] });
+  await pass(1000);
+  const [slides] = store.getState().screenShares;
+  if (!slides) throw new Error('The screen is gone.');
+  const other = { captureKind: 'screenShare', desktopSourceId: 'window:2' } as const;
+  store.update((state) => adoptIntoSourceSlot(state, slides, other, 'Budget'));
+  await pass(1000);
+  canvas.actions.undoCanvas();
+  expect(store.getState().screenShares).toMatchObject([{ name: 'Budget', crop: undefined }]);
 });
 
 test('a weak network moves nobody, but after ten seconds without a picture a person loses their tile', async () => {

@@ -10,6 +10,7 @@ export * from './newLayers';
 export * from './orientation';
 export * from './overlays';
 export * from './placement';
+export * from './plates';
 export * from './remap';
 export * from './rotation';
 export * from './savedCameras';

@@ -1,4 +1,4 @@
-import type { Composition } from './sources';
+import type { CanvasSource, Composition } from './sources';
 
 /** A composition or the Studio's state, perhaps from an older version. */
 export type Layered = Partial<Composition>;
@@ -15,8 +15,12 @@ export const applyOrder = <Item extends { id: string }>(items: readonly Item[], 
   return items.map((item) => (isNamed.has(item.id) ? (inOrder.next().value ?? item) : item));
 };
 
-const inVisualOrder = (composition: Layered, mediaSources = composition.mediaSources ?? []): string[] => {
-  const layers: { id: string }[] = [
+/** From back to front. */
+export const layersInOrder = (
+  composition: Layered,
+  mediaSources = composition.mediaSources ?? [],
+): readonly CanvasSource[] => {
+  const layers = [
     ...(composition.screenShares ?? []),
     ...(composition.cameraSources ?? []),
     ...(composition.remoteSources ?? []),
@@ -25,17 +29,17 @@ const inVisualOrder = (composition: Layered, mediaSources = composition.mediaSou
     ...(composition.webSources ?? []),
     ...(composition.textSources ?? []),
   ];
-  return applyOrder(layers, composition.layerOrder ?? []).map(({ id }) => id);
+  return applyOrder<CanvasSource>(layers, composition.layerOrder ?? []);
 };
 
 /** Every layer id from back to front. */
-export const orderedLayerIds = (composition: Layered): string[] => inVisualOrder(composition);
+export const orderedLayerIds = (composition: Layered): string[] => layersInOrder(composition).map(({ id }) => id);
 
 export const backgroundLayerId = (composition: Layered): string | null =>
-  inVisualOrder(
+  layersInOrder(
     composition,
     composition.mediaSources?.filter(({ kind }) => kind !== 'audio'),
-  )[0] ?? null;
+  )[0]?.id ?? null;
 
 export const visualLayerCount = (composition: Layered): number => {
   const count = orderedLayerIds(composition).length;

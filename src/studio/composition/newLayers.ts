@@ -118,7 +118,10 @@ const besides = ({ x, y, w, h }: Box, frame: Size): { x: number; y: number } => 
   return { x: Math.max(0, x - MARGIN), y: Math.max(0, y - MARGIN) };
 };
 
-/** A duplicate shows the media of the layer that it copies, and owns no capture of its own. */
+/**
+ * A duplicate shows the media of the layer that it copies, and owns no capture of its own. It is hidden if the original
+ * is, and can always be moved.
+ */
 export const createAliasSource = <Source extends CanvasSource>(input: AliasInput<Source>): Source => {
   const { existing, kind, source, frame } = input;
   const seed = (input.seed || newSeed()).replace(/[^\w-]/g, '') || Date.now().toString(36);
@@ -128,6 +131,6 @@ export const createAliasSource = <Source extends CanvasSource>(input: AliasInput
     name: copyName(source.name, new Set(existing.map(({ name }) => name))),
     mediaOwnerId: mediaOwnerIdOf(source),
     ...(!input.preserveTransform && besides(source, frame)),
-    visible: true,
+    locked: undefined,
   };
 };

@@ -89,10 +89,11 @@ test('a camera of another shape is cropped to its box, and the face stays visibl
 });
 
 test('a duplicate shows the same media next to the original, and on its other side in the last corner', () => {
-  const source = { id: 'cam', name: 'Camera 1', x: 760, y: 440, w: 200, h: 100, visible: false };
+  const source = { id: 'cam', name: 'Camera 1', x: 760, y: 440, w: 200, h: 100, visible: false, locked: true };
   const duplicate = () => createAliasSource({ seed: 'a b', existing: [source], kind: 'camera', source, frame });
   const first = duplicate();
-  expect(first).toMatchObject({ id: 'camera-alias-ab', mediaOwnerId: 'cam', x: 732, y: 412, visible: true });
+  expect(first).toMatchObject({ id: 'camera-alias-ab', mediaOwnerId: 'cam', x: 732, y: 412, visible: false });
+  expect(first.locked).toBeUndefined();
   const second = createAliasSource({ seed: 'ab', existing: [source, first], kind: 'camera', source: first, frame });
   expect(second).toMatchObject({ id: 'camera-alias-ab-2', mediaOwnerId: 'cam', name: 'Camera 1 copy 2', x: 760 });
 });

@@ -53,7 +53,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
     isUnchanged: (filePath) => watcher.isUnchanged(filePath),
   });
   const watcher = followFiles({ clips, host });
-  const files = createFileChange({ ...given, store, clips });
+  const files = createFileChange({ ...given, store });
 
   const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
     void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});

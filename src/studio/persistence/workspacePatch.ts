@@ -1,5 +1,5 @@
 import type { Store } from '../../store';
-import { orientationOf, turnComposition } from '../composition';
+import { type Orientation, orientationOf, turnComposition } from '../composition';
 import { isBroadcasting, type StudioState } from '../runtime';
 import { withActiveSceneSaved } from '../scenes';
 
@@ -25,20 +25,26 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
   // A running broadcast or recording keeps its orientation.
   const orientation = isBroadcasting(state) || state.isRecordingLocal ? current : wanted;
   const activeScene = state.scenes.some(({ id }) => id === fields.activeScene) ? fields.activeScene : state.activeScene;
-  // A preset keeps the guests on the canvas, whose boxes have to fit its orientation.
   const isPreset = fields.layerOrder !== undefined;
-  const { remoteSources } = isPreset ? turnComposition(state, state.aspectLayouts, wanted).composition : state;
   const patched: StudioState = {
     ...(activeScene === state.activeScene ? state : withActiveSceneSaved(state)),
     ...fields,
-    remoteSources,
     activeScene: activeScene ?? '',
-    ...(state.system === 'varbinar' && { studioScreenMode: state.studioScreenMode }),
     quality: { ...state.quality, ...quality, orientation },
     orientation: fields.orientation ?? (isPreset ? wanted : state.orientation),
   };
   const { composition, aspectLayouts } = turnComposition(patched, patched.aspectLayouts, orientation);
-  return { ...composition, aspectLayouts };
+  // The guests stay on the canvas. They have not been in the frame of the preset.
+  const before = turnComposition(state, state.aspectLayouts, orientation);
+  const withGuestsOf = (side: Orientation) => {
+    const { remotes = {}, remoteCrops = {} } = before.aspectLayouts[side];
+    return { ...aspectLayouts[side], remotes, remoteCrops };
+  };
+  return {
+    ...composition,
+    remoteSources: before.composition.remoteSources,
+    aspectLayouts: { landscape: withGuestsOf('landscape'), portrait: withGuestsOf('portrait') },
+  };
 };
 
 type Given = {

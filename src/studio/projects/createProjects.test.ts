@@ -7,6 +7,7 @@ import { addSourceFilter, type SourceFilter } from '../filters';
 import { createWorkspacePatch, restoredWorkspace } from '../persistence';
 import type { StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
+import type { StudioAudioChannel } from '../sound';
 import { createDefaultStudioState, stateParts } from '../studioState';
 import { createProjects } from './createProjects';
 import { missingSources } from './missingSources';
@@ -16,7 +17,7 @@ const layer = (id: string) => ({ ...box, id, name: `The ${id}`, visible: true })
 
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
-  cameraSources: [{ ...layer('camera'), deviceId: 'here', enabled: true }],
+  cameraSources: [{ ...layer('camera'), deviceId: 'here', enabled: true, aspect: 4 / 3 }],
   screenShares: [{ ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides' }],
   imageLayers: [
     { ...layer('logo'), url: localMediaUrl('/library/1-logo.JPG'), assetPath: '/library/1-logo.JPG' },
@@ -110,7 +111,10 @@ test('a preset opens on another computer with every text, picture and place, and
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],
-    cameraSources: [{ ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
+    // Another camera is fitted into the crop by the shape of the first one.
+    cameraSources: [
+      { ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, aspect: 4 / 3, waitsForChoice: true },
+    ],
     screenShares: [{ ...layer('screen'), unresolved: true, waitsForChoice: true }],
     mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],
@@ -158,7 +162,7 @@ test('a preset of a thousand layers is neither loaded nor saved', async () => {
     style: defaultTextStyle(),
   }));
   const first = await computer({ textSources });
-  const refusal = 'A preset holds up to 100 layers. This one has 1000.';
+  const refusal = 'A preset holds up to 500 layers. This one has 1000.';
   expect([await first.savePreset('Evening'), first.projects.getState().error]).toEqual([false, refusal]);
   const preset = { presetSchemaVersion: 1, id: 'evening', name: 'Evening', workspace: { textSources } };
   const second = await computer({}, { preset });
@@ -203,6 +207,34 @@ test('the mix is set on the inputs that are there and that return, and no microp
     'Computer Sound': { gain: 20, muted: false, sends: ['monitor'] },
     'guest:away': { gain: 50, muted: true },
   });
+});
+
+const OFF_AIR = ['monitor'];
+/** What the preset says, what is set here, and what the audience then gets. A channel without settings is away. */
+test.each<[string, Partial<StudioAudioChannel>, Partial<StudioAudioChannel> | undefined, object]>([
+  ['Mic', { muted: false, mono: false }, { muted: true, mono: true }, { muted: true, mono: true }],
+  ['Mic', { muted: true }, { muted: false }, { muted: true }],
+  ['Mic', { gain: 60 }, { gain: 0 }, { muted: true, gain: 60 }],
+  ['Piano', {}, { type: 'audio-interface', sends: OFF_AIR }, { sends: OFF_AIR }],
+  ['Keys', {}, { type: 'daw-audio', muted: true }, { muted: true }],
+  ['Master', {}, { muted: true }, { muted: true }],
+  ['OBS Audio', {}, { muted: true }, { muted: true }],
+  ['Computer Sound', {}, { muted: true, sends: OFF_AIR }, { muted: true, sends: OFF_AIR }],
+  ['Computer Sound', {}, undefined, { muted: false }],
+  ['guest:ana', { sends: [] }, { type: 'guest', sends: ['master'] }, { sends: ['master'] }],
+  ['System Audio', {}, { muted: true, sends: OFF_AIR }, { muted: false, sends: [...OFF_AIR, 'master'] }],
+  ['media:click', { sends: OFF_AIR }, undefined, { muted: false, sends: [] }],
+  ['media:click', { sends: OFF_AIR }, { sends: ['master', 'monitor'] }, { sends: OFF_AIR }],
+  ['media:click', { muted: true }, { muted: false }, { muted: true }],
+])('%s of a preset, %j, where it is %j', async (name, saved, here, expected) => {
+  const open = { gain: 60, muted: false };
+  const folder: { preset?: unknown } = {};
+  const first = await computer({ channels: { [name]: { ...open, ...saved } } }, folder);
+  await first.savePreset('Evening');
+  const second = await computer({ channels: here ? { [name]: { ...open, ...here } } : {} }, folder);
+  await second.loadPreset('evening');
+  const { channels, restingChannels } = second.state();
+  expect((here ? channels : restingChannels)[name]).toMatchObject(expected);
 });
 
 test('a channel that a preset mutes stays muted after a solo', async () => {
@@ -291,6 +323,35 @@ test('a screen that another scene shares, and a web page that runs, are not thos
   await second.savePreset('Board');
   await second.loadPreset('board');
   expect(second.state().webSources).toMatchObject([{ id: 'board', mediaOwnerId: expect.stringMatching(/^web-/) }]);
+});
+
+test('a camera of a copied scene is chosen for one of the two, and nothing changes in the other', async () => {
+  const { preset, first } = await saved();
+  const { cameraSources } = first.state();
+  const scenes = [sceneWith('talk', { cameraSources }), sceneWith('demo')];
+  const second = await computer({ scenes, activeScene: 'demo', cameraSources }, { preset });
+  await second.loadPreset('evening');
+  const [camera] = second.state().cameraSources;
+  expect(camera).toMatchObject({ ...layer('camera'), id: expect.stringMatching(/^camera-/), waitsForChoice: true });
+  expect(second.state().layerOrder).toContain(camera?.id);
+  expect(second.state().scenes).toBe(scenes);
+});
+
+test('in a recording, a preset of another format and of one screen changes neither, and no guest moves', async () => {
+  const folder: { preset?: unknown } = {};
+  const first = await computer({ studioScreenMode: 'single', screenShareSound: true, fadeSeconds: 2 }, folder);
+  patch(first.store, { quality: { ...first.state().quality, orientation: 'portrait' }, orientation: 'portrait' });
+  const bar = { ...layer('bar'), url: 'https://pictures.test/bar.png', x: 20, y: 800, w: 500, h: 100, rotation: 0 };
+  const name = { ...layer('name'), content: 'Ana', style: defaultTextStyle(), x: 40, y: 820, w: 400, h: 60 };
+  patch(first.store, { imageLayers: [bar], textSources: [name], layerOrder: ['bar', 'name'] });
+  await first.savePreset('Upright');
+  const ana = { ...layer('ana'), relayId: 'ana' };
+  const here = { studioScreenMode: 'studio', screenShareSound: false, orientation: 'landscape' } as const;
+  const second = await computer({ ...here, isRecordingLocal: true, remoteSources: [ana] }, folder);
+  await second.loadPreset('upright');
+  expect(second.state()).toMatchObject({ ...here, fadeSeconds: 2, remoteSources: [ana] });
+  // A title at the very front stays readable, and keeps what it is written on.
+  expect(orderedLayerIds(second.state())).toEqual(['ana', 'bar', 'name']);
 });
 
 test('the guests stay in front and inside the picture; the title of tonight and Vero Mode stay', async () => {

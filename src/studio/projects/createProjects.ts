@@ -2,7 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/media/projects';
 import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
-import { type Composition, orderedLayerIds, type UnknownRecord } from '../composition';
+import { type Composition, orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
 import { createArea, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
@@ -278,11 +278,12 @@ export const createProjects = ({
             throw new Error(
               `"${name}" was not loaded: you opened another scene meanwhile. Load it again to use it here.`,
             );
-          const guests = state.remoteSources.map(({ id }) => id);
+          const isGuest = (id: string) => state.remoteSources.some((guest) => guest.id === id);
+          const orientation = loaded.quality?.orientation ?? state.orientation;
           applyWorkspace({
             ...loaded,
-            // A preset contains no guests. Those on the canvas stay in front of it.
-            layerOrder: [...(loaded.layerOrder ?? []), ...orderedLayerIds(state).filter((id) => guests.includes(id))],
+            // A preset contains no guests. Those on the canvas stay.
+            layerOrder: orderWithGuests({ ...loaded, orientation }, orderedLayerIds(state).filter(isGuest)),
             ...(state.streamTitle.trim() && { streamTitle: state.streamTitle }),
             ...withMixOf(state, workspace.channels),
             screenShares: withRunningScreens(loaded.screenShares ?? [], state.screenShares),

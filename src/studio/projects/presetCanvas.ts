@@ -26,10 +26,13 @@ import type { WorkspacePatch } from '../persistence';
 import { clampFadeMs } from '../program';
 import type { StudioState } from '../runtime';
 import {
+  COMPUTER_SOUND_CHANNEL,
   channelsWithoutSolo,
   GUEST_CHANNEL,
   isMicLikeChannel,
+  MASTER_BUS,
   MASTER_CHANNEL,
+  RTMP_CHANNEL,
   restingChannelsOf,
   restoreChannels,
   type StudioAudioChannel,
@@ -118,6 +121,7 @@ const camera: Kind<CameraSource> = {
   write: (source, writing) => ({
     ...layerOf(source),
     enabled: source.enabled !== false,
+    ...(source.aspect && { aspect: source.aspect }),
     ...(source.deviceId && { deviceIdHint: source.deviceId }),
     deviceLabelHint:
       source.deviceLabel || writing.cameras.find(({ deviceId }) => deviceId === source.deviceId)?.label || source.name,
@@ -216,8 +220,8 @@ const KINDS = {
   mediaSources: media,
 } as { [List in 'cameraSources' | 'imageLayers']: Kind<never> } & Record<string, Kind<never>>;
 
-/** Hundreds of new layers at once would hold up the picture for seconds. */
-const MOST_LAYERS = 100;
+/** Thousands of new layers at once would hold up the picture for seconds. */
+const MOST_LAYERS = 500;
 
 export const refuseTooManyLayers = (canvas: object): void => {
   const lists = canvas as UnknownRecord;
@@ -228,14 +232,16 @@ export const refuseTooManyLayers = (canvas: object): void => {
 const translateLists = (translate: (kind: Kind<never>, list: string) => unknown[]) =>
   Object.fromEntries(Object.entries(KINDS).map(([list, kind]) => [list, translate(kind, list)]));
 
+const isOnAir = ({ onAirWithoutTalkback, sends }: StudioAudioChannel): boolean =>
+  onAirWithoutTalkback ?? sends?.includes(MASTER_BUS) ?? true;
+
 const channelsToKeep = (channels: StudioState['channels']) =>
   Object.fromEntries(
-    Object.entries(channelsWithoutSolo(channels)).map(
-      ([name, { gain, muted, monitoring, mono, removable, type, dawHint }]) => [
-        name,
-        { gain, muted, monitoring: monitoring === true, mono, removable, type, dawHint },
-      ],
-    ),
+    Object.entries(channelsWithoutSolo(channels)).map(([name, channel]) => {
+      const { gain, muted, monitoring, mono, removable, type, dawHint } = channel;
+      const kept = { gain, muted, monitoring: monitoring === true, mono, removable, type, dawHint };
+      return [name, { ...kept, isOnAir: isOnAir(channel) }];
+    }),
   );
 
 export const workspaceToPortablePreset = (state: StudioState): { workspace: UnknownRecord; assets: PlannedAsset[] } => {
@@ -248,7 +254,9 @@ export const workspaceToPortablePreset = (state: StudioState): { workspace: Unkn
     (state[list as keyof StudioState] as never[]).map((source) => kind.write(source, writing)),
   );
   const workspace = {
+    // Older Studios read these two. Loading a preset changes neither.
     studioScreenMode: state.studioScreenMode,
+    screenShareSound: state.screenShareSound,
     activeScene: state.activeScene,
     streamTitle: state.streamTitle,
     cameraBox: placeOf(state.cameraBox),
@@ -271,7 +279,6 @@ export const workspaceToPortablePreset = (state: StudioState): { workspace: Unkn
     quality: state.quality,
     fadeSeconds: state.fadeSeconds,
     screenShareMode: state.screenShareMode,
-    screenShareSound: state.screenShareSound,
   };
   return { workspace, assets };
 };
@@ -323,7 +330,6 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
   const picture = imageLayers.find(({ url }) => url)?.url;
 
   return {
-    studioScreenMode: restored.studioScreenMode,
     streamTitle: restored.streamTitle,
     cameraBox: restored.cameraBox,
     imageBox: restored.imageBox,
@@ -346,50 +352,58 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
     ...likeIn(workspace, ['drawingColor', 'screenShareMode'], 'string'),
     ...likeIn(workspace, ['drawingSize'], 'number'),
     ...(typeof fadeSeconds === 'number' && { fadeSeconds: clampFadeMs(fadeSeconds * 1000) / 1000 }),
-    ...likeIn(workspace, ['screenShareSound'], 'boolean'),
   };
 };
 
+/** A preset may close these, because somebody could be heard who does not expect it. Only the operator opens them. */
+const canOnlyBeClosed = (name: string, channel: StudioAudioChannel): boolean =>
+  [MASTER_CHANNEL, RTMP_CHANNEL, COMPUTER_SOUND_CHANNEL].includes(name) ||
+  isMicLikeChannel(name, channel) ||
+  channel.type === 'daw-audio' ||
+  name.startsWith(GUEST_CHANNEL);
+
+const sendsOnAir = (sends: readonly string[] | undefined, isWanted: boolean): string[] => [
+  ...(sends ?? []).filter((bus) => bus !== MASTER_BUS),
+  ...(isWanted ? [MASTER_BUS] : []),
+];
+
 const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: UnknownRecord): StudioAudioChannel => {
-  const { gain, muted, monitoring, mono } = saved;
-  const isMuted = wantedMute(channel);
-  const opensVoices = name === MASTER_CHANNEL || isMicLikeChannel(name, channel) || name.startsWith(GUEST_CHANNEL);
-  const wanted = (isMuted && opensVoices) || (typeof muted === 'boolean' ? muted : isMuted);
+  const { gain, muted, monitoring } = saved;
+  const isClosable = canOnlyBeClosed(name, channel);
+  // With the fader all the way down, nobody has heard it either.
+  const isSilent = wantedMute(channel) || (isClosable && channel.gain === 0);
+  const isMuted = (isClosable && isSilent) || (typeof muted === 'boolean' ? muted : isSilent);
+  const wasOnAir = isOnAir(channel);
+  const isHeard = saved.isOnAir === false ? false : wasOnAir || (saved.isOnAir === true && !isClosable);
   return {
     ...channel,
     gain: Math.min(100, Math.max(0, finiteOr(gain, channel.gain))),
     // While a solo silences this channel, the setting waits for its end.
-    ...(channel.mutedWithoutSolo === undefined ? { muted: wanted } : { mutedWithoutSolo: wanted }),
+    ...(channel.mutedWithoutSolo === undefined ? { muted: isMuted } : { mutedWithoutSolo: isMuted }),
     ...(typeof monitoring === 'boolean' && { monitoring }),
-    ...(typeof mono === 'boolean' && { mono }),
+    // The groups decide who hears a guest.
+    ...(isHeard !== wasOnAir && !name.startsWith(GUEST_CHANNEL) && { sends: sendsOnAir(channel.sends, isHeard) }),
   };
 };
 
-/** The DAW channels of a preset. They wait for their DAW, and no device has to be opened for them. */
-const waitingForDaws = (saved: unknown) =>
-  Object.fromEntries(Object.entries(restoreChannels(saved)).filter(([, { type }]) => type === 'daw-audio'));
-
 /**
- * Applies the mix of a preset. Running inputs stay, and a muted microphone or guest stays muted: a file must never open
- * one. An input that is away now gets its settings when it returns.
+ * Applies the mix of a preset. Running inputs stay. An input that is away now gets its settings when it returns, and a
+ * DAW track waits for its DAW, since no device has to be opened for it.
  */
 export const withMixOf = (
   { channels, restingChannels }: Pick<StudioState, 'channels' | 'restingChannels'>,
   saved: unknown,
 ): Pick<StudioState, 'channels' | 'restingChannels'> => {
-  const settings = Object.entries(isRecord(saved) ? saved : {}).filter(([, channel]) => isRecord(channel));
-  const given = new Map(settings as [string, UnknownRecord][]);
   const blank = { gain: 75, muted: false };
-  const later = [...given].map(([name, channel]) => [
-    name,
-    withSettingsOf(name, restingChannels[name] ?? blank, channel),
-  ]);
-  const all = { ...channels, ...waitingForDaws(saved), ...channels };
+  const tracks = Object.entries(restoreChannels(saved)).filter(([, { type }]) => type === 'daw-audio');
+  const known = { ...restingChannels, ...Object.fromEntries(tracks), ...channels };
+  const mixed = Object.entries(isRecord(saved) ? saved : {}).flatMap(([name, settings]) =>
+    isRecord(settings) ? [[name, withSettingsOf(name, known[name] ?? blank, settings)] as const] : [],
+  );
+  const isHere = ([name, { type }]: (typeof mixed)[number]) => Object.hasOwn(channels, name) || type === 'daw-audio';
   return {
-    channels: Object.fromEntries(
-      Object.entries(all).map(([name, channel]) => [name, withSettingsOf(name, channel, given.get(name) ?? {})]),
-    ),
-    restingChannels: { ...restingChannels, ...restingChannelsOf(Object.fromEntries(later)) },
+    channels: { ...channels, ...Object.fromEntries(mixed.filter(isHere)) },
+    restingChannels: { ...restingChannels, ...restingChannelsOf(Object.fromEntries(mixed)) },
   };
 };
 

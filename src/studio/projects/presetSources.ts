@@ -4,7 +4,6 @@ import {
   listOf,
   type MediaSource,
   normalizeMediaPlaybackSettings,
-  type ScreenSource,
   type UnknownRecord,
 } from '../composition';
 import { newMediaId } from '../media';
@@ -19,55 +18,54 @@ const playsTheSame = (one: Clip, other: Clip): boolean =>
   JSON.stringify(normalizeMediaPlaybackSettings(one.settings)) ===
     JSON.stringify(normalizeMediaPlaybackSettings(other.settings));
 
-type Elsewhere = { screens: readonly ScreenSource[]; clips: readonly MediaSource[] };
-
-/**
- * Screens and clips that are used outside the current canvas: in other scenes, on Vero, and in the production that is
- * set aside.
- */
-const elsewhere = (
+/** The canvases that loading a preset must not touch: other scenes, Vero, and the production that is set aside. */
+const otherCanvases = (
   { scenes, activeScene, setAside }: Pick<StudioState, 'scenes' | 'activeScene' | 'setAside'>,
   onAir: Composition | undefined,
-): Elsewhere => {
-  const others = [...scenes.filter(({ id }) => id !== activeScene), ...(setAside?.scenes ?? [])];
-  const shown = [...others.map(({ composition }) => composition), ...(setAside ? [setAside] : []), onAir];
-  return {
-    screens: shown.flatMap((composition) => composition?.screenShares ?? []),
-    clips: shown.flatMap((composition) => composition?.mediaSources ?? []),
-  };
-};
+): Composition[] => [
+  ...[...scenes.filter(({ id }) => id !== activeScene), ...(setAside?.scenes ?? [])].map(
+    ({ composition }) => composition,
+  ),
+  ...(setAside ? [setAside] : []),
+  ...(onAir ? [onAir] : []),
+];
+
+const idsOf = (list: readonly unknown[]): string[] =>
+  list.filter(isRecord).flatMap(({ id, mediaOwnerId }) => [id, mediaOwnerId].filter((one) => typeof one === 'string'));
+
+type Loading = Pick<
+  StudioState,
+  'cameraSources' | 'mediaSources' | 'screenShares' | 'scenes' | 'activeScene' | 'setAside'
+>;
 
 /**
- * A preset has the ids that its sources had when it was saved. A clip or shared screen with one id is the same
+ * A preset has the ids that its sources had when it was saved. A camera, screen or clip with one id is the same
  * everywhere, so loading the preset would also change it in other scenes and on Vero. If it is used there, it gets a
  * new id here. A clip that plays the same file in the same way keeps its id, and so does a screen that runs on the
  * current canvas.
  */
-export const withOwnSources = (
-  workspace: UnknownRecord,
-  state: Pick<StudioState, 'mediaSources' | 'screenShares' | 'scenes' | 'activeScene' | 'setAside'>,
-  onAir?: Composition,
-): UnknownRecord => {
-  const { screens, clips } = elsewhere(state, onAir);
-  const known = [...state.mediaSources, ...clips];
+export const withOwnSources = (workspace: UnknownRecord, state: Loading, onAir?: Composition): UnknownRecord => {
+  const others = otherCanvases(state, onAir);
+  const names = new Map<string, string>();
+  const known = [state, ...others].flatMap(({ mediaSources }) => mediaSources ?? []);
   const strangers = listOf(workspace.mediaSources).filter(
     (clip): clip is Clip =>
       isRecord(clip) && known.some((one) => one.id === clip.id && !playsTheSame(one, clip as Clip)),
   );
-  const names = new Map<string, string>();
   for (const { id } of strangers) {
     const own = newMediaId();
     names.set(id, own);
     names.set(`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${own}`);
   }
 
-  const idsOf = (list: readonly unknown[]) =>
-    list
-      .filter(isRecord)
-      .flatMap(({ id, mediaOwnerId }) => [id, mediaOwnerId].filter((one) => typeof one === 'string'));
-  const here = idsOf(state.screenShares);
-  const taken = idsOf(screens).filter((id) => !here.includes(id));
+  const running = idsOf(state.screenShares.filter(({ unresolved }) => !unresolved));
+  const taken = {
+    camera: idsOf(others.flatMap(({ cameraSources }) => cameraSources ?? [])),
+    screen: idsOf(others.flatMap(({ screenShares }) => screenShares ?? [])).filter((id) => !running.includes(id)),
+  };
+  for (const id of idsOf(listOf(workspace.cameraSources)))
+    if (taken.camera.includes(id)) names.set(id, `camera-${crypto.randomUUID()}`);
   for (const id of idsOf(listOf(workspace.screenShares)))
-    if (taken.includes(id)) names.set(id, `screen-${crypto.randomUUID()}`);
+    if (taken.screen.includes(id)) names.set(id, `screen-${crypto.randomUUID()}`);
   return names.size > 0 ? (renamed(workspace, names) as UnknownRecord) : workspace;
 };

@@ -63,40 +63,41 @@ const withTileOf = (state: StudioState, id: string): StudioState => {
 };
 
 /** The copy of a camera hides the same parts as the original, from its first picture on. */
-export type CopiedCamera = Pick<CameraSource, 'filters' | 'crop' | 'w' | 'h'>;
+export type CopiedCamera = Pick<CameraSource, 'id' | 'filters' | 'visible' | keyof SourceBox>;
 type NewCamera = OpenedCamera & { copied?: CopiedCamera | undefined };
 
-const boxOfNew = (state: StudioState, isFirst: boolean, { aspect = 16 / 9, copied }: NewCamera): SourceBox => {
-  const { orientation, cameraSources } = state;
-  if (copied) {
-    const room = isFirst ? fullFrameBox(orientation, aspect) : defaultCameraBox(cameraSources.length, orientation);
-    const box = fitBoxToPicture(room, { width: copied.w, height: copied.h });
-    return copied.crop ? { ...box, crop: copied.crop } : box;
-  }
-  return isFirst
-    ? fullFrameBox(orientation, aspect)
-    : defaultCameraBoxWithCrop(cameraSources.length, orientation, aspect);
+/** Beside the original, or in its place if the original is not on this canvas. */
+const boxOfCopy = ({ orientation, cameraSources }: StudioState, copied: CopiedCamera): SourceBox => {
+  const { x, y, w, h, rotation = 0, crop } = copied;
+  const isHere = cameraSources.some(({ id }) => id === copied.id);
+  const room = defaultCameraBox(cameraSources.length, orientation);
+  const box = isHere ? fitBoxToPicture(room, { width: w, height: h }) : { x, y, w, h };
+  return { ...box, rotation, ...(crop && { crop }) };
 };
 
 /** The first camera of an empty production fills the frame, behind every layer that comes later. */
-const withCamera = (state: StudioState, id: string, opened: NewCamera): StudioState => {
-  const isFirst = hasNoCanvasSources(state);
-  const present = state.cameraSources;
-  const { copied, ...device } = opened;
+const withCamera = (state: StudioState, id: string, { copied, ...device }: NewCamera): StudioState => {
+  const { system, orientation, cameraSources: present } = state;
+  const isFirst = !copied && hasNoCanvasSources(state);
+  const { aspect = 16 / 9 } = device;
+  const box = isFirst
+    ? fullFrameBox(orientation, aspect)
+    : defaultCameraBoxWithCrop(present.length, orientation, aspect);
+  const isShown = copied?.visible !== false;
   const camera: CameraSource = {
     ...device,
     ...(copied?.filters?.length && { filters: copied.filters }),
-    ...boxOfNew(state, isFirst, opened),
+    rotation: 0,
+    ...(copied ? boxOfCopy(state, copied) : box),
     id,
     name: nextNumberedName('Camera', present),
-    rotation: 0,
-    visible: state.system !== 'varbinar',
+    visible: isShown && system !== 'varbinar',
     enabled: true,
     ...beforeFirstTile(state),
   };
   const listed = { ...state, cameraSources: [...present, camera] };
   // In a webinar, the host appears with the new camera if no other camera shows them.
-  const isWanted = state.system === 'varbinar' && !ownCameraOf(state)?.enabled;
+  const isWanted = isShown && system === 'varbinar' && !ownCameraOf(state)?.enabled;
   const added = withMainCamera(isWanted ? withTileOf(listed, id) : listed);
   return isFirst ? withLayerBehind(added, id) : withLayerInFront(added, id);
 };

@@ -10,15 +10,17 @@ export const canvasWith = (fields: Partial<StudioState> = {}, captures: Partial<
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
   const page = new EventTarget() as Window;
   const logged: string[] = [];
+  const told: string[] = [];
   const canvas = createCanvas({
     store,
     previews: createCanvasPreviews(page),
     addLog: (line) => logged.push(line),
+    notices: { showNoticeModal: ({ title }) => told.push(title) },
     captures: {
       share: () => true,
       streamOf: () => null,
       ...captures,
     },
   });
-  return { store, page, logged, ...canvas };
+  return { store, page, logged, told, ...canvas };
 };

@@ -5,10 +5,11 @@ import {
   type Composition,
   fitToPicture,
   type Orientation,
+  OVERLAY_NAMES,
   orderedLayerIds,
   type RemoteSource,
   recallLayouts,
-  turnComposition,
+  type SourceFlags,
 } from '../composition';
 import { withConnection } from './cameraSources';
 
@@ -32,7 +33,8 @@ const OWNED_FIELDS = [
 ] as const satisfies (keyof Composition)[];
 
 /**
- * Undo never starts or stops the captures and pages of these layers. It only changes the layers that are still there.
+ * Undo opens and closes no camera, screen or clip. It changes the layers that are still there, and hides the ones that
+ * were added since.
  */
 const LIVE_LISTS = ['cameraSources', 'screenShares', 'remoteSources', 'webSources', 'mediaSources'] as const;
 type LiveList = (typeof LIVE_LISTS)[number];
@@ -49,7 +51,6 @@ type RunningField =
   | 'waitsForChoice'
   | 'missing'
   | 'error'
-  | 'mediaOwnerId'
   | 'deviceId'
   | 'deviceLabel'
   | 'aspect'
@@ -68,16 +69,10 @@ type RunningField =
   | 'videoAspectRatio'
   | 'boxBeforeTurn'
   | 'kind'
-  | 'filePath'
   | 'metadata'
   | 'playing'
   | 'positionSec'
-  | 'isOver'
-  | 'url'
-  | 'width'
-  | 'height'
-  | 'refreshSeconds'
-  | 'interactive';
+  | 'isOver';
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
 /** The fields that undo restores. Every field of these layers must be named either here or above. */
@@ -96,7 +91,14 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
   stageHidden: true,
   fillFrame: true,
   fillFrameRestoreBox: true,
+  mediaOwnerId: true,
+  url: true,
+  width: true,
+  height: true,
+  refreshSeconds: true,
+  interactive: true,
   reloadOnSceneActivation: true,
+  filePath: true,
 };
 const EDITED_FIELDS = Object.keys(EDITED);
 
@@ -114,6 +116,33 @@ const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
   return Object.fromEntries(EDITED_FIELDS.map((field) => [field, (fitted as Layer)[field]]));
 };
 
+/** The layer as undo restores it. */
+const restored = (layer: Layer, recorded: Layer, orientation: Orientation): Layer => {
+  const { name, crop, w, h } = layer;
+  const { metadata, missing, error } = recorded;
+  const isOtherScreen = layer.desktopSourceId !== recorded.desktopSourceId;
+  return {
+    ...layer,
+    ...editsFor(layer, recorded, orientation),
+    // Viewers read the name that the guest has now.
+    ...(layer.relayId !== undefined && { name }),
+    ...(isOtherScreen && { name, crop, w, h }),
+    ...(layer.filePath !== recorded.filePath && { metadata, missing, error }),
+  };
+};
+
+/** Guests come and go by themselves. Only a further layer of a guest who is there is made by hand. */
+const isByHand = ({ relayId }: Layer, { remoteSources }: Composition): boolean =>
+  !relayId || remoteSources.some((guest) => guest.relayId === relayId);
+
+const layersOf = (canvas: Composition, list: LiveList) => canvas[list] as Layer[];
+const findIn = (canvas: Composition, list: LiveList, { id }: Layer) =>
+  layersOf(canvas, list).find((layer) => layer.id === id);
+
+const OFF: SourceFlags = { enabled: false, visible: false, locked: false };
+const overlayFlags = ({ sources }: Composition): Composition['sources'] =>
+  Object.fromEntries(Object.keys(OVERLAY_NAMES).map((key) => [key, sources[key] ?? OFF]));
+
 /** The state is never changed in place, so most of it is the very same object. A missing field counts as undefined. */
 const sameContent = (first: unknown, second: unknown): boolean => {
   if (Object.is(first, second)) return true;
@@ -123,51 +152,54 @@ const sameContent = (first: unknown, second: unknown): boolean => {
   return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => sameContent(a[key], b[key]));
 };
 
-/** A live layer that has come or gone is not an edit: undo can only change the layers that are there. */
-const sameEdits = (first: Composition, second: Composition): boolean => {
+export const sameEdits = (first: Composition, second: Composition): boolean => {
   const orders = [first, second].map(orderedLayerIds);
   const inBoth = (id: string) => orders.every((ids) => ids.includes(id));
+  const hasMore = (canvas: Composition, other: Composition, list: LiveList) =>
+    layersOf(canvas, list).some((layer) => !findIn(other, list, layer) && isByHand(layer, other));
   return COMPOSITION_FIELDS.every((field) => {
-    // Undo leaves these flags alone. A camera that connects changes them, which would be a step without effect.
-    if (field === 'sources' || field === 'continuousBackgroundSourceId') return true;
+    // The other flags change when a camera connects, which would be a step without effect.
+    if (field === 'sources') return sameContent(overlayFlags(first), overlayFlags(second));
+    if (field === 'continuousBackgroundSourceId') return true;
     // After a layer has come and gone, the order names the other layers, but they are in the same order as before.
     if (field === 'layerOrder') return sameContent(orders[0]?.filter(inBoth), orders[1]?.filter(inBoth));
     if (first[field] === second[field] || !isLiveList(field)) return sameContent(first[field], second[field]);
-    return (second[field] as Layer[]).every((layer) => {
-      const before = (first[field] as Layer[]).find(({ id }) => id === layer.id);
+    if (hasMore(first, second, field) || hasMore(second, first, field)) return false;
+    return layersOf(second, field).every((layer) => {
+      const before = findIn(first, field, layer);
       const { orientation } = second;
       return !before || sameContent(editsFor(layer, before, orientation), editsFor(layer, layer, orientation));
     });
   });
 };
 
-/** The changes that turn the live canvas back into a recorded one. */
+/** The changes that turn the live canvas back into a recorded one. Both have the same orientation. */
 export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: RecordedCanvas): Partial<RecordedCanvas> => {
-  const { composition, aspectLayouts } = turnComposition(recorded, recorded.aspectLayouts, live.orientation);
-  const owned = Object.fromEntries(OWNED_FIELDS.map((field) => [field, composition[field]]));
+  const owned = Object.fromEntries(OWNED_FIELDS.map((field) => [field, recorded[field]]));
   const running = Object.fromEntries(
     LIVE_LISTS.map((list) => {
-      const before = new Map((composition[list] as Layer[]).map((layer) => [layer.id, layer]));
       const restore = (layer: Layer) => {
-        const recordedLayer = before.get(layer.id);
-        return recordedLayer ? { ...layer, ...editsFor(layer, recordedLayer, live.orientation) } : layer;
+        const before = findIn(recorded, list, layer);
+        if (before) return restored(layer, before, live.orientation);
+        return isByHand(layer, recorded) ? { ...layer, visible: false } : layer;
       };
-      return [list, (live[list] as Layer[]).map(restore)];
+      return [list, layersOf(live, list).map(restore)];
     }),
   );
   // Restore this flag with the pictures. Otherwise, the file that `sourceAssetNames` still names would appear instead.
-  const { customImage = live.sources.customImage } = composition.sources;
-  const sources = customImage ? { ...live.sources, customImage } : live.sources;
+  const { customImage = live.sources.customImage } = recorded.sources;
+  const sources = { ...live.sources, ...overlayFlags(recorded), ...(customImage && { customImage }) };
   const merged: Partial<Composition> = { ...owned, ...running, sources };
   const present = new Set(
     [...LIVE_LISTS, 'imageLayers' as const, 'textSources' as const].flatMap((list) =>
       (merged[list] ?? []).map(({ id }) => id),
     ),
   );
-  const layerOrder = [...new Set([...composition.layerOrder, ...live.layerOrder])].filter((id) => present.has(id));
+  const layerOrder = [...new Set([...recorded.layerOrder, ...live.layerOrder])].filter((id) => present.has(id));
   const known = orderedLayerIds(recorded);
   const newLayers = orderedLayerIds(live).filter((id) => !known.includes(id));
-  return { ...merged, layerOrder, aspectLayouts: recallLayouts(aspectLayouts, live.aspectLayouts, newLayers) };
+  const aspectLayouts = recallLayouts(recorded.aspectLayouts, live.aspectLayouts, newLayers);
+  return { ...merged, layerOrder, aspectLayouts };
 };
 
 /** The last canvases of a scene, and the current position among them. */
@@ -201,6 +233,10 @@ export const createCanvasHistory = (limit = 50) => {
     },
     replaceCurrent: (composition: RecordedCanvas) => {
       entries = entries.with(position, composition);
+    },
+    /** For a step that undo has reached without effect. The one after it, which looks the same, takes its place. */
+    removeCurrent: () => {
+      entries = entries.toSpliced(position, 1);
     },
     /**
      * Changes every step, so that undo does not revert the change. A step that would undo nothing any more is removed.

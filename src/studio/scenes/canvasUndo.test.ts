@@ -1,8 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CameraSource, Composition, RemoteSource, ScreenSource } from '../composition';
-import { applyQualityPatch, fitToPicture, visualLayerCount } from '../composition';
+import type { CameraSource, Composition, MediaSource, RemoteSource, ScreenSource } from '../composition';
+import {
+  applyQualityPatch,
+  fitToPicture,
+  isBuiltInShown,
+  normalizeMediaMetadata,
+  visualLayerCount,
+} from '../composition';
+import { OVERLAY_KEYS } from '../drawing';
 import { canvasWith } from './canvas.fixture';
-import { changeLayer } from './layerLists';
+import { recordedCanvas } from './canvasHistory';
+import { changeLayer, type LayerIn, type LayerList } from './layerLists';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
@@ -89,7 +97,7 @@ test('a drag that begins right after an undo is a step of its own', () => {
   expect(place()).toBe(10);
 });
 
-test('a removed picture comes back to its place, a removed screen does not', () => {
+test('a removed picture comes back to its place, a removed screen does not and costs a press', () => {
   const studio = canvas();
   studio.addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
   studio.setLayerOrder([studio.store.getState().imageLayers[0]?.id ?? '', 'screen', 'cam']);
@@ -99,6 +107,8 @@ test('a removed picture comes back to its place, a removed screen does not', () 
   rest();
   studio.removeScreenShareSource('screen');
   rest();
+  studio.undoCanvas();
+  expect(studio.store.getState().imageLayers).toEqual([]);
   studio.undoCanvas();
   expect(studio.store.getState().imageLayers[0]?.name).toBe('Logo');
   expect(studio.store.getState().layerOrder).toEqual([layerOrder[0], 'cam']);
@@ -146,51 +156,23 @@ test('undo does not give a camera the crop of the one before it, whose picture h
   expect(cameraNow()?.crop).toEqual(crop);
 });
 
-test('a step from before an orientation change is restored in the current orientation', () => {
-  const { store, addTextSource, removeTextSource, undoCanvas } = canvas();
-  const id = addTextSource({ content: 'Hello' });
-  rest();
-  removeTextSource(id);
-  rest();
-  store.update((state) => applyQualityPatch(state, { orientation: 'portrait' }, false));
-  rest();
-  undoCanvas();
-  const [title] = store.getState().textSources;
-  expect((title?.x ?? 0) + (title?.w ?? 999)).toBeLessThanOrEqual(540);
-  expect(store.getState().orientation).toBe('portrait');
-});
-
-test.each([
-  { edited: 'landscape', undone: 'landscape' },
-  { edited: 'portrait', undone: 'landscape' },
-  { edited: 'landscape', undone: 'portrait' },
-  { edited: 'portrait', undone: 'portrait' },
-] as const)('an edit in $edited that is undone in $undone leaves everything where it stood in both', (given) => {
-  const { store, move, place, undoCanvas, redoCanvas } = canvas();
+test('another format starts undo afresh, and changes no arrangement of the format before', () => {
+  const { store, move, place, undoCanvas } = canvas();
   const turn = (orientation: 'landscape' | 'portrait') => {
     store.update((state) => applyQualityPatch(state, { orientation }, false));
     rest();
   };
-  const placesInBoth = () =>
-    (['portrait', 'landscape'] as const).map((orientation) => {
-      turn(orientation);
-      return place();
-    });
-  // No place follows from the other.
   move(500);
+  rest();
   turn('portrait');
-  move(7);
-  rest();
-  turn(given.edited);
-  move(80);
-  rest();
-  const edited = placesInBoth();
-  turn(given.undone);
-  undoCanvas();
-  expect(placesInBoth()).toEqual([7, 500]);
-  turn(given.undone);
-  redoCanvas();
-  expect(placesInBoth()).toEqual(edited);
+  for (const x of [5, 6, 7]) {
+    move(x);
+    rest();
+  }
+  turn('landscape');
+  expect([undoCanvas(), undoCanvas(), place()]).toEqual([false, false, 500]);
+  turn('portrait');
+  expect(place()).toBe(7);
 });
 
 test('the last 49 steps are kept, and none from another scene', () => {
@@ -259,4 +241,101 @@ test('automatic changes are no steps, and undo does not revert them', () => {
   rest();
   undoCanvas();
   expect([place(), store.getState().screenShares[0]?.visible]).toEqual([0, false]);
+});
+
+const ana: RemoteSource = { ...box, id: 'ana', relayId: 'a', mediaOwnerId: 'ana', name: 'Ana', visible: true };
+const film: MediaSource = {
+  ...box,
+  id: 'film',
+  name: 'Film',
+  kind: 'video',
+  filePath: '/films/loud.mp4',
+  metadata: normalizeMediaMetadata({ durationSec: 9, hasAudio: true }),
+  visible: true,
+};
+const page = { ...box, id: 'page', name: 'Board', url: 'https://a.test', width: 1920, height: 1080, visible: true };
+const everything = () => {
+  const studio = canvasWith({
+    cameraSources: [{ ...camera, enabled: true }],
+    screenShares: [{ ...screen, visible: true }],
+    remoteSources: [ana],
+    mediaSources: [film],
+    webSources: [page],
+  });
+  const { actions, store } = studio;
+  const title = actions.addTextSource({ content: 'Tonight' });
+  actions.addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
+  actions.addSource('chatBox');
+  rest();
+  const titleAt = () => store.getState().textSources.find(({ id }) => id === title)?.x;
+  const change = <List extends LayerList>(list: List, id: string, fields: Partial<LayerIn<List>>) =>
+    store.update((state) => changeLayer(state, list, id, (layer) => ({ ...layer, ...fields })));
+  const add = (list: LayerList, layer: object) =>
+    store.update((state) => ({ ...state, [list]: [...state[list], { ...box, visible: true, ...layer }] }));
+  return { ...studio, title, titleAt, change, add };
+};
+type Everything = ReturnType<typeof everything>;
+
+/** What a press does: "back" restores the canvas before, "hidden" hides the new layer, "stays" changes nothing. */
+test.each<[string, 'back' | 'hidden' | 'stays', (studio: Everything) => void]>([
+  ['a camera moved', 'back', ({ actions }) => actions.updateCameraBoxById('cam', { x: 7, w: 50 })],
+  ['a text changed', 'back', ({ actions, title }) => actions.updateTextSource(title, { content: 'Tomorrow' })],
+  ['a guest hidden', 'back', ({ change }) => change('remoteSources', 'ana', { visible: false })],
+  ['a page locked', 'back', ({ actions }) => actions.setSourceLocked('page', true)],
+  [
+    'another page in the place of the old one',
+    'back',
+    ({ actions }) => actions.changeWebSource('page', { url: 'https://b.test', width: 400, w: 50, mediaOwnerId: 'new' }),
+  ],
+  [
+    'a film with sound replaced by a silent one',
+    'back',
+    ({ change }) =>
+      change('mediaSources', 'film', { filePath: '/films/mute.mp4', metadata: normalizeMediaMetadata({}) }),
+  ],
+  ['the chat box deleted', 'back', ({ actions }) => actions.removeSource('chatBox')],
+  ['the alert box added', 'back', ({ actions }) => actions.addSource('alertBox')],
+  [
+    'a picture deleted',
+    'back',
+    ({ actions, store }) => actions.removeImageLayer(store.getState().imageLayers[0]?.id ?? ''),
+  ],
+  ['a camera added', 'hidden', ({ add }) => add('cameraSources', { id: 'new', name: 'Wrong', deviceId: 'e' })],
+  ['a window shared', 'hidden', ({ add }) => add('screenShares', { id: 'new', name: 'Mail' })],
+  ['a clip added', 'hidden', ({ add }) => add('mediaSources', { id: 'new', name: 'Sting', kind: 'video' })],
+  ['a page added', 'hidden', ({ add }) => add('webSources', { ...page, id: 'new' })],
+  ['a guest duplicated', 'hidden', ({ add }) => add('remoteSources', { ...ana, id: 'new' })],
+  ['a camera deleted', 'stays', ({ actions }) => actions.removeCamera('cam')],
+  ['a window deleted', 'stays', ({ actions }) => actions.removeScreenShareSource('screen')],
+  ['a clip deleted', 'stays', ({ actions }) => actions.removeMediaSource('film')],
+  ['a guest renamed', 'stays', ({ actions }) => actions.updateRemoteSourceBox('ana', { name: 'Ana B.' })],
+])('%s: Ctrl+Z (%s) moves nothing else, and redo restores it', (_what, outcome, edit) => {
+  const studio = everything();
+  const { actions, store, title, titleAt, told } = studio;
+  for (const x of [10, 20]) {
+    actions.updateTextSourceBox(title, { x });
+    rest();
+  }
+  const seen = () => {
+    const { sources: _flags, continuousBackgroundSourceId: _background, ...canvas } = recordedCanvas(store.getState());
+    return { ...canvas, shown: OVERLAY_KEYS.filter((key) => isBuiltInShown(store.getState(), key)) };
+  };
+  const before = seen();
+  edit(studio);
+  rest();
+  const after = seen();
+
+  expect(actions.undoCanvas()).toBe(true);
+  const hidden = JSON.parse(JSON.stringify(after), (_key, value) =>
+    value?.id === 'new' ? { ...value, visible: false } : value,
+  );
+  expect(seen()).toEqual({ back: before, hidden, stays: after }[outcome]);
+  expect(told).toEqual(outcome === 'stays' ? ['Undo cannot take that back.'] : []);
+  rest();
+  expect(actions.redoCanvas()).toBe(outcome !== 'stays');
+  expect(seen()).toEqual(after);
+  rest();
+  if (outcome !== 'stays') actions.undoCanvas();
+  actions.undoCanvas();
+  expect(titleAt()).toBe(10);
 });

@@ -1,18 +1,22 @@
 import { type Store, watchFields } from '../../store';
 import { COMPOSITION_FIELDS } from '../composition';
-import type { StudioState } from '../runtime';
-import { createCanvasHistory, mergeCompositionForHistory, recordedCanvas } from './canvasHistory';
+import type { Notices, StudioState } from '../runtime';
+import { createCanvasHistory, mergeCompositionForHistory, recordedCanvas, sameEdits } from './canvasHistory';
 
 /** Edits that follow one another faster are one step. */
 const SETTLED_MS = 400;
 
-type Given = { store: Store<StudioState>; isInteracting: () => boolean };
+type Given = {
+  store: Store<StudioState>;
+  isInteracting: () => boolean;
+  notices?: Pick<Notices, 'showNoticeModal'> | undefined;
+};
 
 /**
- * Records the canvas whenever it has stopped changing, no matter what changed it. Each scene starts a new history. A
- * production that is set aside keeps its steps.
+ * Records the canvas whenever it has stopped changing, no matter what changed it. Each scene and each orientation
+ * starts a new history. A production that is set aside keeps its steps.
  */
-export const createCanvasUndo = ({ store, isInteracting }: Given) => {
+export const createCanvasUndo = ({ store, isInteracting, notices }: Given) => {
   const histories = { studio: createCanvasHistory(), varbinar: createCanvasHistory() };
   let { system } = store.getState();
   let history = histories[system];
@@ -24,9 +28,7 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     clearTimeout(timer);
     timer = undefined;
     const composition = recordedCanvas(store.getState());
-    // A canvas that was only turned is still the same step.
-    const isTurned = history.current()?.orientation !== composition.orientation;
-    if (hasStepped || isTurned) history.replaceCurrent(composition);
+    if (hasStepped) history.replaceCurrent(composition);
     else history.record(composition);
     hasStepped = false;
   };
@@ -48,7 +50,7 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     history = histories[system];
     hasStepped = false;
     // The last edit before the production was set aside is a step of its own.
-    if (isOther && history.current()) settle();
+    if (isOther && history.current()?.orientation === state.orientation) settle();
     else startAfresh();
   };
 
@@ -57,15 +59,24 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     if (timer !== undefined) settle();
     const recorded = history[direction]();
     if (!recorded) return false;
+    const before = store.getState();
     hasStepped = true;
     store.update((state) => ({ ...state, ...mergeCompositionForHistory(state, recorded) }));
+    if (direction === 'undo' && sameEdits(before, store.getState())) {
+      history.removeCurrent();
+      notices?.showNoticeModal({
+        title: 'Undo cannot take that back.',
+        text: 'The next press takes back the change before it.',
+        isDone: true,
+      });
+    }
     return true;
   };
 
   startAfresh();
   const endings = [
     watchFields(store, COMPOSITION_FIELDS, settleLater),
-    watchFields(store, ['system', 'activeScene'], followCanvas),
+    watchFields(store, ['system', 'activeScene', 'orientation'], followCanvas),
   ];
 
   return {

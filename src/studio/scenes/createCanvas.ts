@@ -1,6 +1,6 @@
 import type { Store } from '../../store';
 import { applyQualityPatch } from '../composition';
-import { createArea, type StudioState } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { createBuiltInSources } from './builtInSources';
 import { createCameraSources } from './cameraSources';
 import type { CanvasPreviews } from './canvasPreviews';
@@ -24,12 +24,14 @@ type Given = {
   captures: Captures;
   /** While a text dialog is open, all its changes are one step. */
   isEditingText?: () => boolean;
+  notices?: Pick<Notices, 'showNoticeModal'>;
 };
 
 /** The operators' actions on the canvas and its scenes. */
-export const createCanvas = ({ store, previews, addLog, captures, isEditingText = () => false }: Given) => {
+export const createCanvas = ({ store, previews, addLog, captures, notices, isEditingText = () => false }: Given) => {
   const transforms = createSourceTransforms();
-  const undo = createCanvasUndo({ store, isInteracting: () => previews.isInteracting() || isEditingText() });
+  const isInteracting = () => previews.isInteracting() || isEditingText();
+  const undo = createCanvasUndo({ store, notices, isInteracting });
   /** Prevents undo during a drag: the drag would move its layer right back. */
   const unlessMoving = (step: () => boolean) => () => !transforms.isTransforming() && step();
   const cameras = createCameraSources({ store, addLog, captures });

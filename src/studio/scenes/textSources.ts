@@ -17,8 +17,13 @@ import { changeLayer, withLayerInFront, withoutLayer } from './layerLists';
 const newTextId = (): string => `text-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7)}`;
 
 type TextInput = { name?: string; content?: string; style?: Partial<TextStyle> };
+type NewText = TextInput & Pick<TextSource, 'visible'>;
 
-const newTextSource = (state: StudioState, id: string, { name, content, style }: TextInput): TextSource => {
+const newTextSource = (
+  state: StudioState,
+  id: string,
+  { name, content, style, visible = true }: NewText,
+): TextSource => {
   const frame = designFrameFor(state.orientation);
   return {
     id,
@@ -27,7 +32,7 @@ const newTextSource = (state: StudioState, id: string, { name, content, style }:
     style: normalizeTextStyle({ ...defaultTextStyle(), ...style }),
     ...defaultTextBox(frame.width, frame.height),
     rotation: 0,
-    visible: true,
+    visible,
     enabled: true,
   };
 };
@@ -36,7 +41,7 @@ type Given = { store: Store<StudioState>; previews: CanvasPreviews; addLog: (lin
 
 export const createTextSources = ({ store, previews, addLog }: Given) => ({
   /** Returns the new text's id, so that its editor can open. */
-  addTextSource: (input: TextInput = {}): string => {
+  addTextSource: (input: NewText = {}): string => {
     const id = newTextId();
     store.update((state) => {
       const text = newTextSource(state, id, input);

@@ -132,19 +132,24 @@ describe('adding', () => {
 
   test('the copy of a camera that is away opens no other one', async () => {
     const { actions, layers, openIds } = await started([stage()]);
-    void actions.addCamera('table', { ...BOX, deviceLabel: 'Table' });
-    void actions.addCamera('stage', { ...BOX, deviceLabel: 'Table' });
+    void actions.addCamera('table', { ...BOX, id: 'gone', deviceLabel: 'Table' });
+    void actions.addCamera('stage', { ...BOX, id: 'gone', deviceLabel: 'Table' });
     await pass();
     expect([layers(), openIds()]).toEqual([[], []]);
   });
 
-  test('the copy of a camera hides what the original hides, in a box of the same shape', async () => {
+  test('the copy of a camera hides what the original hides, beside it, and in its place in another scene', async () => {
     const { actions, layers } = await started([table()], saved(table()));
+    actions.toggleCamera(layers()[0]?.id ?? '');
     const [original] = layers();
     await actions.addCamera('table', original);
     const copy = layers()[1];
-    expect(copy?.crop).toEqual(original?.crop);
+    expect(copy).toMatchObject({ crop: original?.crop, visible: false });
     expect((copy?.w ?? 0) / (copy?.h ?? 1)).toBeCloseTo(320 / 180);
+    for (const scene of ['First', 'Empty']) actions.createScene(scene);
+    await actions.addCamera('table', original);
+    const { x, y, w, h, crop } = original ?? {};
+    expect(layers()).toMatchObject([{ x, y, w, h, crop, visible: false }]);
   });
 
   test('a camera that answers after the Studio has ended is closed', async () => {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Box, sameCrop } from '../../composition';
 import type { SourceFeed } from '../../feeds';
 import { createStore, patch, type StudioState } from '../../runtime';
+import type { RecordedCanvas } from '../../scenes';
 import { createDefaultStudioState } from '../../studioState';
 import { createBorderCrop } from './borderCrop';
 
@@ -29,22 +30,28 @@ const shareWith = (share: Partial<StudioState['screenShares'][number]>, ...pictu
     screenShares: [{ ...WINDOW, ...share }],
   });
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
+  let steps = [{ ...store.getState(), screenShares: [{ ...WINDOW, ...share, name: 'Mail' }] } as RecordedCanvas];
   const running = createStore<ReadonlyMap<symbol, string>>(new Map());
   let reads = 0;
   const dispose = createBorderCrop({
     store,
     feeds: { sources, readPixels: async () => pictures[Math.min(reads++, pictures.length - 1)] },
     transforms: { running },
-    layers: {
-      updateScreenShareBox: (id, change) =>
-        patch(store, {
-          screenShares: store.getState().screenShares.map((s) => (s.id === id ? { ...s, ...change } : s)),
-        }),
+    changeHistory: (change) => {
+      steps = steps.map(change);
     },
   });
   const arrive = (size = SIZE) => sources.update(() => ({ w: { size } as SourceFeed }));
   arrive();
-  return { store, running, dispose, arrive, reads: () => reads, share: () => store.getState().screenShares[0] };
+  return {
+    store,
+    running,
+    dispose,
+    arrive,
+    reads: () => reads,
+    share: () => store.getState().screenShares[0],
+    step: () => steps[0]?.screenShares[0],
+  };
 };
 
 test('steady bars are cut away after two looks, and the box keeps its width', async () => {
@@ -67,11 +74,14 @@ test('steady bars are cut away after two looks, and the box keeps its width', as
 test('a film that fills the window is uncovered again, and a fade to black changes nothing', async () => {
   const black = pictureWith({ x: 0, y: 0, w: 0, h: 0 });
   const film = pictureWith({ x: 0, y: 0, w: 400, h: 200 });
-  const { share } = shareWith({}, LETTERBOX, LETTERBOX, black, black, film);
+  const { share, step } = shareWith({}, LETTERBOX, LETTERBOX, black, black, film);
   await vi.advanceTimersByTimeAsync(6000);
-  expect(share()).toMatchObject({ y: 20, h: 160 });
+  const cut = { y: 20, h: 160 };
+  expect([share(), step()]).toMatchObject([cut, cut]);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(share()).toMatchObject({ x: 0, y: 0, w: 400, h: 200, crop: { x: 0, y: 0, w: 1, h: 1 } });
+  const whole = { x: 0, y: 0, w: 400, h: 200, crop: { x: 0, y: 0, w: 1, h: 1 } };
+  // Undo brings back the earlier name, not the cut.
+  expect([share(), step()]).toMatchObject([whole, { ...whole, name: 'Mail' }]);
 });
 
 test.each([

@@ -5,6 +5,7 @@ import {
   type Box,
   bordersToCrop,
   boxOf,
+  type Composition,
   type Crop,
   detectBlackBorders,
   evenBorders,
@@ -18,7 +19,7 @@ import {
 } from '../../composition';
 import type { Feeds } from '../../feeds';
 import type { StudioState } from '../../runtime';
-import { type CanvasActions, isSourceLocked } from '../../scenes';
+import { type Canvas, changeLayer, isSourceLocked } from '../../scenes';
 
 const LOOKS_EVERY_MS = 500;
 const WAITS_FOR_HAND_MS = 700;
@@ -38,7 +39,7 @@ type Given = {
   store: Store<StudioState>;
   feeds: Pick<Feeds, 'sources' | 'readPixels'>;
   transforms: { running: Store<ReadonlyMap<symbol, string>> };
-  layers: Pick<CanvasActions, 'updateScreenShareBox'>;
+  changeHistory: Canvas['changeHistory'];
 };
 
 const isWholeDisplay = ({ desktopSourceId, desktopSourceIdHint }: ScreenSource): boolean =>
@@ -76,7 +77,7 @@ const isSameBox = (a: Box, b: Box): boolean => a.x === b.x && a.y === b.y && a.w
  * row find the same bars. When a picture appears there, as with another film, it is uncovered again. It never changes
  * what the operator has cropped.
  */
-export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) => {
+export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Given) => {
   const settled = new Set<string>();
   const runs = new Map<string, Run>();
   const cuts = new Map<string, Cut>();
@@ -100,15 +101,25 @@ export const createBorderCrop = ({ store, feeds, transforms, layers }: Given) =>
     return share && !isSourceLocked(share) && sameCrop(share.crop, crop) ? share : undefined;
   };
 
-  const cut = (share: ScreenSource, size: Size, found: Crop) => {
+  /** Also changes the steps of undo, so that it does not cover the picture again. */
+  const cut = (current: ScreenSource, size: Size, found: Crop) => {
     const crop = normalizeCrop(found);
-    const earlier = cuts.get(share.id);
-    const before = earlier && isSameBox(share, earlier.after) ? earlier.before : boxOf(share);
+    const earlier = cuts.get(current.id);
+    const boxBefore = (share: ScreenSource) =>
+      earlier && isSameBox(share, earlier.after) ? earlier.before : boxOf(share);
     // A share that fills its box still fills it afterwards.
-    const after = share.fillFrame ? boxOf(share) : fitBoxToPicture(before, size, crop);
-    if (sameCrop(crop, FULL_CROP)) cuts.delete(share.id);
-    else cuts.set(share.id, { crop, before, after });
-    layers.updateScreenShareBox(share.id, { ...after, crop, awaitingCaptureShape: false });
+    const boxAfter = (share: ScreenSource) =>
+      share.fillFrame ? boxOf(share) : fitBoxToPicture(boxBefore(share), size, crop);
+    const reshaped = <Canvas extends Composition>(canvas: Canvas): Canvas =>
+      changeLayer(canvas, 'screenShares', current.id, (share) =>
+        sameCrop(share.crop, current.crop)
+          ? { ...share, ...boxAfter(share), crop, awaitingCaptureShape: false }
+          : share,
+      );
+    if (sameCrop(crop, FULL_CROP)) cuts.delete(current.id);
+    else cuts.set(current.id, { crop, before: boxBefore(current), after: boxAfter(current) });
+    changeHistory(reshaped);
+    store.update(reshaped);
   };
 
   /** Needs two equal results, so that a short dark moment changes nothing. */

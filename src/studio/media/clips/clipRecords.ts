@@ -120,12 +120,13 @@ export const withFilmsBack =
       );
 
 /**
- * Gives each clip the same settings in all scenes. Otherwise a clip on Vero would change its speed when another scene
- * is chosen for Preview.
+ * Gives each clip the same settings and the same file in all scenes. Otherwise a clip on Vero would change its speed
+ * when another scene is chosen for Preview.
  */
 export const withSettingsEverywhere = (state: StudioState): StudioState =>
   state.mediaSources.reduce(
-    (all, { id, settings }) => changeClipEverywhere(all, id, (source) => patchRecord(source, { settings })),
+    (all, { id, settings, filePath, metadata }) =>
+      changeClipEverywhere(all, id, (source) => patchRecord(source, { settings, filePath, metadata })),
     state,
   );
 

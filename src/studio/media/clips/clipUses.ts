@@ -80,9 +80,12 @@ export const listClipUses = ({ edited, onAir, withinReach, keptIds, lastKnown }:
     const here = clipIn(edited, id);
     const there = held.flatMap((canvas) => clipIn(canvas, id) ?? []);
     const next = [edited, ...withinReach].flatMap((canvas) => clipIn(canvas, id) ?? []);
-    const source = here ?? lastKnown.get(id) ?? there[0] ?? next[0];
-    if (!source) return [];
+    const latest = here ?? lastKnown.get(id) ?? there[0] ?? next[0];
+    if (!latest) return [];
     const taken = clipIn(onAir.composition, id);
+    // Undo may bring back another file on Preview. Vero keeps its own until the TAKE.
+    const isOtherFile = taken !== undefined && taken.filePath !== latest.filePath;
+    const source = isOtherFile ? { ...latest, filePath: taken.filePath, metadata: taken.metadata } : latest;
     const isOnAir = taken !== undefined && isActive(taken);
     return {
       source,

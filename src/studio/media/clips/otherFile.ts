@@ -13,12 +13,10 @@ import { type Canvas, changeLayer, findLayer, renamed } from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
 import { changeClipEverywhere, newMediaId } from './clipRecords';
-import type { RunningClips } from './runningClips';
 
 type Given = {
   store: Store<StudioState>;
-  program: Pick<Program, 'onAir'>;
-  clips: Pick<RunningClips, 'startAfresh'>;
+  program: Pick<Program, 'onAir' | 'change'>;
   changeHistory: Canvas['changeHistory'];
 };
 type Scene = StudioState['scenes'][number];
@@ -50,18 +48,20 @@ const withChannelOf = (state: StudioState, id: string, nextId: string): StudioSt
 };
 
 /** Gives clips another file. */
-export const createFileChange = ({ store, program, clips, changeHistory }: Given) => ({
+export const createFileChange = ({ store, program, changeHistory }: Given) => ({
   /** The file was lost: every scene gets the one that takes its place. */
   relink: ({ id, metadata }: MediaSource, file: ClipFile): void => {
     const isWhole = normalizeMediaMetadata(metadata).durationSec !== file.metadata.durationSec;
     const relinked = (clip: MediaSource) => withFile(clip, file, isWhole);
-    clips.startAfresh(id);
-    changeHistory((canvas) => changeLayer(canvas, 'mediaSources', id, relinked));
+    const inCanvas = <Each extends Composition>(canvas: Each): Each =>
+      changeLayer(canvas, 'mediaSources', id, relinked);
+    changeHistory(inCanvas);
+    program.change(inCanvas);
     store.update((state) => changeClipEverywhere(state, id, relinked));
   },
   /**
    * Puts another film into the scene in front, or another sound or loop into every scene. Vero keeps the old one until
-   * the next TAKE, so the new one gets another id.
+   * the next TAKE, so the new one gets another id. Undo brings the old file back.
    */
   replace: ({ id, kind, settings }: MediaSource, file: ClipFile, onNewId: (id: string) => void) => {
     const isEverywhere = kind === 'audio' || isLooping(normalizeMediaPlaybackSettings(settings));
@@ -76,23 +76,21 @@ export const createFileChange = ({ store, program, clips, changeHistory }: Given
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {
-      const edit = <Each extends Composition>(canvas: Each): Each =>
-        hasClip(canvas) ? (renamed(replaced(canvas), names) as Each) : canvas;
+      const withOtherId = <Each extends Composition>(canvas: Each): Each =>
+        hasClip(canvas) ? (renamed(canvas, names) as Each) : canvas;
       const inScene = (scene: Scene): Scene =>
         hasClip(scene.composition)
-          ? { ...(renamed(scene, names) as Scene), composition: edit(scene.composition) }
+          ? { ...(renamed(scene, names) as Scene), composition: withOtherId(replaced(scene.composition)) }
           : scene;
       onNewId(otherId);
-      changeHistory(edit);
+      changeHistory(withOtherId);
       return store.update((state) => ({
         ...withChannelOf(state, id, otherId),
-        ...edit(canvasOf(state)),
+        ...withOtherId(replaced(canvasOf(state))),
         ...(isEverywhere && { scenes: state.scenes.map(inScene) }),
       }));
     }
 
-    clips.startAfresh(id);
-    changeHistory(replaced);
     if (isEverywhere)
       return store.update((state) => changeClipEverywhere(state, id, (clip) => withFile(clip, file, true)));
     // The old film stays in the other scenes, as a clip of its own.

@@ -65,6 +65,10 @@ const FOLLOWED = [
 const isAnotherScene = (sceneId: string, before: string): boolean =>
   sceneId !== before && sceneId !== '' && before !== '';
 
+/** Another film on Vero is one that has just come there, even if it has taken the place of the old one. */
+const isOtherFile = (before: ClipUse | undefined, { filePath }: MediaSource): boolean =>
+  before !== undefined && before.source.filePath !== filePath;
+
 const metadataOf = ({ metadata }: MediaSource): MediaMetadata => normalizeMediaMetadata(metadata);
 const hasSound = (source: MediaSource): boolean => source.kind === 'audio' || metadataOf(source).hasAudio;
 const playableOf = (source: MediaSource): Playable => ({
@@ -136,6 +140,13 @@ export const createRunningClips = ({
     if (line) addLog(`[media] ${source.name}${line}`);
     note(id, { playing: false, positionSec: positionOf(source) });
     players.get(id)?.pause();
+  };
+
+  /** For a clip that gets another file. */
+  const rewind = (id: string) => {
+    note(id, { playing: false, positionSec: 0 });
+    players.get(id)?.pause(0);
+    ended.delete(id);
   };
 
   /** The clip shows its first frame until `due` settles. */
@@ -338,18 +349,22 @@ export const createRunningClips = ({
     const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
     const { sceneId } = onAir.getState();
     const isNewScene = isAnotherScene(sceneId, sceneBefore);
+    const replaced = new Set(
+      next.flatMap(({ source }) => (isOtherFile(before.get(source.id), source) ? source.id : [])),
+    );
     const occasionOf = (id: string): Occasion | undefined => {
       if (id === startedByKey) return undefined;
-      if (!known.has(id)) return 'arrival';
+      if (!known.has(id) || replaced.has(id)) return 'arrival';
       return isNewScene ? 'scene' : undefined;
     };
     if (sceneId === sceneBefore && isAtWork(store.getState()))
-      for (const id of held) if (occasionOf(id) === 'arrival') addedLive.add(id);
+      for (const id of held) if (!known.has(id) && id !== startedByKey) addedLive.add(id);
     heldBefore = held;
     sceneBefore = sceneId;
 
     for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
     keepPlaying([...held, ...left.map(({ id }) => id)]);
+    for (const id of replaced) rewind(id);
     openPlayers();
     // Start these clips from their cues before `prepare` replaces the cues.
     begin(occasionOf, before, program.untilShown);
@@ -421,13 +436,6 @@ export const createRunningClips = ({
     },
     /** The clips that play or could play. */
     sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
-    /** Silences a clip that gets another file. On Vero, that one begins like a clip that has just come there. */
-    startAfresh: (id: string) => {
-      note(id, { playing: false, positionSec: 0 });
-      players.get(id)?.pause(0);
-      ended.delete(id);
-      heldBefore = new Set([...(heldBefore ?? [])].filter((held) => held !== id));
-    },
     /** Opens the clip's file again. The clip continues where it was. */
     reopen: (id: string, fields: Partial<MediaSource>) => {
       players.reopen(id);

@@ -54,12 +54,13 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const actions = useProjects().actions;
   const [question, setQuestion] = useState<Question>();
   const warning = useWarning();
+  const sceneName = useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
   const { name: projectName, presets } = project.manifest;
 
   const load = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Load preset?',
-      text: `“${name}” replaces your canvas, mixer and output settings. You cannot undo this.`,
+      text: `“${name}” replaces ${sceneName ? `the scene “${sceneName}”` : 'your canvas'}, the mixer and the output settings. You cannot undo this.`,
       accept: 'Load preset',
       run: () => actions.loadPreset(id),
     });

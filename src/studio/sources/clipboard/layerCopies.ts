@@ -21,13 +21,14 @@ export const freePlace = (wanted: Place, layers: readonly Place[]): Place =>
   layers.some(isAt(wanted)) ? freePlace(movedBy(wanted, COPY_OFFSET), layers) : wanted;
 
 export const addTextCopy = (layers: CopyOperations, text: TextSource, { x, y }: Place): void => {
-  const { name, content, style, w, h, rotation } = text;
-  const copy = layers.addTextSource({ name: `${name} copy`, content, style });
+  const { name, content, style, w, h, rotation, visible } = text;
+  const copy = layers.addTextSource({ name: `${name} copy`, content, style, visible });
   layers.updateTextSourceBox(copy, { x, y, w, h, rotation });
 };
 
 /** Keeps the path of the file. Otherwise the whole picture would be saved in each scene. */
 export const addImageCopy = (layers: CopyOperations, image: ImageLayer, { x, y }: Place = image): void => {
-  const { url, name, w, h, rotation, crop, assetPath } = image;
-  layers.addImageLayer(url, `${name || 'Image'} copy`, { x, y, w, h, rotation, crop, assetPath });
+  const { url, name, w, h, rotation, crop, assetPath, visible, enabled } = image;
+  const copy = { x, y, w, h, rotation, crop, assetPath, visible, enabled };
+  layers.addImageLayer(url, `${name || 'Image'} copy`, copy);
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CameraSource } from '../../composition';
+import { applyQualityPatch, type CameraSource, defaultTextStyle } from '../../composition';
 import { addSourceFilter } from '../../filters';
 import { patch, type StudioState } from '../../runtime';
 import { canvasWith } from '../canvas.fixture';
@@ -23,7 +23,8 @@ const clipboardOn = (fields: Partial<StudioState>) => {
   };
   const addScreenShareCopy: typeof actions.addScreenShareCopy = (share) =>
     capture.isRunning && actions.addScreenShareCopy(share);
-  const layers = { ...actions, addCamera, addScreenShareCopy, duplicateRemoteSource };
+  const toggleRemoteSource = async (id: string) => actions.updateRemoteSourceBox(id, { visible: true });
+  const layers = { ...actions, addCamera, addScreenShareCopy, duplicateRemoteSource, toggleRemoteSource };
   return { store, actions, opened, capture, ...createSourceClipboard({ store, layers }) };
 };
 
@@ -86,6 +87,43 @@ test('a guest is copied as a second view while they are on the canvas, and is ne
   expect([await clipboard.pasteSourceClip(), opened]).toEqual([undefined, [['r']]]);
   patch(store, { remoteSources: [] });
   expect(await clipboard.pasteSourceClip()).toBe('The copied guest is no longer on the canvas.');
+});
+
+test.each([true, false])('a guest (shown: %s) takes the same place in a scene that hides them', async (visible) => {
+  const ada = { ...box, id: 'r', relayId: 'ada', name: 'Ada', visible };
+  const { store, opened, actions, ...clipboard } = clipboardOn({ remoteSources: [ada] });
+  clipboard.copySelectedSource('remote:r');
+  actions.createScene('One');
+  actions.createScene('Two');
+  patch(store, { remoteSources: [{ ...ada, x: 0, w: 50, visible: false }] });
+  expect([await clipboard.pasteSourceClip(), opened]).toEqual([undefined, []]);
+  expect(store.getState().remoteSources).toMatchObject([{ ...box, visible }]);
+});
+
+test('copies of hidden and locked sources are hidden and can be moved, also in the other format', async () => {
+  const hidden = { visible: false, locked: true };
+  const title = { ...box, ...hidden, id: 't', name: 'Winner', content: 'Ana', style: defaultTextStyle() };
+  const { store, ...clipboard } = clipboardOn({
+    textSources: [title],
+    imageLayers: [{ ...logo, ...hidden }],
+    screenShares: [{ ...screen, ...hidden, x: 600 }],
+  });
+  const pasteAll = async () => {
+    for (const key of ['text:t', 'image:i', 'screen:s']) {
+      clipboard.copySelectedSource(key);
+      await clipboard.pasteSourceClip();
+    }
+    const { textSources, imageLayers, screenShares } = store.getState();
+    return [textSources, imageLayers, screenShares].map((list) => list.at(-1));
+  };
+  for (const copy of await pasteAll()) {
+    expect(copy?.visible).toBe(false);
+    expect(copy?.locked).toBeFalsy();
+  }
+  store.update((state) => applyQualityPatch(state, { orientation: 'portrait' }, false));
+  await clipboard.pasteSourceClip();
+  const share = store.getState().screenShares.at(-1);
+  expect((share?.x ?? 0) + (share?.w ?? 0)).toBeLessThanOrEqual(540);
 });
 
 test.each([

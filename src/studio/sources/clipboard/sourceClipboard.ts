@@ -1,14 +1,24 @@
 import type { Store } from '../../../store';
-import type { CameraSource, ImageLayer, ScreenSource, TextSource } from '../../composition';
+import {
+  type CameraSource,
+  fitToPicture,
+  type ImageLayer,
+  type Orientation,
+  orderWithGuests,
+  type RemoteSource,
+  type ScreenSource,
+  type TextSource,
+  turnLayer,
+} from '../../composition';
 import { createArea, type StudioState } from '../../runtime';
-import { duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
+import { type CanvasActions, duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
 import { addImageCopy, addTextCopy, type CopyOperations, freePlace } from './layerCopies';
 
-/** A copied layer is kept as it was. A guest is the same on every canvas, so only the id is kept. */
+/** A copied layer is kept as it was. */
 type SourceClip =
   | { kind: 'camera'; layer: CameraSource }
   | { kind: 'screen'; layer: ScreenSource }
-  | { kind: 'remote'; id: string }
+  | { kind: 'remote'; layer: RemoteSource; sceneId: string }
   | { kind: 'image'; layer: ImageLayer }
   | { kind: 'text'; layer: TextSource };
 
@@ -18,7 +28,8 @@ type Given = {
     addCamera: (deviceId: string, copied: CameraSource) => Promise<void>;
     addScreenShareCopy: (source: ScreenSource) => boolean;
     duplicateRemoteSource: (id: string) => void;
-  };
+    toggleRemoteSource: (id: string) => Promise<void>;
+  } & Pick<CanvasActions, 'updateRemoteSourceBox' | 'setLayerOrder'>;
 };
 
 /** The reason, as a sentence for the operator, why nothing was copied or pasted; undefined if it worked. */
@@ -45,8 +56,10 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
       const layer = state.screenShares.find(isSelected);
       return layer ? { kind, layer } : GONE;
     }
-    case 'remote':
-      return state.remoteSources.some(isSelected) ? { kind, id } : GONE;
+    case 'remote': {
+      const layer = state.remoteSources.find(isSelected);
+      return layer ? { kind, layer, sceneId: state.activeScene } : GONE;
+    }
     case 'image': {
       const layer = state.imageLayers.find(isSelected);
       return layer ? { kind, layer } : GONE;
@@ -66,10 +79,31 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
 /** The Studio's own clipboard for sources. The system's clipboard is for texts that other programs read. */
 export const createSourceClipboard = ({ store, layers }: Given) => {
   let clip: SourceClip | undefined;
+  let copiedIn: Orientation = 'landscape';
 
   const keep = (copied: SourceClip | string): Refusal => {
     if (typeof copied === 'string') return copied;
     clip = copied;
+    copiedIn = store.getState().orientation;
+    return undefined;
+  };
+
+  /** Every scene has a layer of each guest. Where it is hidden, it takes the place of the copied one. */
+  const pasteGuest = ({ layer, sceneId }: Extract<SourceClip, { kind: 'remote' }>): Refusal => {
+    const { remoteSources, activeScene, orientation } = store.getState();
+    const views = remoteSources.filter(({ relayId }) => relayId === layer.relayId);
+    const hidden = activeScene === sceneId ? undefined : views.find(({ visible }) => !visible);
+    const here = hidden ?? views.find(({ id }) => id === layer.id) ?? views[0];
+    if (!here) return 'The copied guest is no longer on the canvas.';
+    if (!hidden) {
+      layers.duplicateRemoteSource(here.id);
+      return undefined;
+    }
+    const { videoWidth: width = 0, videoHeight: height = 0 } = hidden;
+    const { x, y, w, h, rotation, crop } = fitToPicture(layer, { width, height }, orientation);
+    layers.updateRemoteSourceBox(hidden.id, { x, y, w, h, rotation, crop });
+    layers.setLayerOrder(orderWithGuests(store.getState(), [hidden.id]));
+    if (layer.visible) void layers.toggleRemoteSource(hidden.id);
     return undefined;
   };
 
@@ -84,30 +118,28 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
     },
     pasteSourceClip: async (): Promise<Refusal> => {
       if (!clip) return undefined;
-      const { imageLayers, textSources, remoteSources } = store.getState();
-      switch (clip.kind) {
+      const { imageLayers, textSources, orientation } = store.getState();
+      const layer = copiedIn === orientation ? clip.layer : turnLayer(clip.layer, undefined, copiedIn, orientation);
+      const pasted = { ...clip, layer } as SourceClip;
+      switch (pasted.kind) {
         case 'image':
-          addImageCopy(layers, clip.layer, freePlace(clip.layer, imageLayers));
+          addImageCopy(layers, pasted.layer, freePlace(pasted.layer, imageLayers));
           return undefined;
         case 'text':
-          addTextCopy(layers, clip.layer, freePlace(clip.layer, textSources));
+          addTextCopy(layers, pasted.layer, freePlace(pasted.layer, textSources));
           return undefined;
         case 'camera':
           // `addCamera` itself reports a camera that cannot be opened.
-          await layers.addCamera(clip.layer.deviceId, clip.layer);
+          await layers.addCamera(pasted.layer.deviceId, pasted.layer);
           return undefined;
         case 'screen':
-          return layers.addScreenShareCopy(clip.layer) ? undefined : 'The copied screen share has ended.';
-        case 'remote': {
-          const { id } = clip;
-          if (!remoteSources.some((source) => source.id === id)) return 'The copied guest is no longer on the canvas.';
+          return layers.addScreenShareCopy(pasted.layer) ? undefined : 'The copied screen share has ended.';
+        case 'remote':
           try {
-            layers.duplicateRemoteSource(id);
-            return undefined;
+            return pasteGuest(pasted);
           } catch (failure) {
             return (failure instanceof Error && failure.message) || 'The source could not be duplicated.';
           }
-        }
       }
     },
   };

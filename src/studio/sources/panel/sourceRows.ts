@@ -141,7 +141,10 @@ const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel =>
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
     filters: filterEntry('camera', camera, actions),
-    duplicate: () => capture.addCamera(deviceId, camera),
+    // Without a device, the system's own camera would open.
+    ...(deviceId
+      ? { duplicate: () => capture.addCamera(deviceId, camera) }
+      : { whyNoCopy: 'Reconnect this camera before you duplicate it.' }),
     remove: () => canvas.removeCamera(id),
   };
   if (camera.enabled && isLive(canvas.getCameraStream(id)))

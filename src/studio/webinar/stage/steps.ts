@@ -1,16 +1,16 @@
-import { type SourceBox, turnComposition } from '../../composition';
+import type { SourceBox } from '../../composition';
 import type { StudioState } from '../../runtime';
 import { findLayer, type RecordedCanvas } from '../../scenes';
 
 const LISTS = ['cameraSources', 'remoteSources', 'screenShares'] as const;
 
-type Placed = SourceBox & { fillFrame?: boolean };
-const placeOf = ({ x, y, w, h, crop, fillFrame }: Placed): Placed => ({
+/** Another screen in the place of the old one has no crop. */
+const placeOf = ({ x, y, w, h, crop, fillFrame }: SourceBox & { fillFrame?: boolean }) => ({
   x,
   y,
   w,
   h,
-  ...(crop && { crop }),
+  crop,
   ...(fillFrame !== undefined && { fillFrame }),
 });
 
@@ -21,16 +21,18 @@ const placeOf = ({ x, y, w, h, crop, fillFrame }: Placed): Placed => ({
 export const withPlacesOf =
   (state: StudioState, placed: ReadonlySet<string>, isOrderNew: boolean) =>
   (recorded: RecordedCanvas): RecordedCanvas => {
-    const { composition, aspectLayouts } = turnComposition(recorded, recorded.aspectLayouts, state.orientation);
     const lists = LISTS.map((list) => [
       list,
-      state[list].map((layer) => {
-        const before = findLayer(composition, list, layer.id);
-        return before && placed.has(layer.id) ? { ...before, ...placeOf(layer) } : (before ?? layer);
+      recorded[list].map((layer) => {
+        const now = placed.has(layer.id) && findLayer(state, list, layer.id);
+        return now ? { ...layer, ...placeOf(now) } : layer;
       }),
     ]);
-    const layerOrder = isOrderNew ? state.layerOrder : composition.layerOrder;
-    return { ...composition, aspectLayouts, ...Object.fromEntries(lists), layerOrder };
+    return {
+      ...recorded,
+      ...Object.fromEntries(lists),
+      ...(isOrderNew && { layerOrder: state.layerOrder }),
+    };
   };
 
 /** The same for the host's cameras, so that undo never turns on a camera that is off. */
