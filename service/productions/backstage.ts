@@ -7,10 +7,15 @@ import type { Store } from './store';
 const LONGEST_MESSAGE = 2000;
 const LARGEST_PAGE = 100;
 
+const tooLong = () => new Refusal(400, 'Backstage messages are limited to 2,000 characters.');
+
 const readBody = (given: unknown): string => {
-  const body = (typeof given === 'string' ? given : '').replace(/\r\n?/g, '\n').normalize('NFC').trim();
+  const text = typeof given === 'string' ? given : '';
+  // The normal form of 240 KB of accents on one letter takes ten seconds.
+  if (text.length > 4 * LONGEST_MESSAGE) throw tooLong();
+  const body = text.replace(/\r\n?/g, '\n').normalize('NFC').trim();
   if (!body) throw new Refusal(400, 'Backstage message text is required.');
-  if (body.length > LONGEST_MESSAGE) throw new Refusal(400, 'Backstage messages are limited to 2,000 characters.');
+  if (body.length > LONGEST_MESSAGE) throw tooLong();
   return body;
 };
 
@@ -28,13 +33,16 @@ export const createBackstage = (store: Store) => {
       if (!isInside(contribution)) throw new Refusal(403, 'Backstage chat opens when the host lets you in.');
       if (!allowsChat(contribution)) throw new Refusal(403, 'The host has not opened the backstage chat to you.');
     },
-    list: (productionId: string, query: URLSearchParams) => {
+    /** `since`: a guest reads nothing from before their arrival, because a production may last for several shows. */
+    list: (productionId: string, query: URLSearchParams, since = '') => {
       const limit = query.has('limit') ? asNumber(query.get('limit')) : 50;
       if (!limit || !Number.isInteger(limit) || limit < 1 || limit > LARGEST_PAGE)
         throw new Refusal(400, 'limit must be an integer between 1 and 100.');
       const before = query.get('before');
       const after = query.get('after');
-      const all = store.all('messages').filter((message) => message.productionId === productionId);
+      const all = store
+        .all('messages')
+        .filter((message) => message.productionId === productionId && message.createdAt >= since);
       const indexOf = (id: string): number => {
         const index = all.findIndex((message) => message.id === id);
         if (index < 0) throw new Refusal(400, 'This place in the conversation is not known.');

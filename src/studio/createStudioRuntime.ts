@@ -35,10 +35,12 @@ import {
   createSettingsDialog,
   isBroadcasting,
   isContributing,
+  isHoldingWebinar,
   keepDisplaysOn,
   type Press,
   reportSession,
   type StudioState,
+  tellAgainAtStart,
   useDialogs,
   useNotices,
   useSettingsDialog,
@@ -143,6 +145,7 @@ export const createStudioRuntime = ({
   const { addLog } = logs;
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
+  atEnd(tellAgainAtStart(store));
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
@@ -188,7 +191,7 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
   );
 
   // The sound, and the clips that play on cue.
@@ -233,6 +236,7 @@ export const createStudioRuntime = ({
       store,
       onAir: program.onAir,
       previews,
+      isEditingText,
       page: window,
       storage,
       setActiveScene: canvas.actions.setActiveScene,
@@ -271,6 +275,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
+      endStep: canvas.endStep,
       webOverlays,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
@@ -467,6 +472,7 @@ export const createStudioRuntime = ({
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       onAir: () => program.onAir.getState().composition,
+      notices,
       addLog,
     }),
   );
@@ -493,8 +499,9 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(keepDisplaysOn(store, window));
-  const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
+  atEnd(keepDisplaysOn(store, windows.registry, window));
+  const isSeen = (state: StudioState) =>
+    isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
@@ -507,6 +514,12 @@ export const createStudioRuntime = ({
       text: 'Studio starts with an empty one. The old one is kept on this computer.',
     });
   }
+
+  if (!interrupted)
+    bridge.app?.studioFilesPath?.().then(
+      ({ trouble }) => trouble && notices.showNoticeModal({ title: 'A folder does not respond', text: trouble }),
+      () => {},
+    );
 
   // The start.
   network.refreshNetworkHealth();

@@ -180,9 +180,9 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
       glide = { untilMs: now() + GLIDE_MS, to };
       moveTo(to, { glideFrom: from });
     },
-    /** Counts in heights of the panel, even while the presenter screen leads. */
+    /** Counts in heights of the panel if it is open, even while the presenter screen leads. */
     pagesFrom: (from: Place, pages: number) =>
-      [...panes].find(({ isPresenter }) => !isPresenter)?.pagesFrom(from, pages) ?? from,
+      ([...panes].find(({ isPresenter }) => !isPresenter) ?? presenter())?.pagesFrom(from, pages) ?? from,
     /** Adds a view. Returns the function that removes it. */
     show: (pane: ReadingPane) => {
       panes.add(pane);

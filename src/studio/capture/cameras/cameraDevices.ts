@@ -5,8 +5,6 @@ import { isSameCamera } from '../restore/matchCameras';
 
 export type CameraCapture = Capture & { camera: OpenedCamera };
 
-export class NoVideoTrackError extends Error {}
-
 /** Asks for no more than the output can use. */
 export const cameraConstraints = ({ resolution, orientation, fps }: OutputQuality): MediaTrackConstraints => {
   const sides = /^(\d+)x(\d+)$/.exec(resolution)?.slice(1).map(Number) ?? [1280, 720];
@@ -62,7 +60,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     const [track] = stream.getVideoTracks();
     if (!track) {
       stopTracks(stream);
-      throw new NoVideoTrackError('it produced no video track');
+      throw new Error('it produced no video track');
     }
     const { deviceId: reportedId } = track.getSettings();
     const deviceId = reportedId || requestedId || `cam-${crypto.randomUUID().slice(0, 8)}`;
