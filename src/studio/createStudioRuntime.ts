@@ -354,6 +354,8 @@ export const createStudioRuntime = ({
       canPost: capabilities.veroChatPosting,
       session: () => session,
       guestRoom: guests,
+      program,
+      canvas,
     }),
   );
   const broadcast = open(

@@ -14,9 +14,9 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
-/** Nothing to see and nothing to hear: music alone is a scene, too. */
+/** Nothing to see and nothing to hear: music alone is a scene, too. The chat, which stands in every scene, is not. */
 export const showsNothing = (composition: Composition): boolean =>
-  buildProgramLayers(composition).length === 0 &&
+  buildProgramLayers(composition).every((layer) => layer.type === 'overlay' && layer.overlayKey === 'chatBox') &&
   !composition.mediaSources.some(({ visible, enabled }) => visible === true && enabled !== false);
 
 type Given = {

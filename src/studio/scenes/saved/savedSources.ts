@@ -95,7 +95,7 @@ const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] 
     waitsForChoice: share.waitsForChoice || undefined,
   }));
 
-const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
+export const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
   isBox(saved) ? { ...saved, fill: fieldsOf(saved).fill === true } : undefined;
 
 export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
