@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect } from 'vitest';
 import { addDaw, startDaw } from './harness/daws';
 import { reload, signIn, signOut, startSignedIn } from './harness/signedIn';
-import { addComputerSound, expectMaster, press, recordMix, SILENT, strip } from './harness/sound';
+import { addComputerSound, expectMaster, recordMix, removeInput, SILENT, strip } from './harness/sound';
 import { eventually, test } from './harness/studio';
 
 const KEYS = 'Keys (Little DAW)';
@@ -27,8 +27,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   await expectMaster(page, { 600: -12, 1000: -12, 2200: -12 });
   await reload(page);
   await expectMaster(page, { 600: -12, 1000: -12, 2200: -12 });
-  await strip(page, 'Computer sound').hover();
-  await press(page, 'Remove Computer sound');
+  await removeInput(page, 'Computer sound');
 
   await page.getByRole('slider', { name: `${KEYS} gain` }).fill('50');
   keys.crash();

@@ -27,6 +27,7 @@ test('a guest waits until the operator has time, is admitted from the desktop, a
 }) => {
   const { address } = await computer.startKeyring();
   const desktop = await startNotifications(address);
+  (await computer.startSound()).addMicrophone('Desk');
   const { page, service, studio } = await startSignedIn(computer);
   const link = await createLink(page, '1');
 
@@ -65,6 +66,7 @@ test('a guest waits until the operator has time, is admitted from the desktop, a
   await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
 
   await page.getByRole('button', { name: `Mute ${name}`, exact: true }).click();
+  await page.getByRole('button', { name: 'Unmute Mic' }).click();
   await page.getByRole('button', { name: 'Solo Mic' }).click();
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ actions }, id) => actions.renameRelaySource(`production:${id}`, 'Dr. Tom'), tom.id);

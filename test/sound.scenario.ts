@@ -16,6 +16,7 @@ import {
   openPlayer,
   press,
   recordMix,
+  removeInput,
   SILENT,
   strip,
   switchToMusicMode,
@@ -57,8 +58,7 @@ test('two inputs are mixed, lowered, soloed and muted; one is unplugged and come
   bass.plugIn();
   await expectMaster(page, { 1000: -26, 200: -10 });
 
-  await strip(page, 'Piano').hover();
-  await press(page, 'Remove Piano');
+  await removeInput(page, 'Piano');
   await expectMaster(page, { 1000: SILENT, 200: -10 });
   // The microphone and the bass: neither the dialog's meter nor the removed input holds a device any more.
   await eventually(
@@ -94,8 +94,7 @@ test('computer sound contains other programs on any output, but never the Studio
 
   await reload(page);
   await expectMaster(page, { 600: -12 });
-  await strip(page, 'Computer sound').hover();
-  await press(page, 'Remove Computer sound');
+  await removeInput(page, 'Computer sound');
   await eventually(() => helpersOf(computer).length === 0);
 });
 
@@ -197,8 +196,7 @@ test("a shared window brings its own program's sound, and only once it is on Ver
   await addComputerSound(page);
   await strip(page, 'Screen Share').waitFor({ state: 'detached' });
   await expectMaster(page, { 600: -12, 1800: -18 });
-  await strip(page, 'Computer sound').hover();
-  await press(page, 'Remove Computer sound');
+  await removeInput(page, 'Computer sound');
   await expectMaster(page, { 600: SILENT, 1800: -18 });
 
   await shareScreen(page, { withSound: true });

@@ -68,6 +68,7 @@ const SOUND = {
   guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
   groupGuests: () => [],
   heard: createStore({}),
+  processing: createStore({ musicMode: false }),
 };
 
 /** A runtime with a given state. `prepare` adds the parts of the services that the sample needs. */

@@ -90,7 +90,7 @@ const Volume = ({ name }: { name: string }) => {
 export const Mixer = withDesk(() => (
   <main className="sound-samples">
     <Panel label="Audio" actions={<AudioMixerToolbar onAddAudioInput={nothing} onOpenFullMixer={nothing} />}>
-      <AudioMixerPanel />
+      <AudioMixerPanel onRemoveInput={nothing} />
     </Panel>
     <Panel label="Volumes">
       <Volume name="Piano" />
@@ -100,7 +100,7 @@ export const Mixer = withDesk(() => (
 ));
 export const Full = withDesk(() => (
   <SurfaceFloat title="Full mixer" size={floatOf('operations-audio-mixer')?.float.size} onClose={nothing}>
-    <FullMixer onAddAudioInput={nothing} />
+    <FullMixer onAddAudioInput={nothing} onRemoveInput={nothing} />
   </SurfaceFloat>
 ));
 export const AddAudioSource = withDesk(() => <AddAudioSourceModal onClose={nothing} />);

@@ -142,6 +142,12 @@ export const expectMaster = (page: Page, tones: Record<number, number>) =>
 export const press = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).click();
 
+export const removeInput = async (page: Page, name: string) => {
+  await strip(page, name).hover();
+  await press(page, `Remove ${name}`);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click();
+};
+
 export const listenOn = async (page: Page, output: string) => {
   await page.getByRole('button', { name: 'Monitoring output' }).click();
   await page.getByRole('menuitemcheckbox', { name: output, exact: true }).click();

@@ -2,7 +2,7 @@ import { fieldsOf, isRecord } from '../../../bridge/reading';
 import { cloneComposition, restoreStagePlan, type UnknownRecord } from '../composition';
 import { entriesLike, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreScenes, type SetAside, serializeCanvas } from '../scenes';
-import { channelsWithoutSolo, restoreChannels } from '../sound';
+import { restoreChannels, withSoloOver } from '../sound';
 import { type StoredLayout, storeLayout } from './layoutStorage';
 import { webinarStageKey } from './savedWorkspace';
 
@@ -24,7 +24,7 @@ export const saveWebinarStage = (
     // While the webinar is on the canvas, `stage` is the whole state, with tokens and stream keys. Only the composition
     // is saved.
     composition: serializeCanvas(cloneComposition(stage)),
-    channels: channelsWithoutSolo(stage.channels),
+    channels: withSoloOver(stage.channels),
     veroSyncTransition: stage.veroSyncTransition,
     stagePlan,
     workspace: { scenes, activeScene, sourceOrder, sourceCustomNames, aspectLayouts, orientation },

@@ -1,7 +1,8 @@
-import { patch, type Store, watchFields } from '../../store';
+import { patch, type Readable, type Store, watchFields } from '../../store';
 import type { StudioState } from '../runtime';
 import type { StudioAudioChannel } from './channels';
-import { channelsWithoutSolo, settleSolo, withChannelFields } from './model/solo';
+import { type HeardChannels, reachesViewers } from './graph/routes';
+import { channelsWithoutSolo, settleSolo, soloedChannelOf, withChannelFields, withSoloOver } from './model/solo';
 import { restingChannelsOf } from './model/storedChannels';
 
 /**
@@ -47,6 +48,17 @@ export const createChannelBook = (store: Store<StudioState>) => {
     /** The channel, or what the operator had set on it before its source left. */
     recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
     clearSolo: () => patch(store, { channels: channelsWithoutSolo(all()) }),
+    /** Ends a solo when viewers no longer hear its channel. Otherwise the whole show would be silent. */
+    endSoloWith: (heard: Readable<HeardChannels>) => {
+      const look = () => {
+        const soloed = soloedChannelOf(all());
+        if (soloed === undefined || reachesViewers(heard.getState()[soloed])) return;
+        // "Talk" takes the microphones off air only while it is held.
+        if (get(soloed)?.onAirWithoutTalkback === undefined) patch(store, { channels: withSoloOver(all()) });
+      };
+      // A TAKE changes what is heard in several steps. Only the result counts.
+      return heard.subscribe(() => queueMicrotask(look));
+    },
     // Loading a preset replaces the whole map.
     dispose: watchFields(store, ['channels'], () => patch(store, { channels: settleSolo(all()) })),
   };

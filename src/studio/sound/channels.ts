@@ -12,6 +12,8 @@ export type StudioAudioChannel = {
   soloed?: boolean;
   /** Whether it would be muted if no other channel were soloed. */
   mutedWithoutSolo?: boolean | undefined;
+  /** A solo had silenced it and ended by itself, so it is still muted. */
+  closedBySolo?: boolean | undefined;
   /** Set during a talkback, which takes the microphones off air: whether the channel goes back on air afterwards. */
   onAirWithoutTalkback?: boolean | undefined;
   listen?: boolean;

@@ -91,6 +91,7 @@ export const createSound = (given: Given) => {
   const groupRouting = followGuestGroups({ store, groups: guestGroups, userId });
   const mix = createMasterMix({ store, inputs, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
+  const stopEndingSolo = channels.endSoloWith(mix.heard);
   const silentGuard = createSilentVeroGuard({ store, mix, inputs, addLog });
 
   const guard = createRouteGuard(tools);
@@ -190,6 +191,7 @@ export const createSound = (given: Given) => {
   return {
     levels: mix.levels,
     heard: mix.heard,
+    processing: processing.applied,
     /** For other areas whose sources have sound. Each source adds a channel and its input. */
     mixer: { channels, inputs, reconcile, holdMix: mix.ensureMasterMixGraph },
     guestGroups,
@@ -263,6 +265,7 @@ export const createSound = (given: Given) => {
     },
     dispose: () => {
       ending.abort();
+      stopEndingSolo();
       removeConsoleTools();
       stopAwaitingScan();
       stopEndingPulled();

@@ -18,11 +18,12 @@ export {
   readAudioProcessingSettings,
 } from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
+export { SoundAlert } from './mixer/SoundAlert';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId, MASTER_BUS } from './model/routing';
-export { channelsWithoutSolo, wantedMute, withChannelFields } from './model/solo';
+export { channelsWithoutSolo, wantedMute, withChannelFields, withSoloOver } from './model/solo';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';

@@ -2,7 +2,7 @@ import type { StatePart } from '../runtime';
 import { type ChannelMap, defaultChannels } from './channels';
 import type { UnheardVoice } from './guard/unheardVoice';
 import { restoreChannels, restoreRestingChannels } from './model/restoreChannels';
-import { channelsWithoutSolo } from './model/solo';
+import { withSoloOver } from './model/solo';
 import type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 
 export type SilentVeroWarning = { detail: string; stage: string; source?: string; isPartial?: boolean };
@@ -30,7 +30,7 @@ export const soundPart: StatePart<SoundState> = {
     silentVeroWarning: null,
   }),
   saved: ['channels', 'restingChannels'],
-  write: ({ channels }) => ({ channels: channelsWithoutSolo(channels) }),
+  write: ({ channels }) => ({ channels: withSoloOver(channels) }),
   restore: (saved) => ({
     channels: restoreChannels(saved.channels),
     restingChannels: restoreRestingChannels(saved),

@@ -54,8 +54,7 @@ export const MixerStrip = ({
   ...rest
 }: MixerStripProps) => {
   const gain = useRef<HTMLOutputElement>(null);
-  const format = offBecause ? () => offBecause : fader.format;
-  const range = useRange({ restsAt: UNITY_FADER, ...fader, format, label: `${name} gain` }, gain);
+  const range = useRange({ restsAt: UNITY_FADER, ...fader, label: `${name} gain` }, gain);
   return (
     <section
       {...rest}
@@ -76,7 +75,13 @@ export const MixerStrip = ({
         {/* The Master does not scroll with the other strips, so it has a canvas of its own. */}
         <Meter label={`${name} level`} channels={2} read={readLevel} row={isMaster ? undefined : '.mixer'} />
       </div>
-      <output ref={gain} className="strip__gain" aria-hidden />
+      {offBecause ? (
+        <output key="off" className="strip__gain" aria-hidden>
+          {offBecause}
+        </output>
+      ) : (
+        <output key="gain" ref={gain} className="strip__gain" aria-hidden />
+      )}
       {children}
     </section>
   );

@@ -4,6 +4,7 @@ import type { ClipsOnAir } from '../../media';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
+import { withSoloOver } from '../../sound';
 import { withSystem } from '../../systems';
 
 export const KEPT_FIELDS = [
@@ -83,10 +84,10 @@ export const showOnAir = (
   ...now,
 });
 
-/** Each channel keeps its fader and mute until its device is back. A solo stays on, so viewers hear nobody new. */
+/** Each channel keeps its fader and mute until its device is back. A solo is over, and opens no microphone. */
 const waiting = (channels: StudioState['channels']): StudioState['channels'] =>
   Object.fromEntries(
-    Object.entries(channels).map(([name, { error: _told, ...channel }]) => [
+    Object.entries(withSoloOver(channels)).map(([name, { error: _told, ...channel }]) => [
       name,
       { ...channel, ...(channel.sourceId && { connected: false }) },
     ]),

@@ -39,16 +39,16 @@ test('the next page has the same destinations with their keys, the same devices 
     ...devices,
     veroDestinationIds: ['hall'],
     channels: {
-      Mic: { gain: 80, muted: false, soloed: true },
-      'Computer Sound': { gain: 40, muted: true, mutedWithoutSolo: false, sourceId: 'loop', connected: true },
+      Mic: { gain: 80, muted: false },
+      'Computer Sound': { gain: 40, muted: true, sourceId: 'loop', connected: true },
     },
   });
   const next = withShowOnAir(blank, handedOver(store.getState(), onAirWith(share)));
   expect(next.destinations).toEqual(store.getState().destinations);
   expect(next).toMatchObject(devices);
   expect(next.channels).toEqual({
-    Mic: { gain: 80, muted: false, soloed: true },
-    'Computer Sound': { gain: 40, muted: true, mutedWithoutSolo: false, sourceId: 'loop', connected: false },
+    Mic: { gain: 80, muted: false },
+    'Computer Sound': { gain: 40, muted: true, sourceId: 'loop', connected: false },
   });
   expect(next.screenShares).toEqual(blank.screenShares);
 });

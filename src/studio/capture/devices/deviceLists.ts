@@ -25,8 +25,19 @@ export const findNamed = <Device extends Pick<ListedDevice, 'deviceId' | 'label'
   devices.filter((device) => device.kind === kind && !isAlias(device) && device.label === label)[place];
 
 /**
- * Browsers list the system's default as one more device, which may stand for another one at any time. If the system
- * says which one it is, that device comes first instead.
+ * A browser names its entry for the system's default after the device that it stands for: "Default - HD Webcam". The
+ * group may hold more devices, such as the other sockets of a sound card.
+ */
+const findDefault = (devices: readonly DeviceEntry[]): DeviceEntry | undefined => {
+  const entry = devices.find(({ deviceId }) => deviceId === 'default');
+  return devices.find(
+    (device) => entry && !isAlias(device) && device.groupId === entry.groupId && entry.label.endsWith(device.label),
+  );
+};
+
+/**
+ * Browsers list the system's default as one more device, which may stand for another one at any time. The device
+ * itself comes first instead.
  */
 const withDefaultFirst = (devices: readonly DeviceEntry[], defaultId: string | undefined): DeviceEntry[] => {
   const standard = devices.find(({ deviceId }) => deviceId === defaultId);
@@ -48,7 +59,8 @@ export const listMediaDevices = (
         kind,
         groupId,
       }));
-    return withDefaultFirst(dedupeMediaDevices(entries), standard && findNamed(devices, standard)?.deviceId);
+    const first = defaults ? standard && findNamed(devices, standard) : findDefault(entries);
+    return withDefaultFirst(dedupeMediaDevices(entries), first?.deviceId);
   };
   return {
     cameras: listOf('videoinput', 'Camera'),
@@ -91,6 +103,12 @@ const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], pre
   return chosen ?? speakers[0]?.deviceId ?? '';
 };
 
+/** A device belongs to one channel. The Mic takes none that an added input uses or waits for. */
+const isFree =
+  ({ channels, setAside }: StudioState) =>
+  ({ deviceId }: DeviceEntry) =>
+    !Object.values({ ...setAside?.channels, ...channels }).some(({ sourceId }) => sourceId && sourceId === deviceId);
+
 /** The changes to the state after a scan. An unchanged list stays the same object, so that nothing is drawn again. */
 export const scannedFields = (state: StudioState, lists: DeviceLists, preferred: Preferred) => {
   const kept = (kind: keyof DeviceLists) =>
@@ -110,7 +128,7 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
     selectedCameraId: pickDeviceId(cameras, state.selectedCameraId, preferred.camera),
     selectedMicrophoneId: isMicrophoneChosen
       ? state.selectedMicrophoneId
-      : pickDeviceId(microphones, state.selectedMicrophoneId, preferred.microphone),
+      : pickDeviceId(microphones.filter(isFree(state)), state.selectedMicrophoneId, preferred.microphone),
     selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
   };
 };

@@ -38,6 +38,12 @@ test("the system's default is the device that it stands for, also beside a twin"
   expect(listMediaDevices(devices).microphones[0]?.deviceId).toBe('default');
 });
 
+test('in a browser, the default is found among the sockets of its sound card', () => {
+  const sockets = ['Webcam', 'Line', 'Headset'].map((label) => microphone(label, label === 'Webcam' ? 'usb' : 'card'));
+  const { microphones } = listMediaDevices([microphone('default', 'card', 'Default - Headset'), ...sockets]);
+  expect(microphones.map(({ deviceId }) => deviceId)).toEqual(['Headset', 'Webcam', 'Line']);
+});
+
 test.each([
   ['under another id', [{ deviceId: 'calls', label: 'WH-1000' }], 'calls'],
   ['under their own', ['music', 'calls'].map((deviceId) => ({ deviceId, label: 'WH-1000' })), undefined],
@@ -63,11 +69,12 @@ test.each([
 
 test.each([
   ['a page that takes over a broadcast waits for the microphone that is away', true, 'headset'],
-  ['a Studio that starts takes the one that is there', false, 'table'],
+  ['a Studio that starts takes the first one that no other channel has', false, 'table'],
 ])('%s', (_what, isStartingVero, expected) => {
-  const state = { ...createDefaultStudioState(null), selectedMicrophoneId: 'headset', isStartingVero };
-  const microphones = [{ deviceId: 'table', label: 'Table' }];
-  const saved = { camera: '', microphone: 'table', speaker: '' };
+  const channels = { Piano: { gain: 75, muted: true, sourceId: 'piano' } };
+  const state = { ...createDefaultStudioState(null), selectedMicrophoneId: 'headset', isStartingVero, channels };
+  const microphones = ['piano', 'table'].map((deviceId) => ({ deviceId, label: deviceId }));
+  const saved = { camera: '', microphone: 'away', speaker: '' };
   expect(scannedFields(state, { cameras: [], microphones, speakers: [] }, saved).selectedMicrophoneId).toBe(expected);
 });
 

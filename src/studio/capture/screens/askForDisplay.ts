@@ -12,16 +12,17 @@ export const askForDisplay = async (
   wanted: DisplayMediaStreamOptions,
 ): Promise<MediaStream> => {
   const isWebinar = store.getState().system === 'varbinar';
-  const offered = {
-    selfBrowserSurface: 'exclude',
-    ...(isWebinar
-      ? { systemAudio: 'exclude', windowAudio: 'exclude' }
-      : { systemAudio: 'include', windowAudio: 'system' }),
-  };
+  const offered = isWebinar
+    ? { ...wanted, systemAudio: 'exclude', windowAudio: 'exclude' }
+    : { systemAudio: 'include', windowAudio: 'window', ...wanted };
   // Otherwise the browser would switch to the shared tab.
   const controller = 'CaptureController' in globalThis && new CaptureController();
   if (controller) controller.setFocusBehavior('no-focus-change');
-  const stream = await mediaDevices.getDisplayMedia({ ...wanted, ...offered, ...(controller && { controller }) });
+  const stream = await mediaDevices.getDisplayMedia({
+    ...offered,
+    selfBrowserSurface: 'exclude',
+    ...(controller && { controller }),
+  } as DisplayMediaStreamOptions);
   const isTab = stream.getVideoTracks()[0]?.getSettings().displaySurface === 'browser';
   if (!isWebinar || isTab) return stream;
   // Older browsers ignore the options that leave out the sound.

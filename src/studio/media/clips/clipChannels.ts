@@ -1,4 +1,4 @@
-import { createMixerChannelRecord, MEDIA_CHANNEL, type Sound, type SoundInput, wantedMute } from '../../sound';
+import { createMixerChannelRecord, MEDIA_CHANNEL, restingChannelsOf, type Sound, type SoundInput } from '../../sound';
 
 type Heard = { id: string; name: string; input: SoundInput };
 type Given = { mixer: Sound['mixer']; addLog: (line: string) => void };
@@ -19,10 +19,9 @@ export const createClipChannels = ({ mixer: { channels, inputs, holdMix }, addLo
     const channel = `${MEDIA_CHANNEL}${id}`;
     if (!open.has(channel)) {
       const known = channels.recall(channel);
-      const { sends } = known ?? {};
-      const set = { ...(known && { gain: known.gain, muted: wantedMute(known) }), ...(sends && { sends }) };
+      const set = known && restingChannelsOf({ [channel]: known })[channel];
       const record = { type: 'media-audio', sourceId: channel, label: name, connected: true } as const;
-      channels.put(channel, createMixerChannelRecord({ ...record, removable: false, ownership: 'external', ...set }));
+      channels.put(channel, createMixerChannelRecord({ ...set, ...record, removable: false, ownership: 'external' }));
       open.add(channel);
       addLog(`[audio-source] action=added channelType=media-audio channel="${name}" source=${channel}`);
     } else if (channels.get(channel)?.label !== name) channels.update(channel, { label: name });

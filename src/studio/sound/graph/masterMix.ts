@@ -91,6 +91,8 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
       const measure = () => ({ actual: fader.actualGain(), level: levels.read(name).level });
       graph.log.fader(name, { channel, target, measure });
     }
+    // "Mute Vero" is for the audience. The operator still hears their guests.
+    graph.engine.setMonitorGain(channelGain({ gain: faderOf(MASTER_CHANNEL), muted: false }));
   };
 
   const tellMixer = (routes: readonly BroadcastRoute[]) => {
@@ -108,9 +110,10 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     for (const [name, { from }] of sliding) if (entryOf(name).gain !== from) sliding.delete(name);
     if (holds.size === 0 && inputs.all().size === 0) return releaseGraph();
     graph ??= createGraph();
-    const { channels, relays } = store.getState();
+    const edited = store.getState();
+    const { channels, relays } = edited;
     const shown = heardCompositions(onAir.getState());
-    const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, debugMode });
+    const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, edited, debugMode });
     graph.engine.reconcile(plan.routes, plan.guestBuses);
     tellMixer(plan.routes);
     // A browser that has suspended the mix lets it run once a microphone is open.
@@ -144,7 +147,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
   };
 
   const stops = [
-    watchFields(store, ['channels', 'relays'], reconcileBroadcastSources),
+    watchFields(store, ['channels', 'relays', 'remoteSources'], reconcileBroadcastSources),
     inputs.subscribe(reconcileBroadcastSources),
     onAir.subscribe(reconcileBroadcastSources),
   ];

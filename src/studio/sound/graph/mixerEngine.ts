@@ -16,7 +16,7 @@ export type EngineRoute = {
   input: SoundInput;
   mono: boolean;
   sends: readonly string[];
-  /** Its buses get the sound before its fader and mute. */
+  /** Guests get the sound before its fader and mute. */
   isBeforeFader: boolean;
 };
 
@@ -48,12 +48,8 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
 
   // The sends before the fader leave the fader closed, so nothing leaks to other buses while the sends change.
   const sendTo = (buses: ReadonlyMap<string, Bus>, isBeforeFader = false) => {
-    const wanted = new Map(
-      [...buses].map(([id, bus]) => {
-        const path = isGuestBus(id) ? quick : usual;
-        return [bus, isBeforeFader ? path.front : path.fader];
-      }),
-    );
+    const forGuests = isBeforeFader ? quick.front : quick.fader;
+    const wanted = new Map([...buses].map(([id, bus]) => [bus, isGuestBus(id) ? forGuests : usual.fader]));
     for (const [bus, send] of sends) {
       if (wanted.get(bus) === send.from) continue;
       send.end();
@@ -147,10 +143,11 @@ export const createMixerEngine = (context: AudioContext) => {
     channels: channels as ReadonlyMap<string, Pick<Channel, 'type' | 'input' | 'measure' | 'setGain' | 'actualGain'>>,
     master: {
       measure: masterProbe.measure,
-      setGain: createFader([master.input, monitor.input], MASTER_SECONDS),
+      setGain: createFader([master.input], MASTER_SECONDS),
       actualGain: () => master.input.gain.value,
       setLimiter: master.setLimiter,
     },
+    setMonitorGain: createFader([monitor.input], MASTER_SECONDS),
     /** Gives each listener a separate track, so that none can end another's. `null` if there is no such bus. */
     tap: (busId: string) => {
       const output = buses.get(busId)?.output;

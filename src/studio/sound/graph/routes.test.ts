@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RemoteSource } from '../../composition';
-import type { GuestRecord, RelayRecord } from '../../remote';
+import { type GuestRecord, type RelayRecord, shareSlotId } from '../../remote';
 import { createStore, patch } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
@@ -36,8 +36,9 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
   const hearing = (remoteSources: Partial<RemoteSource>[] = []) => {
     const { channels, relays } = store.getState();
     const inputs = new Map(Object.keys(channels).map((id) => [id, { id } as SoundInput]));
-    const shown = [{ remoteSources: remoteSources as RemoteSource[] }];
-    const { routes, guestBuses } = planBroadcastRoutes({ channels, relays, inputs, shown, debugMode: 'all' });
+    const canvas = { remoteSources: remoteSources as RemoteSource[] };
+    const given = { channels, relays, inputs, shown: [canvas], edited: canvas, debugMode: 'all' };
+    const { routes, guestBuses } = planBroadcastRoutes(given);
     return {
       guestBuses,
       ...Object.fromEntries(
@@ -96,13 +97,14 @@ test.each([true, false])('an exception of an earlier show (on air: %s) changes n
 });
 
 test("the sound of a guest's shared screen is heard wherever their voice is, and not by themselves", () => {
-  const share = phone('ada:share', { contributionId: '', audioChannelName: 'guest:ada:share' });
+  const more = { contributionId: '', slotId: shareSlotId('ada'), audioChannelName: 'guest:ada:share' };
+  const share = phone('ada:share', more);
   const { store, groups, hearing } = studioWith([phone('ada'), phone('bo')], {
     'guest:ada:share': { ...open, type: 'guest', sourceId: 'ada:share' },
   });
   patch(store, { relays: [phone('ada'), share, phone('bo')] });
   groups.assign('guest:ada', 'stage');
-  expect(hearing()).toMatchObject({
+  expect(hearing([{ relayId: 'ada:share', visible: true }])).toMatchObject({
     guestBuses: ['guest:ada', 'guest:bo'],
     'guest:ada:share': 'master guest:bo monitor',
   });
@@ -166,7 +168,8 @@ test('a clip that only Preview plays is heard by the operator alone', () => {
   const hearing = (audience: Audience) => {
     const { channels, relays } = store.getState();
     const inputs = new Map([['Film', { id: 'film', audience: () => audience } as SoundInput]]);
-    return planBroadcastRoutes({ channels, relays, inputs, shown: [], debugMode: 'all' }).routes[0]?.sends;
+    const given = { channels, relays, inputs, shown: [], edited: { remoteSources: [] }, debugMode: 'all' };
+    return planBroadcastRoutes(given).routes[0]?.sends;
   };
   expect([hearing('everybody'), hearing('operator'), hearing('nobody')]).toEqual([
     ['master', 'guest:ada', 'monitor'],

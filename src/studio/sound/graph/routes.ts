@@ -1,7 +1,7 @@
 import { type Composition, isLayerOn } from '../../composition';
 import type { OnAir } from '../../program';
-import { type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
-import { type ChannelMap, isTalkingBack, typeOfChannel } from '../channels';
+import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isSharedScreen } from '../../remote';
+import { type ChannelMap, isTalkingBack, MICROPHONE_CHANNEL, typeOfChannel } from '../channels';
 import { relayOfChannel } from '../guests/guestRelays';
 import { activeGuestKeys } from '../guests/relayChannels';
 import { passesDebugMode } from '../model/debugMode';
@@ -9,9 +9,9 @@ import { channelGain } from '../model/gainLaw';
 import { routedChannels } from '../model/routedChannels';
 import { computeAudioRouting, isChannelListening, isGuestBus, MASTER_BUS, type RoutedChannel } from '../model/routing';
 import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
-import type { SoundInput } from './soundInputs';
+import type { Audience, SoundInput } from './soundInputs';
 
-type Shown = readonly Pick<Composition, 'remoteSources'>[];
+type Canvas = Pick<Composition, 'remoteSources'>;
 
 /**
  * The canvases that are heard. During a fade, the outgoing one is heard for as long as it is seen. After a cut, it is
@@ -27,33 +27,48 @@ export type BroadcastRoute = EngineRoute & {
   isInPreview: boolean;
 };
 
+type HeardChannel = Pick<BroadcastRoute, 'sends' | 'isHeldBack' | 'isInPreview'>;
 /** Where each input is heard now, for the mixer. */
-export type HeardChannels = Record<string, Pick<BroadcastRoute, 'sends' | 'isHeldBack' | 'isInPreview'>>;
+export type HeardChannels = Record<string, HeardChannel>;
+
+/** Whether viewers hear a channel once it is unmuted. One without a source is not listed. */
+export const reachesViewers = (heard: HeardChannel | undefined): boolean =>
+  heard !== undefined && !heard.isHeldBack && !heard.isInPreview && heard.sends.includes(MASTER_BUS);
 
 type Given = {
   channels: ChannelMap;
   relays: readonly GuestRelay[];
   inputs: ReadonlyMap<string, SoundInput>;
-  shown: Shown;
+  /** The canvases that are heard. */
+  shown: readonly Canvas[];
+  /** The canvas that the operator works on. */
+  edited: Canvas;
   debugMode: string;
 };
 
-/** A guest who has been admitted and is still there. The operator must hear them even while the audience does not. */
-const isInTheProduction = (relay: GuestRelay | undefined) =>
-  relay !== undefined && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay);
+/** A guest is heard whether they are seen or not. An encoder or a guest's shared screen is heard with its picture. */
+const isHeardUnseen = (relay: GuestRelay) =>
+  isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay) && !isSharedScreen(relay);
+
+const isOn = ({ remoteSources }: Canvas, { id }: GuestRelay) =>
+  remoteSources.some((layer) => layer.relayId === id && isLayerOn(layer));
 
 /** Decides which buses each input feeds now. */
-export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode }: Given) => {
-  const audienceOf = (id: string) => inputs.get(id)?.audience?.() ?? 'everybody';
-  const mayBeHeard = ({ id, type }: RoutedChannel): boolean => {
-    if (type === 'guest') {
-      const relay = relayOfChannel(relays, id);
-      if (!relay || isInTheProduction(relay)) return true;
-      return shown.some(({ remoteSources }) => remoteSources.some((one) => one.relayId === relay.id && isLayerOn(one)));
+export const planBroadcastRoutes = ({ channels, relays, inputs, shown, edited, debugMode }: Given) => {
+  const audienceOf = (id: string): Audience => {
+    const relay = typeOfChannel(id, channels[id]) === 'guest' ? relayOfChannel(relays, id) : undefined;
+    if (relay && !isHeardUnseen(relay)) {
+      if (shown.some((canvas) => isOn(canvas, relay))) return 'everybody';
+      return isSharedScreen(relay) && isOn(edited, relay) ? 'operator' : 'nobody';
     }
-    if (inputs.get(id)?.ofShare?.().isOnAir === false || audienceOf(id) !== 'everybody') return false;
-    const isTheOperators = ['manual-external', 'audio-interface', 'daw-audio'].includes(type);
-    return isTheOperators || passesDebugMode(debugMode, id);
+    const input = inputs.get(id);
+    if (input?.ofShare?.().isOnAir === false) return 'nobody';
+    return input?.audience?.() ?? 'everybody';
+  };
+  const mayBeHeard = ({ id, type }: RoutedChannel): boolean => {
+    if (audienceOf(id) !== 'everybody') return false;
+    const isNeverLeftOut = ['guest', 'manual-external', 'audio-interface', 'daw-audio'].includes(type);
+    return isNeverLeftOut || passesDebugMode(debugMode, id);
   };
 
   const heard = routedChannels(channels, relays)
@@ -66,17 +81,16 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode
     const channel = channels[id];
     const type = typeOfChannel(id, channel);
     const sends = plan.sends[id];
-    const isAudible = sends && (sends.includes(MASTER_BUS) || isInTheProduction(relayOfChannel(relays, id)));
-    const isMonitored = (isAudible || audienceOf(id) === 'operator') && isChannelListening(type, channel?.listen);
+    const isMonitored = (sends || audienceOf(id) === 'operator') && isChannelListening(type, channel?.listen);
     return {
       id,
       type,
       input,
-      mono: channel?.mono ?? type === 'microphone',
+      mono: id === MICROPHONE_CHANNEL && channel?.mono !== false,
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
       isBeforeFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
       isHeldBack: !sends,
-      isInPreview: audienceOf(id) === 'operator' || input.ofShare?.().isOnAir === false,
+      isInPreview: audienceOf(id) !== 'everybody',
     };
   });
   return { routes, guestBuses: Object.keys(plan.members).filter(isGuestBus) };

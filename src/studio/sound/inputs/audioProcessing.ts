@@ -38,6 +38,10 @@ export const microphoneConstraints = (deviceId: string, settings: AudioProcessin
   channelCount: { ideal: microphoneIsMono(settings) ? 1 : 2 },
 });
 
+/** An input beside the microphone may be an instrument, so Music Mode keeps both of its sides. */
+export const addedInputConstraints = (deviceId: string, settings: AudioProcessingSettings): MediaTrackConstraints =>
+  settings.musicMode ? audioInterfaceConstraints(deviceId) : microphoneConstraints(deviceId, settings);
+
 export const audioInterfaceConstraints = (deviceId: string): MediaTrackConstraints => ({
   ...exactly(deviceId),
   channelCount: { ideal: 2 },

@@ -63,8 +63,11 @@ test('sound that a browser has stopped sharing can be started again, as it was',
     return { getVideoTracks: () => [], getAudioTracks: () => [track] };
   };
   const tools = createTools({ mediaDevices: { getDisplayMedia } as unknown as MediaDevices });
-  const { startSystemAudio } = createComputerSound({ ...tools, capture: undefined }).actions;
   const channel = () => tools.channels.get('Computer Sound');
+  // The page before this one died on air.
+  tools.channels.put('Computer Sound', createMixerChannelRecord({ type: 'system-audio' }));
+  const { startSystemAudio } = createComputerSound({ ...tools, capture: undefined }).actions;
+  expect(channel()?.error).toContain('Add Computer sound again');
   await startSystemAudio();
   tools.channels.update('Computer Sound', { gain: 40 });
 

@@ -22,6 +22,8 @@ const WITH_A_PICTURE = {
   video: { width: { ideal: 2, max: 2 }, height: { ideal: 2, max: 2 }, frameRate: { ideal: 1, max: 1 } },
   audio: { ...audioInterfaceConstraints(''), sampleRate: { ideal: 48_000 }, restrictOwnAudio: true },
   suppressLocalAudioPlayback: false,
+  // A window would bring only its own sound.
+  windowAudio: 'system',
 };
 
 const askBrowser = async (tools: InputTools, onEnded: () => void): Promise<SoundInput | undefined> => {
@@ -43,6 +45,8 @@ export const createComputerSound = ({
   /** The production for which the operator chose what the browser shares. */
   let sharedFor: StudioSystem | undefined;
   const isWanted = (mine: object) => mine === wish && !tools.ended.aborted;
+  // A page that takes over a show has the channel, but a browser shares the sound only after a press.
+  if (!capture) channels.update(CHANNEL, { error: NO_LONGER_SHARED });
 
   const open = (mine: object) => {
     const onEnded = () => {

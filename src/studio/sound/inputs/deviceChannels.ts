@@ -6,7 +6,7 @@ import {
   isAudioInputAlreadyAdded,
 } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
-import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
+import { addedInputConstraints, isFirstUseOfInput, readAudioProcessingSettings } from './audioProcessing';
 import { bringBackDevice, type Recovery } from './bringBackDevice';
 import type { InputTools } from './inputTools';
 import {
@@ -60,7 +60,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
   const bindings = new Map<string, Binding>();
 
   const captureForSpeech: Capture = (deviceId) =>
-    openAudioDevice(tools.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
+    openAudioDevice(tools.mediaDevices, addedInputConstraints(deviceId, readAudioProcessingSettings(storage)));
 
   // A page that takes over a broadcast already has the channels of the page before it. Only their devices are missing.
   const { channels: present, setAside } = store.getState();

@@ -128,6 +128,22 @@ test('the open microphone is not added a second time while another one is chosen
   expect(store.getState().noticeModal?.title).toBe('Already added');
 });
 
+test('a Mic whose device belongs to another channel says so, and takes the next free one, muted', async () => {
+  const { store, microphone, addManualAudioInput, scan, open } = await deskWithMicrophone();
+  const mic = () => store.getState().channels.Mic;
+  await addManualAudioInput('line', 'Line');
+  microphone.stopMicrophone();
+  await microphone.startMicrophone('line');
+  expect([open(), mic()?.error]).toEqual([['line'], expect.stringContaining('in use as another input')]);
+
+  await microphone.startMicrophone('');
+  store.update((state) => ({ ...state, channels: { ...state.channels, Mic: { gain: 75, muted: false } } }));
+  await scan('line');
+  expect(open()).toEqual(['line']);
+  await scan('line', 'headset');
+  expect([open(), mic()?.muted]).toEqual([['line', 'headset'], true]);
+});
+
 test('a lost input does not come back as the microphone of the same sound card', async () => {
   const { store, addManualAudioInput, unplug, scan, open } = await deskWithMicrophone();
   await addManualAudioInput('line', 'Line');

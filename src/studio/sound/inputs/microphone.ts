@@ -19,6 +19,8 @@ const DEFAULT_IS_TAKEN = {
   text: 'Your default input is already in use as an Audio Interface / Loopback source. Pick a specific microphone so the microphone and loopback stay independent.',
 };
 
+const TAKEN = 'This microphone is in use as another input. Choose another one in Settings > Devices.';
+
 /**
  * A microphone that stopped by itself. Its channel keeps its settings, and gets back only this microphone. Without an
  * id, there has been none yet: the first one that appears is used.
@@ -40,6 +42,12 @@ export const createMicrophone = (given: Given) => {
 
   const openTrack = () => inputs.get(MIC)?.track;
 
+  /** Another channel has the device. Without any microphone, the Mic says so and waits. */
+  const refuse = (deviceId: string): false => {
+    if (!openTrack()) lose(deviceId, TAKEN).isAway = true;
+    return false;
+  };
+
   /** Resolves to false if the device was refused, or a later request has replaced this one. */
   const open = async (requested: string): Promise<boolean> => {
     if (guard.isClaimed(requested)) {
@@ -47,7 +55,7 @@ export const createMicrophone = (given: Given) => {
         `mic->loopback:${requested}`,
         'the selected microphone device is already in use as a Loopback source, so the microphone was not (re)acquired from it. The current microphone track is unchanged.',
       );
-      return false;
+      return refuse(requested);
     }
     const mine = ++generation;
     const isCurrent = () => mine === generation && !given.ended.aborted;
@@ -65,7 +73,7 @@ export const createMicrophone = (given: Given) => {
         'the default microphone resolved to a device already in use as a Loopback source, so it was not registered under the Microphone channel. Pick a specific microphone.',
       );
       notices.showNoticeModal(DEFAULT_IS_TAKEN);
-      return false;
+      return refuse(requested);
     }
     lost = undefined;
     // While it was away, a scan may have selected another one, which the next start would open instead.
@@ -196,15 +204,17 @@ export const createMicrophone = (given: Given) => {
       followChosen(microphones);
       if (!lost || openTrack()) return;
       const { deviceId } = lost;
-      const isThere = microphones.some((device) => (deviceId ? device.deviceId === deviceId : device.deviceId));
-      if (!isThere) return reportUnplugged(lost);
+      const found = microphones.find((device) =>
+        deviceId ? device.deviceId === deviceId : device.deviceId && !guard.isClaimed(device.deviceId),
+      );
+      if (!found) return reportUnplugged(lost);
       if (!lost.isAway) return;
       lost.isAway = false;
       if (store.getState().noticeModal?.title === DISCONNECTED.title) notices.closeNoticeModal();
       if (deviceId) return void bringBack(lost);
       // The operator has not chosen this microphone, so it starts muted.
       channels.update(MIC, { muted: true });
-      void startMicrophone();
+      void startMicrophone(found.deviceId);
     },
   };
 };

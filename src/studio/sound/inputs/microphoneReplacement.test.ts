@@ -8,10 +8,14 @@ import { createMicrophoneReplacement } from './microphoneReplacement';
 type Channels = ReturnType<typeof createChannelBook>;
 
 /** A channel that has lost its microphone. `meanwhile` happens while another one opens. */
-const deskWith = (opens: boolean, meanwhile: (channels: Channels, forgetWish: () => void) => void = () => {}) => {
+const deskWith = (
+  opens: boolean,
+  muted = false,
+  meanwhile: (channels: Channels, forgetWish: () => void) => void = () => {},
+) => {
   const store = createStore<StudioState>({
     ...createDefaultStudioState(null),
-    channels: { Mic: { gain: 75, muted: false, error: 'Disconnected' }, Music: { gain: 75, muted: false } },
+    channels: { Mic: { gain: 75, muted, error: 'Disconnected' }, Music: { gain: 75, muted: false } },
   });
   const channels = createChannelBook(store);
   const heard = () => !channels.get('Mic')?.muted;
@@ -33,12 +37,16 @@ const soloMusic = (channels: Channels) => channels.update('Music', { soloed: tru
 
 test.each([
   { name: 'opens', opens: true, says: '', isHeard: true },
+  { name: 'opens for a muted Mic', opens: true, muted: true, says: '', isHeard: false },
   { name: 'is busy', opens: false, meanwhile: fail, says: 'In use. The channel stays muted.', isHeard: false },
   { name: 'is refused silently', opens: false, says: expect.stringContaining('could not be opened'), isHeard: false },
   { name: 'opens after "Keep muted"', opens: true, meanwhile: mute, says: '', isHeard: false },
   { name: 'opens beside a solo', opens: true, meanwhile: soloMusic, says: '', isHeard: false },
-])('a replacement that $name is heard only when it is open and wanted', async ({ opens, meanwhile, says, isHeard }) => {
-  const { replaceMicrophone, heard, heardMeanwhile } = deskWith(opens, meanwhile);
-  expect(await replaceMicrophone('table')).toEqual(says);
-  expect([heardMeanwhile, heard()]).toEqual([[false], isHeard]);
-});
+])(
+  'a replacement that $name is heard only when it is open and wanted',
+  async ({ opens, muted, meanwhile, says, isHeard }) => {
+    const { replaceMicrophone, heard, heardMeanwhile } = deskWith(opens, muted, meanwhile);
+    expect(await replaceMicrophone('table')).toEqual(says);
+    expect([heardMeanwhile, heard()]).toEqual([[false], isHeard]);
+  },
+);

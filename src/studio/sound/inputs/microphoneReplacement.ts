@@ -1,5 +1,6 @@
 import type { ChannelBook } from '../channelBook';
 import { MICROPHONE_CHANNEL as MIC } from '../channels';
+import { wantedMute } from '../model/solo';
 
 const REFUSED = 'This microphone could not be opened. It may be in use as another source. The channel stays muted.';
 
@@ -19,21 +20,22 @@ export const createMicrophoneReplacement = ({ channels, open }: Given) => {
       wish = undefined;
     },
     /**
-     * Resolves to the reason why the microphone is not heard, or to an empty text. The channel stays muted until the
-     * microphone is open: a busy one opens by itself later, when nobody expects to be heard.
+     * Resolves to the reason why the microphone did not open, or to an empty text. The channel stays muted until then: a
+     * busy one opens by itself later, when nobody expects to be heard. One that was muted before stays muted.
      */
     replaceMicrophone: async (deviceId: string): Promise<string> => {
+      const before = channels.get(MIC);
+      const wasMuted = !before || wantedMute(before);
       channels.update(MIC, { muted: true });
       wish = deviceId;
-      const before = channels.get(MIC)?.error;
       const isOpen = await open(deviceId);
       if (wish !== deviceId) return '';
       if (isOpen) {
-        channels.update(MIC, { muted: false });
+        channels.update(MIC, { muted: wasMuted });
         return '';
       }
       const error = channels.get(MIC)?.error;
-      return error && error !== before ? `${error} The channel stays muted.` : REFUSED;
+      return error && error !== before?.error ? `${error} The channel stays muted.` : REFUSED;
     },
   };
 };

@@ -1,35 +1,21 @@
 import { Plus, Route, SlidersVertical } from 'lucide-react';
 import { Button, IconButton, SurfaceControls } from '../../../ui';
-import { useStudio } from '../../runtime';
-import { MICROPHONE_CHANNEL } from '../channels';
-import { listenersOf } from '../guard/unheardVoice';
-import { CanonicalAudioMixer } from './CanonicalAudioMixer';
+import { CanonicalAudioMixer, type DeskActions } from './CanonicalAudioMixer';
 import { selectedChannelStore } from './ChannelStrip';
 import { MonitorOutput } from './MonitorControl';
+import { SoundAlert } from './SoundAlert';
 import { useCanonicalMixer, useMixerController, useMonitoring } from './useCanonicalMixer';
 
-/** The current problem and the operator's output. They are in a bar, so that no strip moves when they change. */
-const MixerStatus = () => {
-  const monitoring = useMonitoring();
-  const isMutedOnAir = useStudio(
-    (state) => listenersOf(state) === 'audience' && state.channels[MICROPHONE_CHANNEL]?.muted === true,
-  );
-  const alert = isMutedOnAir ? 'Your microphone is muted. Nobody hears you.' : monitoring.error;
-  return (
-    <>
-      <span className="mixer-alert grow cut" role="alert" title={alert}>
-        {alert}
-      </span>
-      <MonitorOutput monitoring={monitoring} controller={useMixerController()} />
-    </>
-  );
-};
+/** What is wrong with the sound, and the operator's output. They are in a bar, so that no strip moves when they change. */
+const MixerStatus = () => (
+  <>
+    <SoundAlert />
+    <MonitorOutput monitoring={useMonitoring()} controller={useMixerController()} />
+  </>
+);
 
-/** `onOpenGuestRoom` opens the page that shows all guests. */
-type GuestRoom = { onOpenGuestRoom?: (() => void) | undefined };
-
-export const AudioMixerPanel = ({ onOpenGuestRoom }: GuestRoom) => (
-  <CanonicalAudioMixer {...useCanonicalMixer()} density="workspace" onOpenGuestRoom={onOpenGuestRoom} />
+export const AudioMixerPanel = (actions: DeskActions) => (
+  <CanonicalAudioMixer {...useCanonicalMixer()} {...actions} density="workspace" />
 );
 
 /** Opens the routing of the current channel. */
@@ -50,7 +36,7 @@ export const AudioMixerToolbar = ({ onAddAudioInput, onOpenFullMixer }: ToolbarP
 );
 
 /** The full mixer. It fills its window. */
-export const FullMixer = ({ onAddAudioInput, onOpenGuestRoom }: GuestRoom & { onAddAudioInput: () => void }) => (
+export const FullMixer = ({ onAddAudioInput, ...actions }: DeskActions & { onAddAudioInput: () => void }) => (
   <>
     <SurfaceControls>
       <MixerStatus />
@@ -61,6 +47,6 @@ export const FullMixer = ({ onAddAudioInput, onOpenGuestRoom }: GuestRoom & { on
         Routing
       </Button>
     </SurfaceControls>
-    <CanonicalAudioMixer {...useCanonicalMixer()} density="full" onOpenGuestRoom={onOpenGuestRoom} />
+    <CanonicalAudioMixer {...useCanonicalMixer()} {...actions} density="full" />
   </>
 );

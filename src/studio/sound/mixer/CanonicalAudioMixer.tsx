@@ -4,7 +4,7 @@ import { classes, MixerStrip } from '../../../ui';
 import { MASTER_CHANNEL } from '../channels';
 import { GuestGroupsPanel } from '../groupsPanel/GuestGroupsPanel';
 import { useMixerGuests } from '../groupsPanel/mixerGuests';
-import { ChannelStrip, MuteKey, useStrip } from './ChannelStrip';
+import { ChannelStrip, MuteKey, type RemoveInput, useStrip } from './ChannelStrip';
 import { MonitorKey } from './MonitorControl';
 import { formatDb, type MixerViewModel, type MonitoringModel } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
@@ -55,9 +55,14 @@ const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => (
   </p>
 );
 
-type DeskProps = MixerProps & { density: 'workspace' | 'full'; onOpenGuestRoom?: (() => void) | undefined };
+export type DeskActions = {
+  onRemoveInput: RemoveInput;
+  /** Opens the page that shows all guests. */
+  onOpenGuestRoom?: (() => void) | undefined;
+};
+type DeskProps = MixerProps & DeskActions & { density: 'workspace' | 'full' };
 
-export const CanonicalAudioMixer = ({ density, onOpenGuestRoom, ...mixer }: DeskProps) => {
+export const CanonicalAudioMixer = ({ density, onRemoveInput, onOpenGuestRoom, ...mixer }: DeskProps) => {
   const { guests, groups } = useMixerGuests();
   // The broadcast and each group have a key, three in a row. The Master has none, but leaves the same space free.
   const sendRows = { '--send-rows': Math.ceil((1 + groups.length) / 3) } as CSSProperties;
@@ -70,7 +75,7 @@ export const CanonicalAudioMixer = ({ density, onOpenGuestRoom, ...mixer }: Desk
           aria-label="Audio mixer"
         >
           {mixer.model.inputs.map((strip) => (
-            <ChannelStrip key={strip.key} strip={strip} controller={mixer.controller} />
+            <ChannelStrip key={strip.key} strip={strip} controller={mixer.controller} onRemoveInput={onRemoveInput} />
           ))}
           <MasterStrip {...mixer} />
         </section>

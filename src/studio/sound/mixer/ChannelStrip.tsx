@@ -45,9 +45,13 @@ export const MuteKey = ({ title, isMuted, isWide = false, onChange }: MuteKeyPro
   );
 };
 
-type StripProps = { strip: MixerInput; controller: MixerController };
+/** Called for the X of an input. It should ask first: the input would have to be set up again. */
+export type RemoveInput = (input: Pick<MixerInput, 'key' | 'title'>) => void;
 
-const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controller }: StripProps) =>
+type KeysProps = { strip: MixerInput; controller: MixerController };
+type StripProps = KeysProps & { onRemoveInput: RemoveInput };
+
+const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controller }: KeysProps) =>
   strip.canEnable ? (
     <button type="button" className="key key--wide" onClick={controller.enableDesktop}>
       Enable
@@ -63,7 +67,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
             : 'Solo - take all other channels off the broadcast'
         }
         isLit={soloed}
-        disabled={!strip.connected && !soloed}
+        disabled={!strip.canSolo && !soloed}
         onClick={() => controller.setSoloed(key, !soloed)}
       >
         S
@@ -86,7 +90,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </>
   );
 
-const Strip = ({ strip, controller }: StripProps) => {
+const Strip = ({ strip, controller, onRemoveInput }: StripProps) => {
   const { key, title, error } = strip;
   const shared = useStrip(key, strip.gain, controller);
   return (
@@ -109,7 +113,7 @@ const Strip = ({ strip, controller }: StripProps) => {
               icon={X}
               label={`Remove ${title}`}
               data-tip={`Remove ${title} from the mixer`}
-              onClick={() => controller.removeChannel(key)}
+              onClick={() => onRemoveInput({ key, title })}
             />
           )}
         </>
@@ -131,5 +135,8 @@ const Strip = ({ strip, controller }: StripProps) => {
 /** Every change of a channel creates a new model. This draws only that channel's strip again. */
 export const ChannelStrip = memo(
   Strip,
-  (before, now) => before.controller === now.controller && JSON.stringify(before.strip) === JSON.stringify(now.strip),
+  (before, now) =>
+    before.controller === now.controller &&
+    before.onRemoveInput === now.onRemoveInput &&
+    JSON.stringify(before.strip) === JSON.stringify(now.strip),
 );

@@ -49,11 +49,13 @@ test('the mixer says who hears a source now, and shows its own mute during a sol
     strip.title,
     strip.offBecause,
     strip.isKeptFromGuests,
+    strip.canSolo,
   ]);
+  // The Mic has no source here.
   expect(facts).toEqual([
-    ['Mic', undefined, false],
-    ['Film', 'Preview', false],
-    ['Screen', undefined, true],
+    ['Mic', undefined, false, false],
+    ['Film', 'Preview', false, false],
+    ['Screen', undefined, true, true],
   ]);
   expect(stripsOf(channels).map(({ muted, ownMute }) => [muted, ownMute])).toEqual([
     [false, false],

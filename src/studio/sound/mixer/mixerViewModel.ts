@@ -10,7 +10,7 @@ import {
   typeOfChannel,
   UNITY_FADER,
 } from '../channels';
-import type { HeardChannels } from '../graph/routes';
+import { type HeardChannels, reachesViewers } from '../graph/routes';
 import { isPhoneGuestChannelMuted } from '../guests/guestRelays';
 import { activeGuestKeys } from '../guests/relayChannels';
 import { clampFader, faderToDb } from '../model/gainLaw';
@@ -107,6 +107,8 @@ export const buildMixerViewModel = (
       ...strip,
       sends,
       isInPreview,
+      /** Otherwise a solo would leave viewers in silence. */
+      canSolo: reachesViewers(now) && !strip.ownMute,
       ownBus: own ? ownBusOf(own) : null,
       /** The operator's own phone is in the show, and would send the sound back to this computer. */
       isKeptFromGuests: wanted.some((bus) => !sends.includes(bus)),

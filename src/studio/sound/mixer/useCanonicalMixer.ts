@@ -16,7 +16,6 @@ const createMixerController = ({ actions, levels }: Sound) => ({
   enableDesktop: actions.startSystemAudio,
   setMonitoring: actions.setMonitoringEnabled,
   setMonitorOutput: actions.setSelectedSpeakerId,
-  removeChannel: actions.deleteAudioChannel,
   setSend: actions.setChannelSend,
   openRouting: actions.openRouting,
 });

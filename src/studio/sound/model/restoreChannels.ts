@@ -10,6 +10,7 @@ const CHANNEL = {
   monitoring: true,
   mono: true,
   soloed: true,
+  closedBySolo: true,
   listen: true,
   type: '',
   sourceId: '',

@@ -1,4 +1,4 @@
-import { type ChannelMap, MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
+import { type ChannelMap, isMicLikeChannel, MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
 
 const isInput = (name: string): boolean => name !== MASTER_CHANNEL;
 
@@ -29,17 +29,37 @@ const withoutSolo = (channel: StudioAudioChannel): StudioAudioChannel => {
   return { ...rest, muted: wantedMute(channel) };
 };
 
-/** The channels as they are without a solo. These are saved. */
+/** The channels after the operator has ended the solo. */
 export const channelsWithoutSolo = (channels: ChannelMap): ChannelMap =>
   withInputs(channels, (_name, channel) => withoutSolo(channel));
+
+/**
+ * The channels after a solo that ended by itself, and as they are saved. Nobody has pressed a key, so the microphones
+ * and DAW tracks that it had silenced stay muted.
+ */
+export const withSoloOver = (channels: ChannelMap): ChannelMap =>
+  withInputs(channels, (name, channel) => {
+    const mayCarryVoices = isMicLikeChannel(name, channel) || channel.type === 'daw-audio';
+    const wasSilenced = channel.muted && channel.mutedWithoutSolo === false;
+    return mayCarryVoices && wasSilenced
+      ? { ...withoutSolo(channel), muted: true, closedBySolo: true }
+      : withoutSolo(channel);
+  });
+
+/** The channels that a solo has left muted, until each is unmuted. */
+export const listClosedBySolo = (channels: ChannelMap): string[] =>
+  Object.entries(channels).flatMap(([name, channel]) => (channel.closedBySolo && wantedMute(channel) ? name : []));
+
+export const soloedChannelOf = (channels: ChannelMap): string | undefined =>
+  Object.keys(channels).find((name) => isInput(name) && channels[name]?.soloed);
 
 /**
  * Applies a solo after channels were added, removed or changed. The soloed channel keeps its own mute: a solo silences
  * the others, and never puts anybody on air.
  */
 export const settleSolo = (channels: ChannelMap): ChannelMap => {
-  const soloed = Object.keys(channels).find((name) => isInput(name) && channels[name]?.soloed);
-  if (soloed === undefined) return channelsWithoutSolo(channels);
+  const soloed = soloedChannelOf(channels);
+  if (soloed === undefined) return withSoloOver(channels);
   return withInputs(channels, (name, channel) => {
     const isOverruled = channel.mutedWithoutSolo !== undefined;
     if (name === soloed) return isOverruled ? { ...withoutSolo(channel), soloed: true } : channel;
@@ -56,8 +76,13 @@ export const withChannelFields = (
   const channel = channels[name];
   if (!channel) return channels;
   const isOverruled = fields.muted !== undefined && channel.mutedWithoutSolo !== undefined;
-  const changed = { ...channel, ...fields, ...(isOverruled && { mutedWithoutSolo: fields.muted }) };
-  // A new solo ends the previous one.
-  const others = fields.soloed && isInput(name) ? channelsWithoutSolo(channels) : channels;
+  const changed = {
+    ...channel,
+    ...fields,
+    ...(isOverruled && { mutedWithoutSolo: fields.muted }),
+    ...(fields.muted === false && { closedBySolo: undefined }),
+  };
+  // A press on the key ends the solo, and so does a new one.
+  const others = fields.soloed !== undefined && isInput(name) ? channelsWithoutSolo(channels) : channels;
   return settleSolo({ ...others, [name]: changed });
 };

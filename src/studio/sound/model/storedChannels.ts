@@ -57,9 +57,14 @@ export const restingChannelsOf = (channels: ChannelMap): ChannelMap =>
   Object.fromEntries(
     Object.entries(channels)
       .filter(([name]) => comesAndGoes(name))
-      .map(([name, { sends, ...channel }]) => [
+      .map(([name, { sends, listen, ...channel }]) => [
         name,
-        { gain: channel.gain, muted: wantedMute(channel), ...(sends && { sends }) },
+        {
+          gain: channel.gain,
+          muted: wantedMute(channel),
+          ...(sends && { sends }),
+          ...(listen !== undefined && { listen }),
+        },
       ]),
   );
 

@@ -25,6 +25,7 @@ import { isRecordingArmed, useRecording } from '../../recording';
 import { useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
+import { SoundAlert } from '../../sound';
 import { useSourceDialogs } from '../../sources';
 import { switchBlockerOf } from '../../systems';
 import { roomReactionRows } from '../chat/roomTalk';
@@ -181,9 +182,12 @@ export const RoomDock = () => {
   const { openAddSource } = useSourceDialogs().actions;
   return (
     <section className="panel room-dock" aria-label="Webinar controls">
-      <p className="note room-dock__people">
-        {onStage.length + 1} on stage · {guests} {guests === 1 ? 'guest' : 'guests'} · {waiting.length} waiting
-      </p>
+      <div className="room-dock__people">
+        <p className="note">
+          {onStage.length + 1} on stage · {guests} {guests === 1 ? 'guest' : 'guests'} · {waiting.length} waiting
+        </p>
+        <SoundAlert />
+      </div>
       <div className="room-dock__keys">
         <OwnDevices />
         <ShareKey />

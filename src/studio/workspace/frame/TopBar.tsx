@@ -14,17 +14,17 @@ import { isWebinarShown } from './isWebinarShown';
 import { SceneMenu } from './SceneMenu';
 import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 
-/** Hidden while the operator arranges panels, or is a guest in another show. */
+/** Hidden while the operator arranges panels. A guest in another show needs none but the key of a muted Vero. */
 const DirectorTools = () => {
   const hasDock = !useStudio(isWebinarShown);
   const isArranging = useWorkspaceLayoutState((state) => state.managerOpen) && hasDock;
   const isAway = useStudio(isInAnothersShow);
-  if (isArranging || isAway) return null;
+  if (isArranging) return null;
   return (
     <>
-      <ScriptButton />
+      {!isAway && <ScriptButton />}
       <VeroMuteButton />
-      <DrawingTools />
+      {!isAway && <DrawingTools />}
     </>
   );
 };

@@ -1,7 +1,8 @@
-import { SurfaceControls } from '../../../ui';
+import { useState } from 'react';
+import { AppModal, SurfaceControls } from '../../../ui';
 import { useStudioUi } from '../../selection';
-import { AudioMixerPanel, AudioMixerToolbar, FullMixer } from '../../sound';
-import { useSourceDialogs } from '../../sources';
+import { AudioMixerPanel, AudioMixerToolbar, FullMixer, useSound } from '../../sound';
+import { removalQuestion, useSourceDialogs } from '../../sources';
 
 export const AudioToolbar = () => {
   const { openSourceDialog } = useSourceDialogs().actions;
@@ -14,10 +15,38 @@ export const AudioToolbar = () => {
   );
 };
 
+/** The X of an input asks the same question in the mixer as in Sources. */
+const useInputRemoval = () => {
+  const { deleteAudioChannel } = useSound().actions;
+  const [asked, onRemoveInput] = useState<{ key: string; title: string }>();
+  const close = () => onRemoveInput(undefined);
+  const remove = () => {
+    close();
+    if (asked) deleteAudioChannel(asked.key);
+  };
+  const question = asked && (
+    <AppModal
+      open
+      {...removalQuestion([{ name: asked.title, remove }])}
+      acceptText="Delete"
+      declineText="Cancel"
+      onConfirm={remove}
+      onCancel={close}
+    />
+  );
+  return { onRemoveInput, question };
+};
+
 /** The panel in the dock. */
 export const MixerPanel = () => {
   const { openSurface } = useStudioUi();
-  return <AudioMixerPanel onOpenGuestRoom={() => openSurface('extended-guest-room')} />;
+  const { onRemoveInput, question } = useInputRemoval();
+  return (
+    <>
+      <AudioMixerPanel onRemoveInput={onRemoveInput} onOpenGuestRoom={() => openSurface('extended-guest-room')} />
+      {question}
+    </>
+  );
 };
 
 /** The same panel as a tool over the workspace. */
@@ -33,10 +62,15 @@ export const AudioPanel = () => (
 export const FullMixerSurface = () => {
   const { openSourceDialog } = useSourceDialogs().actions;
   const { openSurface } = useStudioUi();
+  const { onRemoveInput, question } = useInputRemoval();
   return (
-    <FullMixer
-      onAddAudioInput={() => openSourceDialog('audio-source')}
-      onOpenGuestRoom={() => openSurface('extended-guest-room')}
-    />
+    <>
+      <FullMixer
+        onAddAudioInput={() => openSourceDialog('audio-source')}
+        onRemoveInput={onRemoveInput}
+        onOpenGuestRoom={() => openSurface('extended-guest-room')}
+      />
+      {question}
+    </>
   );
 };

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import type { RelayRecord } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
+import type { ChannelMap } from '../channels';
+import { soundAlertOf } from './SoundAlert';
+
+const open = { gain: 75, muted: false };
+const muted = { ...open, muted: true };
+const relays = ['Eva', 'Tom'].map((name) => ({ id: name, contributionId: name, name }) as RelayRecord);
+const bothHear = { Mic: { sends: ['master', 'guest:Eva', 'guest:Tom'], isHeldBack: false, isInPreview: false } };
+
+test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says: string | undefined]>([
+  ['all is well', { Mic: open }, { isVero: true }, undefined],
+  [
+    'there is no microphone',
+    { Mic: { ...muted, error: 'Gone.' } },
+    {},
+    'No microphone is connected. Nobody hears you.',
+  ],
+  [
+    'another program uses it',
+    { Mic: { ...muted, error: 'In use.' } },
+    { microphones: [{ deviceId: 'desk', label: 'Desk' }], selectedMicrophoneId: 'desk' },
+    'In use.',
+  ],
+  ['Vero is muted', { Mic: open, Master: muted }, { isVero: true }, 'Vero is muted. Eva and Tom still hear the room.'],
+  [
+    'Vero and the Mic are muted',
+    { Mic: muted, Master: muted },
+    { isRecordingLocal: true },
+    'Your microphone is muted. Nobody hears you.',
+  ],
+])('when %s, the mixer says so', (_what, channels, more, says) => {
+  const state = { ...createDefaultStudioState(null), relays, channels, ...more };
+  expect(soundAlertOf(state, bothHear)).toBe(says);
+});

@@ -1,0 +1,109 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { addRtmpServer, goVero } from './harness/broadcast';
+import { createGuestLink, decodeSound, letIn } from './harness/guests';
+import { runtimeOf, take } from './harness/program';
+import { recorded, recordingFolder, startRecording } from './harness/recording';
+import { startSignedIn } from './harness/signedIn';
+import { addAudioInput, press, strip, switchToMusicMode, toneDb } from './harness/sound';
+import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
+import { type Computer, eventually, test } from './harness/studio';
+
+const TONES = { mic: 300, piano: 1000, film: 2600, ada: 1700, ben: 3600 };
+
+const makeFilm = ({ home }: Computer): string => {
+  const file = join(home, 'film.mp4');
+  const inputs = ['color=black:s=64x36:r=5', `sine=${TONES.film}:r=48000`].flatMap((one) => ['-f', 'lavfi', '-i', one]);
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-af', 'volume=6dB', '-t', '400', '-c:a', 'aac', file]);
+  return file;
+};
+
+/** The end of a film that is still being written. In its first moment it holds nothing. */
+const endOf = (file: string): Float32Array => {
+  const given = ['-v', 'fatal', '-i', file, '-vn', '-ac', '1', '-ar', String(RECORDED_RATE), '-f', 'f32le', '-'];
+  const { stdout } = spawnSync('ffmpeg', given, { maxBuffer: 2 ** 30 });
+  return new Float32Array(new Uint8Array(stdout).buffer).slice(-RECORDED_RATE);
+};
+
+const namesIn = (heard: Float32Array): string =>
+  Object.entries(TONES)
+    .flatMap(([name, hertz]) => (toneDb(heard, hertz) > -42 ? name : []))
+    .join(' ');
+
+const putOut = {
+  'on air': async (page: Page, computer: Computer) => {
+    const { file, arrives } = await (await addRtmpServer(page, computer, 'Hall')).listen();
+    await goVero(page);
+    await arrives();
+    return file;
+  },
+  'in a recording alone': async (page: Page, computer: Computer) => {
+    await startRecording(page);
+    return recorded(recordingFolder(computer), 2);
+  },
+};
+
+test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
+  '%s, each key of the mixer changes what viewers, guests and the headphones hear, as it should',
+  { timeout: 400_000 },
+  async (where, { computer }) => {
+    const sound = await computer.startSound();
+    sound.addMicrophone('Desk', { hertz: TONES.mic });
+    sound.addMicrophone('Piano', { hertz: TONES.piano });
+    const { page, service } = await startSignedIn(computer);
+    const runtime = await runtimeOf(page);
+    await switchToMusicMode(page);
+    await addAudioInput(page, 'Piano');
+    await press(page, 'Unmute Mic');
+    await press(page, 'Monitor');
+    const [ada, ben] = await letIn(runtime, service, await createGuestLink(runtime, 2), [
+      { name: 'Ada', toneHz: TONES.ada },
+      { name: 'Ben', toneHz: TONES.ben },
+    ]);
+    if (!ada || !ben) throw new Error('Nobody has come.');
+    await page.getByRole('button', { name: 'Ada, Backstage. Move or route' }).click();
+    await page.getByRole('menuitem', { name: 'Move to On stage' }).click();
+    await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath }), makeFilm(computer));
+    await take(page, 'Cut');
+    const file = await putOut[where](page, computer);
+
+    /** Waits until these are heard by viewers, by Ben, and in the headphones. */
+    const expectHeard = async (viewers: string, guest: string, headphones: string) => {
+      const wanted = { viewers, guest, headphones };
+      const listen = async () => ({
+        viewers: namesIn(endOf(file)),
+        guest: namesIn((await decodeSound(await ben.recording())).slice(-RECORDED_RATE)),
+        headphones: namesIn(await sound.record(SPEAKERS, 1)),
+      });
+      await eventually(listen, (heard) => JSON.stringify(heard) === JSON.stringify(wanted), 60_000);
+    };
+    const all = 'mic piano film ada';
+    await expectHeard(all, all, 'film ada ben');
+
+    await page.getByRole('button', { name: 'Mute Vero audio' }).click();
+    await page.getByText(/^Vero is muted\. (Ada and Ben|Ben and Ada) still hear the room\.$/).waitFor();
+    await expectHeard('', all, 'film ada ben');
+    await page.getByRole('button', { name: 'Unmute Vero audio' }).click();
+
+    await press(page, 'Solo Video 1');
+    await expectHeard('film', 'film', 'film');
+    await page.getByRole('button', { name: 'Add scene' }).last().click();
+    await take(page, 'Cut');
+    await expectHeard('ada', 'ada', 'ada ben');
+    for (const name of ['Mic', 'Piano']) await press(page, `Unmute ${name}`);
+    await expectHeard('mic piano ada', 'mic piano ada', 'ada ben');
+
+    await press(page, 'Hear Piano in your monitor');
+    await press(page, 'Piano: Broadcast - on air');
+    await expectHeard('mic ada', 'mic piano ada', 'piano ada ben');
+    await eventually(() => strip(page, 'Piano').getByRole('button', { name: 'Solo Piano' }).isDisabled());
+
+    await press(page, 'Mute Mic');
+    await page.getByRole('button', { name: 'Hold to talk to Backstage' }).hover();
+    await page.mouse.down();
+    await expectHeard('ada', 'mic piano ada', 'piano ada ben');
+    await page.mouse.up();
+    await expectHeard('ada', 'piano ada', 'piano ada ben');
+  },
+);
