@@ -56,11 +56,13 @@ export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingSt
   keepingState(context, () => {
     for (const stroke of strokes) {
       const [first, ...others] = stroke.points;
-      if (!first || others.length === 0) continue;
+      if (!first) continue;
       applyStrokeStyle(context, stroke, strokeScaleFor(frame.w));
       context.beginPath();
       context.moveTo(frame.x + first.x * frame.w, frame.y + first.y * frame.h);
-      for (const { x, y } of others) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
+      // A line that leads nowhere is a dot.
+      for (const { x, y } of others.length > 0 ? others : [first])
+        context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
       context.stroke();
     }
   });

@@ -115,6 +115,7 @@ export const OrientationControl = () => {
       ]}
       value={orientation}
       onChange={(next) => updateQuality({ orientation: next })}
+      isChosenByPress
     />
   );
 };
