@@ -83,7 +83,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     broadcasts,
   });
   cleanups.push(productions.dispose);
-  cleanups.push(signIns.watchShows((signIn) => broadcasts.isSending(signIn.id) || productions.isInShow(signIn)));
+  cleanups.push(signIns.watchShows((signIn) => broadcasts.isOnAir(signIn.id) || productions.isInShow(signIn)));
   const encoderInputs = createEncoderInputs(signIns);
   const encoderBroadcasts = createEncoderBroadcasts(broadcasts);
   const control = controlPort === undefined ? undefined : createControl();

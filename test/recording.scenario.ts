@@ -51,7 +51,7 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   await eventually(() => computer.processes().length === 0);
 
   const { studio, page } = await startAgain(computer, first);
-  const notice = await readFileNotice(page, 'Recording saved');
+  const notice = await readFileNotice(page, 'Interrupted recording');
   expect(notice.text).toContain('An interrupted recording has been finished.');
   expect(notice.file).toBe(killed.replace('.part', ''));
   await expectFinished(killed);
@@ -60,7 +60,7 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   computer.signal(PAGES);
   await expectFinished(crashed);
   const next = await studio.page();
-  await readFileNotice(next, 'Recording saved');
+  await readFileNotice(next, 'Interrupted recording');
   const goneOn = await recorded(recordingFolder(computer), 2);
   await recButton(next).click();
   await expectFinished(goneOn);
@@ -79,7 +79,8 @@ test("a recording outlives the browser's network process, and the folder that it
 
   const folder = recordingFolder(computer);
   renameSync(folder, `${folder} of today`);
-  const { text, file } = await readFileNotice(page, 'Recording saved');
+  await page.getByText('Saved to:').waitFor();
+  const { text, file } = await readFileNotice(page, 'Recording stopped');
   expect(text).toContain(`The recording has disappeared from ${folder}.`);
   expect(probeFilm(file)).toMatchObject({ start: 0, streams: FINISHED });
   expect(probeFilm(file).seconds).toBeGreaterThan(5);

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { placeOf, pull } from './harness/canvas';
 import { answerFileDialogs } from './harness/fileDialogs';
+import { runtimeOf, take } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import {
   addPicture,
@@ -56,6 +57,24 @@ test('a title is typed and styled, and discarded changes leave no trace', async 
   await title.dblclick();
   await dialog.getByText('Size · 64px').waitFor();
   expect(await words.inputValue()).toBe('Tomas Reyne');
+});
+
+test('a text goes on air with TAKE while its dialog stays open, and is not lost with it', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await addText(page, 'Amazing grace', 'Song');
+  await chooseForSource(page, 'Song', 'Edit');
+  const words = page.getByRole('dialog', { name: 'Edit Song' }).getByRole('textbox', { name: 'Text', exact: true });
+  const runtime = await runtimeOf(page);
+  const read = () => runtime.evaluate(({ program }) => program.onAir.getState().composition.textSources[0]?.content);
+  await words.fill('How sweet the sound');
+  await take(page, 'Cut');
+  await expect.poll(read).toBe('How sweet the sound');
+  await words.fill('That saved');
+  await page.keyboard.press('Control+Alt+p');
+  await expect.poll(read).toBe('That saved');
+  await page.keyboard.press('Escape');
+  await words.waitFor({ state: 'detached' });
+  await sourceRow(page, 'Song').getByText('Text · That saved').waitFor();
 });
 
 test('layers are dragged into order, renamed, copied and deleted together', async ({ computer }) => {

@@ -269,7 +269,7 @@ export const production = {
       Result<Partial<WithProduction> & { message: BackstageMessage }>
     >(),
     listContributions: call<
-      OfProduction & { system?: 'studio' | 'varbinar' },
+      OfProduction & { system?: 'studio' | 'varbinar'; isRecording?: boolean },
       Result<WithProduction & { contributions: ContributionRecord[]; picturePublish?: PicturePublish }>
     >('production:contributions'),
     sendWebinarPictureSent: call<OfProduction & { stats: More }>('production:webinar-picture-sent'),

@@ -174,7 +174,10 @@ export const productionRequests = {
     refuse: needsProduction,
     send: (asked) => ({
       path: ofProduction(asked, '/contributions'),
-      params: { system: oneOf(['varbinar', 'studio'], asked.system) },
+      params: {
+        system: oneOf(['varbinar', 'studio'], asked.system),
+        recording: asked.isRecording === true || undefined,
+      },
     }),
     confirm: (answer, asked) => {
       const { production, contributions, picturePublish } = answer;

@@ -37,8 +37,8 @@ export type SignIn = {
   /** The request that produced the newest refresh token. */
   refreshRequestId: string;
   renewedAt: number;
-  /** Ended during a show that depends on it, so it lasts until that show is over. */
-  endsWithShow?: boolean;
+  /** When it was ended, if a show depends on it: it lasts until that show is over, but for a day at most. */
+  endsWithShow?: number;
   /** This browser renews the sign-in with its signature, not with a refresh token. */
   browser?: { handle: string; key: BrowserKey };
 };

@@ -5,7 +5,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createAccounts } from './accounts';
 import { createSignIns } from './signIns';
 
-test('a new password ends every other sign-in at once, and the one that sends a show when that is over', () => {
+/** The hall sends a show, and the laptop changes the password. */
+const changePassword = () => {
   vi.useFakeTimers();
   const folder = mkdtempSync(join(tmpdir(), 'sign-ins-'));
   onTestFinished(() => {
@@ -21,11 +22,15 @@ test('a new password ends every other sign-in at once, and the one that sends a 
   const idOf = (token: string) => signIns.findSignedIn(token)?.signIn.id ?? '';
   const callBy = (bearer: string) => ({ bearer }) as Parameters<typeof signIns.signedIn>[0];
   const idOfHall = idOf(hall.accessToken);
-  let isOnAir = true;
-  onTestFinished(signIns.watchShows(({ id }) => isOnAir && id === idOfHall));
-
+  const show = { isOnAir: true };
+  onTestFinished(signIns.watchShows(({ id }) => show.isOnAir && id === idOfHall));
   signIns.endOthers(account.id, idOf(laptop.accessToken));
   const who = () => [hall, laptop, phone].map(({ accessToken }) => idOf(accessToken) !== '');
+  return { account, signIns, hall, laptop, callBy, show, who };
+};
+
+test('a new password ends every other sign-in at once, and the one that sends a show when that is over', () => {
+  const { account, signIns, hall, laptop, callBy, show, who } = changePassword();
   expect(who()).toEqual([true, true, false]);
   vi.advanceTimersByTime(5 * 60 * 60 * 1000);
   expect(signIns.refresh(hall.refreshToken, 'request-1').accessToken).toEqual(expect.any(String));
@@ -33,9 +38,17 @@ test('a new password ends every other sign-in at once, and the one that sends a 
   expect(signIns.signedInAsOwner(callBy(laptop.accessToken)).account.id).toBe(account.id);
 
   // A lost connection may come back.
-  isOnAir = false;
-  vi.advanceTimersByTime(2 * 60 * 1000);
+  show.isOnAir = false;
+  vi.advanceTimersByTime(10 * 60 * 1000);
   expect(who()).toEqual([true, true, false]);
   vi.advanceTimersByTime(2 * 60 * 1000);
   expect(who()).toEqual([false, true, false]);
+});
+
+test('a show without an end keeps a sign-in for a day', () => {
+  const { signIns, hall } = changePassword();
+  vi.advanceTimersByTime(23 * 60 * 60 * 1000);
+  const { refreshToken } = signIns.refresh(hall.refreshToken, 'request-1');
+  vi.advanceTimersByTime(2 * 60 * 60 * 1000);
+  expect(() => signIns.refresh(refreshToken, 'request-2')).toThrow(/no longer valid/);
 });

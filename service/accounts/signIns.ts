@@ -9,8 +9,9 @@ const ACCESS_TOKEN_SECONDS = 24 * 60 * 60;
 const TEMPORARY_TOKEN_SECONDS = 30 * 60;
 const UNUSED_SIGN_IN_MS = 90 * 24 * 60 * 60 * 1000;
 
-/** After a lost connection, a show may come back for this long. */
-const SHOW_MAY_RETURN_MS = 3 * 60 * 1000;
+/** After a lost connection, a Studio tries for ten minutes to bring its show back. */
+const SHOW_MAY_RETURN_MS = 11 * 60 * 1000;
+const LONGEST_SHOW_MS = 24 * 60 * 60 * 1000;
 
 export type Tokens = { accessToken: string; refreshToken: string };
 export type SignedIn = { account: Account; signIn: SignIn };
@@ -105,7 +106,8 @@ export const createSignIns = ({ file, find }: Accounts) => {
     for (const signIn of Object.values(file.read().signIns)) {
       if (!signIn.endsWithShow) continue;
       if (isInShow(signIn)) seenInShowAt.set(signIn.id, performance.now());
-      if (performance.now() - (seenInShowAt.get(signIn.id) ?? startedAt) < SHOW_MAY_RETURN_MS) continue;
+      const mayReturn = performance.now() - (seenInShowAt.get(signIn.id) ?? startedAt) < SHOW_MAY_RETURN_MS;
+      if (mayReturn && Date.now() - signIn.endsWithShow < LONGEST_SHOW_MS) continue;
       seenInShowAt.delete(signIn.id);
       end(signIn.id);
     }
@@ -141,7 +143,10 @@ export const createSignIns = ({ file, find }: Accounts) => {
     accessToken,
     findSignedIn,
     signedIn,
-    /** For calls that decide who owns the account: a sign-in that was ended must not take it back. */
+    /**
+     * For calls that decide who owns the account, or begin something new: a sign-in that was ended only finishes its
+     * show.
+     */
     signedInAsOwner: (call: Call): SignedIn => {
       const found = signedIn(call);
       if (found.signIn.endsWithShow)
@@ -187,8 +192,12 @@ export const createSignIns = ({ file, find }: Accounts) => {
       end(...others.filter((signIn) => !inShow.includes(signIn)).map(({ id }) => id));
       for (const signIn of inShow) {
         seenInShowAt.set(signIn.id, performance.now());
-        store({ ...signIn, endsWithShow: true });
+        store({ ...signIn, endsWithShow: Date.now() });
       }
+    },
+    /** The account's owner has ended the show from another device. */
+    endWithShow: (signInId: string): void => {
+      if (file.read().signIns[signInId]?.endsWithShow) end(signInId);
     },
     /** Returns a function that stops the watch. */
     watchShows: (given: typeof isInShow, everyMs = 2000): (() => void) => {

@@ -41,13 +41,14 @@ export const activeBroadcastRoutes = ({
   },
 
   'POST rtmp/end-stream': async (call) => {
-    const { account } = signIns.signedIn(call);
+    const { account, signIn } = signIns.signedIn(call);
     const streamId = asText(call.body.streamId);
     if (!streamId) throw new Refusal(400, 'streamId is required.');
     if (encoderInputs.end(streamId, account.id)) return { streamId, ended: true, alreadyEnded: false };
     checkOwner(broadcasts.find(streamId), account.id);
     const running = broadcasts.findRunning(streamId);
     if (running) await broadcasts.end(running, 'ended_by_owner');
+    if (running && running.signInId !== signIn.id) signIns.endWithShow(running.signInId);
     return { streamId, ended: true, alreadyEnded: running === undefined };
   },
 });

@@ -36,7 +36,8 @@ export type OtherDevice = { answer: 'refuse' | 'replace'; title: string; message
 const OTHER_DEVICE: OtherDevice = {
   answer: 'refuse',
   title: 'Vero open on another device',
-  message: 'You already have a live open on another device. End it there first, and then you can go live from here.',
+  message:
+    'You already have a live open on another device. End it there first, and then you can go live from here. If that device has stopped working, try again in 20 seconds.',
 };
 
 const ISSUES = {
@@ -155,8 +156,10 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
       [...broadcasts.values()].find(
         (broadcast) => broadcast.accountId === accountId && isRunning(broadcast) && broadcast.startedAt !== undefined,
       ),
-    isSending: (signInId: string): boolean =>
-      [...broadcasts.values()].some((broadcast) => broadcast.signInId === signInId && isRunning(broadcast)),
+    isOnAir: (signInId: string): boolean =>
+      [...broadcasts.values()].some(
+        (broadcast) => broadcast.signInId === signInId && isRunning(broadcast) && broadcast.startedAt !== undefined,
+      ),
     end,
     setDestinations: (broadcast: Broadcast, given: Destination[]): Broadcast => {
       const destinations = given.map((one): Destination => {

@@ -28,13 +28,16 @@ export const createBackstage = (store: Store) => {
       if (!isInside(contribution)) throw new Refusal(403, 'Backstage chat opens when the host lets you in.');
       if (!allowsChat(contribution)) throw new Refusal(403, 'The host has not opened the backstage chat to you.');
     },
-    list: (productionId: string, query: URLSearchParams) => {
+    /** `since`: a guest reads nothing from before their arrival, because a production may last for several shows. */
+    list: (productionId: string, query: URLSearchParams, since = '') => {
       const limit = query.has('limit') ? asNumber(query.get('limit')) : 50;
       if (!limit || !Number.isInteger(limit) || limit < 1 || limit > LARGEST_PAGE)
         throw new Refusal(400, 'limit must be an integer between 1 and 100.');
       const before = query.get('before');
       const after = query.get('after');
-      const all = store.all('messages').filter((message) => message.productionId === productionId);
+      const all = store
+        .all('messages')
+        .filter((message) => message.productionId === productionId && message.createdAt >= since);
       const indexOf = (id: string): number => {
         const index = all.findIndex((message) => message.id === id);
         if (index < 0) throw new Refusal(400, 'This place in the conversation is not known.');

@@ -7,7 +7,7 @@ import { type Presence, REPORTED, type Sign } from './presence';
 import type { Contribution, EndReason, Invite, Production } from './records';
 import type { Store } from './store';
 import type { Streams } from './streams';
-import { startPart, withMicrophone } from './webinars';
+import { startPart, whyClosed, withMicrophone } from './webinars';
 
 const METRICS = ['bitrateKbps', 'fps', 'width', 'height', 'rttMs', 'packetLossPct', 'audioLevel'];
 const TALLIES = ['idle', 'preview', 'program'] as const;
@@ -30,11 +30,20 @@ const oneOf = <Word extends string>(words: readonly Word[], given: unknown, refu
 const MOST_PLACES = 3;
 type Device = { deviceId: string; signInId: string };
 
+/** Whoever is back after this time has been away for the host, too. */
+const RETURNS_WITHIN_MS = 60_000;
+/** Nobody has sent them away, so they may come back to their place. */
+const MAY_RETURN: (EndReason | null)[] = ['left', 'away', 'host-gone'];
+
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
 /** A person who was turned away from an earlier webinar of this host may come to the next. */
 const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
   Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
+
+/** They left a moment ago, perhaps only to load their page again. A lost guest has been away for longer. */
+const hasJustLeft = ({ endReason, endedAt = '' }: Contribution): boolean =>
+  endReason === 'left' && Date.now() - Date.parse(endedAt) < RETURNS_WITHIN_MS;
 
 /** The host let them in after all, but their program had already left. */
 const isForgiven = (last: Contribution | undefined): boolean =>
@@ -72,6 +81,17 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     );
   };
 
+  /** The place that this person has left, and that nobody has taken from them. */
+  const findLeft = (invite: Invite, account: Account, production: Production): Contribution | undefined =>
+    of(production.id)
+      .filter((one) => one.inviteId === invite.id && one.userId === account.id && MAY_RETURN.includes(one.endReason))
+      .findLast((one) => !one.webinar || isOfThisRoom(one, production));
+  /** Whoever is back within a minute has never been away. */
+  const findBack = (invite: Invite, account: Account, production: Production, device: Device) => {
+    const left = findLeft(invite, account, production);
+    return findPlace(invite, account, device) ?? (left && hasJustLeft(left) ? left : undefined);
+  };
+
   /** Finds the production of an invite, or refuses with the reason why this person cannot join by it. */
   const checkInvite = (
     invite: Invite,
@@ -81,12 +101,16 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     const production = store.find('productions', invite.productionId);
     if (!production || production.endedAt) throw new Refusal(410, 'This production has ended.', { code: 'ENDED' });
     const status = invites.statusOf(invite);
-    if (status === 'revoked' || status === 'expired')
+    const earlier = of(production.id).filter(({ userId }) => userId === account.id);
+    const byThisInvite = earlier.filter(({ inviteId }) => inviteId === invite.id);
+    // The time limit is for newcomers.
+    const wasLetIn = byThisInvite.some(({ admissionStatus }) => admissionStatus === 'approved');
+    const isClosed = status === 'revoked' || (status === 'expired' && !wasLetIn);
+    if (isClosed && !findBack(invite, account, production, device))
       throw new Refusal(410, 'This invite no longer works. Ask the host for a new one.', { code: 'INVITE_CLOSED' });
     if (invite.invitee && invite.invitee.userId !== account.id)
       throw new Refusal(403, 'This invite is for somebody else.', { code: 'INVITE_FORBIDDEN' });
-    const earlier = of(production.id).filter(({ userId }) => userId === account.id);
-    if (earlier.some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked'))
+    if (byThisInvite.some((one) => one.endReason === 'revoked' && (!one.webinar || isOfThisRoom(one, production))))
       throw new Refusal(403, 'The host has removed you. Ask for a new invite.', { code: 'INVITE_FORBIDDEN' });
     if (earlier.some((one) => one.declinedForGood && isOfThisRoom(one, production)))
       throw new Refusal(403, 'The host has declined your request to join.', { code: 'INVITE_FORBIDDEN' });
@@ -141,37 +165,39 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const production = checkInvite(invite, account, device);
       const label = asText(given.label).slice(0, 80) || account.fullName || account.nickname;
       const client = asText(given.client).slice(0, 40);
-      const place = findPlace(invite, account, device);
-      if (!place && placesOf(invite, account).length >= MOST_PLACES)
+      const back = findBack(invite, account, production, device);
+      if (!back && placesOf(invite, account).length >= MOST_PLACES)
         throw new Refusal(409, 'You have joined on three devices already. Leave on one of them first.');
+      const left = findLeft(invite, account, production);
       const earlier = of(production.id).filter(({ userId }) => userId === account.id);
       const declined = earlier.filter(
         (one) => one.endReason === 'declined' && (!one.webinar || isOfThisRoom(one, production)),
       );
       const autoApproved = letsIn(invite);
-      const contribution = place
-        ? change(place, { ...device, label, sourceType, client })
+      const wasInside = invite.webinarRole !== undefined && left?.admissionStatus === 'approved';
+      const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1));
+      const joined = { ...device, label, sourceType, client, endReason: null, endedAt: undefined };
+      const contribution = back
+        ? change(back, joined)
         : store.put('contributions', {
             id: newId(),
-            productionId: production.id,
-            inviteId: invite.id,
-            userId: account.id,
-            ...device,
-            label,
-            sourceType,
-            client,
             createdAt: new Date().toISOString(),
-            endReason: null,
-            admissionStatus:
-              autoApproved || isLetIn(invite, production) || isForgiven(earlier.at(-1)) ? 'approved' : 'pending',
-            autoApproved,
-            askedAgain: declined.length,
-            declinedForGood: false,
             tallyState: 'idle',
             controls: { audioMuted: false, videoMuted: false, revision: 0 },
             videoMuted: false,
             mirrored: false,
-            ...(invite.webinarRole && { webinar: startPart(invite.webinarRole, production) }),
+            // Whoever comes back later is still the same guest, with the same mute.
+            ...left,
+            ...joined,
+            productionId: production.id,
+            inviteId: invite.id,
+            userId: account.id,
+            admissionStatus: isAdmitted ? 'approved' : 'pending',
+            hostedBy: undefined,
+            autoApproved,
+            askedAgain: declined.length,
+            declinedForGood: false,
+            webinar: invite.webinarRole && startPart(invite.webinarRole, production),
           });
       presence.see(contribution.id, { status: 'connecting', metrics: {} });
       return contribution;
@@ -185,14 +211,17 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     },
     heartbeat: (contribution: Contribution, given: Fields): Contribution => {
       const { endReason } = contribution;
-      if (endReason === 'production-ended') throw new Refusal(403, 'This production has ended.', { code: 'ENDED' });
+      const production = store.find('productions', contribution.productionId);
+      if (endReason === 'production-ended') {
+        const words = contribution.webinar && production ? whyClosed(production) : 'This production has ended.';
+        throw new Refusal(403, words, { code: 'ENDED' });
+      }
       if (endReason === 'declined') throw new Refusal(403, 'The host did not let you in.', { code: 'DECLINED' });
       if (endReason === 'revoked') throw new Refusal(403, 'The host has removed you.', { code: 'REVOKED' });
       if (endReason) return contribution;
       const status: Sign['status'] = oneOf(REPORTED, given.status, 'Invalid contribution heartbeat status.');
       presence.see(contribution.id, { status, metrics: readMetrics(given.metrics) });
       const { videoMuted = contribution.videoMuted, mirrored = contribution.mirrored } = given;
-      const production = store.find('productions', contribution.productionId);
       const webinar =
         contribution.webinar && production && withMicrophone(contribution.webinar, status === 'vero', production);
       const isSame = videoMuted === contribution.videoMuted && mirrored === contribution.mirrored;
@@ -208,7 +237,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     leave: async (contribution: Contribution): Promise<Contribution> =>
       contribution.endReason ? contribution : end(contribution, 'left'),
 
-    admit: async (production: Production, id: string, given: Fields): Promise<Contribution> => {
+    /** `signInId`: the Studio whose operator has decided. */
+    admit: async (production: Production, id: string, given: Fields, signInId: string): Promise<Contribution> => {
       const admissionStatus = oneOf(['approved', 'declined'], given.status, 'status must be approved or declined.');
       const known = store.find('contributions', id);
       // Their program has left. They get in as soon as they ask again.
@@ -217,9 +247,17 @@ export const createContributions = ({ store, accounts, invites, presence, stream
           admissionStatus,
           declinedForGood: admissionStatus === 'declined' && known.declinedForGood,
         });
-      const decided = change(findPresent(production, id), { admissionStatus });
+      const decided = change(findPresent(production, id), { admissionStatus, hostedBy: signInId });
       if (admissionStatus === 'approved') return decided;
       return end(change(decided, { declinedForGood: given.declineFor === 'webinar' }), 'declined');
+    },
+    /** The waiting room of the webinar is off now. */
+    admitAll: (production: Production): void => {
+      for (const one of present(production.id)) {
+        const invite = store.find('invites', one.inviteId);
+        if (one.admissionStatus === 'pending' && invite && isLetIn(invite, production))
+          change(one, { admissionStatus: 'approved' });
+      }
     },
     setTally: (production: Production, id: string, given: Fields): Contribution => {
       const tallyState = oneOf(TALLIES, given.tallyState, 'Tally state must be Idle, Preview, or Vero.');
@@ -262,6 +300,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         deviceId: _deviceId,
         declinedForGood: _declinedForGood,
         signInId: _signInId,
+        hostedBy: _hostedBy,
         endedAt: _endedAt,
         client,
         endReason,

@@ -1,5 +1,6 @@
 import { type Account, type Accounts, newId, type SignIn } from '../accounts/accounts';
 import type { InviteSettings } from '../accounts/inviteSettings';
+import type { SignedIn } from '../accounts/signIns';
 import type { DataFile } from '../data/dataFile';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
@@ -7,6 +8,7 @@ import type { Broadcasts } from '../mediaApi/broadcasts';
 import type { Rooms } from '../realtime/rooms';
 import { createBackstage } from './backstage';
 import { createContributions } from './contributions';
+import { createHosts, type HostSign } from './hosts';
 import { createInvites } from './invites';
 import { createLeads } from './leads';
 import { createPresence } from './presence';
@@ -19,6 +21,10 @@ import { createWebinars, isPlanned, isRoomOpen } from './webinars';
 
 const LONGEST_TITLE = 100;
 const LOOK_EVERY_MS = 500;
+const LIVE_ELSEWHERE =
+  'You are live on another computer. End that broadcast first. If that computer has stopped working, try again in 20 seconds.';
+/** Guests and webinars wait this long for a lost host, who may have to restart a computer. */
+const WAITS_FOR_HOST_MS = 10 * 60_000;
 
 type Given = {
   openFile: (initial: Content) => DataFile<Content>;
@@ -33,21 +39,26 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   const store = createStore(openFile);
   const presence = createPresence();
   const streams = createStreams({ store, media: broadcasts.media });
-  const leads = createLeads({ rooms, findLive: broadcasts.findLive });
   const invites = createInvites({ store, accounts, settings: inviteSettings, presence });
   const contributions = createContributions({ store, accounts, invites, presence, streams });
   const backstage = createBackstage(store);
   const veroComments = createVeroComments();
   const webinars = createWebinars(store);
+  const hosts = createHosts({ store, rooms });
+  const findLead = createLeads({ hosts, webinars, findLive: broadcasts.findLive });
   const roomChat = createRoomChat();
 
-  /** Finds an open webinar, else the usual production. Planned ones wait for their host to open them. */
-  const findOpen = (accountId: string, isFromPhone: boolean): Production | undefined => {
+  /**
+   * Finds the account's usual production. Planned webinars are beside it: a Studio works in one for as long as it holds
+   * it open.
+   */
+  const findOpen = (accountId: string, signInId: string, isFromPhone: boolean): Production | undefined => {
     const open = store
       .all('productions')
       .filter((production) => production.accountId === accountId && !production.endedAt)
       .filter((production) => Boolean(production.isFromPhone) === isFromPhone);
-    return open.find(isRoomOpen) ?? open.find((production) => !isPlanned(production));
+    const isHeldHere = (one: Production) => isPlanned(one) && isRoomOpen(one) && one.webinar?.openedBy === signInId;
+    return open.find(isHeldHere) ?? open.find((production) => !isPlanned(production));
   };
 
   const told = new Map<string, string>();
@@ -80,7 +91,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     const turnedAway = contributions.listed(production).filter(({ endReason }) => endReason);
     const others = JSON.stringify(turnedAway.map(({ id, admissionStatus }) => [id, admissionStatus]));
     if (isNews(`turned away ${productionId}`, others, isChange) || isNewToHost) tell('people');
-    const leadingState = JSON.stringify([production, leads.find(production)]);
+    const leadingState = JSON.stringify([production, findLead(production)]);
     if (isNews(`room ${productionId}`, leadingState, isChange)) tell('room');
     const invited = JSON.stringify(invites.list(productionId).map(invites.shown));
     if (isNews(`invites ${productionId}`, invited, isChange)) tell('invites');
@@ -97,20 +108,29 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     roomChat.forget(id);
   };
 
+  const followHost = (production: Production): void => {
+    const goneForMs = hosts.goneForMs(production);
+    // Whoever has come since waits just as long.
+    const isLeftAlone = (guest: Contribution) => Math.min(goneForMs, presence.hereForMs(guest)) >= WAITS_FOR_HOST_MS;
+    for (const guest of contributions.present(production.id))
+      if (isLeftAlone(guest) || presence.isAway(guest))
+        contributions.end(guest, isLeftAlone(guest) ? 'host-gone' : 'away').catch(console.error);
+    if (!isRoomOpen(production)) return;
+    if (goneForMs < WAITS_FOR_HOST_MS) {
+      webinars.noteHost(production, goneForMs);
+    } else {
+      // Its host has left it open, and nobody should join it.
+      webinars.configure(production, { state: 'closed' }, '');
+      emptyRoom(production, 'host-gone').catch(console.error);
+    }
+  };
+  const openOnes = () => store.all('productions').filter(({ endedAt }) => !endedAt);
+  // Before a Studio asks: the service may have been off for a night.
+  openOnes().forEach(followHost);
   // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
   const clock = setInterval(() => {
-    for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
-      const hostGoneForMs = leads.hostGoneForMs(production);
-      // People who have come since wait at the door until the host is back.
-      const isLeftAlone = (guest: Contribution) => hostGoneForMs > 0 && presence.hereForMs(guest) >= hostGoneForMs;
-      for (const contribution of contributions.present(production.id))
-        if (isLeftAlone(contribution) || presence.isAway(contribution))
-          contributions.end(contribution, isLeftAlone(contribution) ? 'host-gone' : 'away').catch(console.error);
-      // Closes a room that its host has left open, so that nobody joins it.
-      if (hostGoneForMs > 0 && isRoomOpen(production)) {
-        webinars.configure(production, { state: 'closed' }, '');
-        emptyRoom(production, 'host-gone').catch(console.error);
-      }
+    for (const production of openOnes()) {
+      followHost(production);
       tellNews(find(production.id), false);
     }
   }, LOOK_EVERY_MS);
@@ -174,11 +194,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     /** The Studio on air uses the account's usual production, so its show would go to the webinar's audience. */
     checkNotLiveElsewhere: ({ accountId }: Production, signInId: string): void => {
       const live = broadcasts.findLive(accountId);
-      if (live && live.signInId !== signInId)
-        throw new Refusal(409, 'You are live on another computer. End that broadcast first.', {
-          code: 'LIVE_ELSEWHERE',
-        });
+      if (live && live.signInId !== signInId) throw new Refusal(409, LIVE_ELSEWHERE, { code: 'LIVE_ELSEWHERE' });
     },
+    /** Only the Studio that leads an open webinar can close it. */
+    mayClose: (production: Production, signInId: string): boolean =>
+      !isRoomOpen(production) || findLead(production) === signInId,
     find,
     /** Finds a production for its host. */
     findOwn: (account: Account, id: string): Production => {
@@ -186,10 +206,10 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       if (production.accountId !== account.id) throw new Refusal(403, 'This is not your production.');
       return production;
     },
-    open: (account: Account, given: Fields): Production => {
+    open: ({ account, signIn }: SignedIn, given: Fields): Production => {
       store.forgetOld();
       const isFromPhone = given.device === 'phone';
-      const open = findOpen(account.id, isFromPhone) ?? {
+      const open = findOpen(account.id, signIn.id, isFromPhone) ?? {
         id: newId(),
         accountId: account.id,
         isFromPhone,
@@ -198,23 +218,27 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
         hostMicMuted: false,
         endedAt: null,
       };
-      const title = asText(given.title).slice(0, LONGEST_TITLE) || open.title || 'VarNelo Studio Production';
+      const asked = isPlanned(open) ? '' : asText(given.title).slice(0, LONGEST_TITLE);
+      const title = asked || open.title || 'VarNelo Studio Production';
       return store.put('productions', { ...open, title, streamId: asText(given.streamId) || open.streamId });
     },
     /**
-     * Ends a production for one Studio of the account. Guests of another Studio stay there, and the production is over
-     * for this Studio alone.
+     * Ends what one Studio has in a production. While another one is there, the production goes on with its guests, its
+     * links and its webinar, and is over for the first one alone.
      */
-    endFor: async (production: Production, signInId: string) => {
-      const makerOf = ({ inviteId }: Contribution) => store.find('invites', inviteId)?.signInId ?? signInId;
-      const inside = contributions.present(production.id);
-      const isElsewhere = (guest: Contribution) =>
-        makerOf(guest) !== signInId && rooms.holds({ productionId: production.id }, makerOf(guest));
-      if (!inside.some(isElsewhere)) return end(production);
-      const own = inside.filter((guest) => !isElsewhere(guest));
+    endFor: async (given: Production, signInId: string) => {
+      const isLeadingRoom = isRoomOpen(given) && findLead(given) === signInId;
+      const production = isLeadingRoom ? webinars.handOver(given, signInId) : given;
+      const others = hosts.others(production, signInId);
+      const isOthers = (owner = '') => others.includes(owner);
+      if (isPlanned(production) && isOthers(production.webinar?.openedBy))
+        throw new Refusal(409, 'This webinar is open on another computer. End it there.', { code: 'OPEN_ELSEWHERE' });
+      if (isPlanned(production) || others.length === 0) return end(production);
+      const own = contributions.present(production.id).filter((guest) => !isOthers(hosts.hostOf(guest, production)));
       await Promise.all(own.map((guest) => contributions.end(guest, 'production-ended')));
-      for (const invite of invites.list(production.id)) if (invite.signInId === signInId) invites.revoke(invite);
-      if (isRoomOpen(production) && production.webinar?.openedBy === signInId)
+      for (const invite of invites.list(production.id))
+        if (!isOthers(hosts.ownerOf(invite, production))) invites.revoke(invite);
+      if (isLeadingRoom)
         await emptyRoom(webinars.configure(production, { state: 'closed' }, signInId), 'production-ended');
       return { production: { ...find(production.id), endedAt: new Date().toISOString() }, terminated: own.length };
     },
@@ -238,15 +262,15 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       return { ...contributions.shown(contribution), ...presence.lastSign(contribution), preview };
     },
     /** The production, as one of the host's Studios reads it. */
-    shownToHost: (production: Production, signInId: string, hasStage = false) => ({
-      ...shown(production),
-      isLeading: leads.isLeading(production, signInId, hasStage),
-    }),
-    /** Says whether this sign-in leads an open webinar, or takes part in somebody's show. */
+    shownToHost: (production: Production, signInId: string, sign?: HostSign) => {
+      hosts.hear(production, signInId, sign);
+      return { ...shown(production), isLeading: findLead(production) === signInId };
+    },
+    /** Says whether this sign-in leads an open webinar, has guests, or takes part in somebody's show. */
     isInShow: ({ id, accountId }: SignIn): boolean =>
-      store
-        .all('productions')
-        .some((one) => one.accountId === accountId && isRoomOpen(one) && leads.find(one) === id) ||
+      openOnes()
+        .filter((one) => one.accountId === accountId)
+        .some((one) => (isRoomOpen(one) && findLead(one) === id) || hosts.withGuests(one).includes(id)) ||
       store
         .all('contributions')
         .some((one) => one.userId === accountId && !one.endReason && rooms.holds({ contributionId: one.id }, id)),

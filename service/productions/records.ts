@@ -15,6 +15,8 @@ export type WebinarRoom = Record<(typeof ROOM_SWITCHES)[number], boolean> & {
   openedAt: string | null;
   /** The sign-in of the Studio that opened the doors; set while they are open. */
   openedBy?: string | undefined;
+  /** When the host was last noted as being there. */
+  hostSeenAt?: string | undefined;
   /** When a planned webinar begins. */
   scheduledFor: string | null;
   durationMinutes: number | null;
@@ -79,6 +81,8 @@ export type Contribution = {
   deviceId: string;
   /** The sign-in of the program that joined last, which has the place. */
   signInId?: string;
+  /** The sign-in of the Studio in whose show they take part. Before that, they belong to the one that made their link. */
+  hostedBy?: string;
   label: string;
   sourceType: 'camera' | 'screen';
   client: string;

@@ -7,6 +7,7 @@ import type { Store } from './store';
 const STATES = ['rehearsal', 'open', 'closed'] as const;
 const LONGEST_TITLE = 100;
 const LASTS_MINUTES = 60;
+const NOTED_EVERY_MS = 60_000;
 
 const NEW_ROOM: WebinarRoom = {
   state: 'rehearsal',
@@ -39,6 +40,25 @@ const readPlan = (given: Fields) => {
 export const isPlanned = ({ webinar }: Production): boolean => Boolean(webinar?.scheduledFor);
 export const isRoomOpen = ({ webinar, endedAt }: Production): boolean => !endedAt && webinar?.state === 'open';
 
+/** For example "Sat 2 May, 15:00 CEST". */
+const formatStart = (scheduledFor: string): string =>
+  new Date(scheduledFor).toLocaleString('en-GB', {
+    weekday: 'short',
+    day: 'numeric',
+    month: 'short',
+    hour: '2-digit',
+    minute: '2-digit',
+    timeZoneName: 'short',
+  });
+/** When people can come into a closed room. */
+const openingOf = ({ webinar }: Production): string => {
+  const startsAt = webinar?.scheduledFor ?? '';
+  return Date.parse(startsAt) > Date.now() ? `It begins on ${formatStart(startsAt)}.` : 'Try again in a moment.';
+};
+/** For people who were sent home when the host closed the room. */
+export const whyClosed = (production: Production): string =>
+  production.endedAt ? 'This webinar has ended.' : `The host has closed the webinar for now. ${openingOf(production)}`;
+
 /** Says whether people in the room see the comments from the destinations. */
 export const audienceSeesVero = (production: Production): boolean =>
   isRoomOpen(production) && production.webinar?.audienceSeesVero !== false;
@@ -63,7 +83,16 @@ export const createWebinars = (store: Store) => {
         state,
         openedAt,
         openedBy: state === 'open' ? openedBy : undefined,
+        hostSeenAt: undefined,
       });
+    },
+    /** Another Studio goes on with an open webinar. */
+    handOver: (production: Production, openedBy: string): Production => change(production, { openedBy }),
+    /** Remembers when the host was last there, for a service that starts again. */
+    noteHost: (production: Production, goneForMs: number): void => {
+      const seenAt = Date.now() - goneForMs;
+      const notedAt = Date.parse(production.webinar?.hostSeenAt ?? '') || 0;
+      if (seenAt - notedAt >= NOTED_EVERY_MS) change(production, { hostSeenAt: new Date(seenAt).toISOString() });
     },
     plan: (account: Account, given: Fields): Production => {
       const { title = 'Webinar', room } = readPlan(given);
@@ -90,17 +119,17 @@ export const createWebinars = (store: Store) => {
     checkOpen: (production: Production): void => {
       if (isRoomOpen(production)) return;
       if (production.endedAt) throw new Refusal(410, 'This webinar has ended or was canceled.', { code: 'ENDED' });
-      const startsAt = production.webinar?.scheduledFor;
-      const when = startsAt ? `It begins at ${new Date(startsAt).toUTCString()}.` : 'Try again in a moment.';
-      throw new Refusal(409, `This webinar is not open yet. ${when}`, { code: 'WEBINAR_NOT_OPEN' });
+      throw new Refusal(409, `This webinar is not open yet. ${openingOf(production)}`, { code: 'WEBINAR_NOT_OPEN' });
     },
     shown: ({ webinar }: Production) => {
       if (!webinar) return undefined;
-      const { openedBy: _openedBy, ...shown } = webinar;
+      const { openedBy: _openedBy, hostSeenAt: _hostSeenAt, ...shown } = webinar;
       return { ...shown, enabled: webinar.state !== 'closed' };
     },
   };
 };
+
+export type Webinars = ReturnType<typeof createWebinars>;
 
 const ROLES = ['attendee', 'speaker', 'cohost'] as const;
 type Part = NonNullable<Contribution['webinar']>;

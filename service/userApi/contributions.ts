@@ -68,7 +68,7 @@ export const contributionRoutes = ({
       };
     },
     'POST productions/contributions/join': (call) => {
-      const signedIn = signIns.signedIn(call);
+      const signedIn = signIns.signedInAsOwner(call);
       const invite = invites.findByCode(call.body.inviteCode);
       if (invite.webinarRole) webinars.checkOpen(productions.find(invite.productionId));
       const contribution = contributions.join(invite, signedIn, call.body);
@@ -95,7 +95,10 @@ export const contributionRoutes = ({
     'GET productions/contributions/:contributionId/backstage/messages': (call) => {
       const { production, contribution } = own(call);
       backstage.checkGuest(contribution);
-      return { production: productions.shown(production), ...backstage.list(production.id, call.query) };
+      return {
+        production: productions.shown(production),
+        ...backstage.list(production.id, call.query, contribution.createdAt),
+      };
     },
     'POST productions/contributions/:contributionId/backstage/messages': (call) => {
       const { account, production, contribution } = own(call);

@@ -31,8 +31,8 @@ const join = ({ code }: Fields, guest: string, given = {}) =>
     guest,
   );
 /** A guest who waits to be admitted. */
-const arrive = async (given = {}) => {
-  const link = await invite(given);
+const arrive = async (given = {}) => arriveBy(await invite(given));
+const arriveBy = async (link: Fields) => {
   const token = await newAccount();
   const { contribution, ingest } = (await join(link, token)).body;
   const own = `productions/contributions/${asFields(contribution).id}`;
@@ -134,18 +134,42 @@ test('a guest who is silent for a minute has gone', async () => {
   clock.mockRestore();
 });
 
-test('a show whose host is gone for a minute has ended for its guests', async () => {
-  const guest = await arrive();
-  const clock = laterBy(61_000);
-  const isTold = async () =>
-    expect((await guest.heartbeat()).body.contribution).toMatchObject({ endedReason: 'host-gone' });
-  await vi.waitFor(isTold, 3000);
-  // A guest who arrives while the host is still away waits at the door.
-  const early = await arrive();
-  laterBy(30_000);
-  await new Promise((looked) => setTimeout(looked, 1200));
-  expect((await early.heartbeat()).body.contribution).toMatchObject({ endedReason: null, admissionStatus: 'pending' });
+test('guests wait ten minutes for a lost host, also those who have come since', async () => {
+  const guests = [await arrive()];
+  const link = await invite();
+  const startedAt = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  /** All guests keep reporting. */
+  const reasonsAfter = async (seconds: number) => {
+    clock.mockReturnValue(startedAt + seconds * 1000);
+    const told = await Promise.all(guests.map(async ({ heartbeat }) => (await heartbeat()).body.contribution));
+    return told.map((contribution) => asFields(contribution).endedReason);
+  };
+  for (let seconds = 50; seconds < 600; seconds += 50) {
+    expect(await reasonsAfter(seconds)).toEqual(guests.map(() => null));
+    if (seconds === 50) guests.push(await arriveBy(link));
+  }
+  await vi.waitFor(async () => expect(await reasonsAfter(620)).toEqual(['host-gone', null]), 3000);
   clock.mockRestore();
+});
+
+test('whoever was let in comes back by the same link: at once to their place, later by the door, and also when it has run out', async () => {
+  const guest = await arrive({ expiresInMinutes: 60 });
+  await guest.approve();
+  await guest.decide('PATCH', 'controls', { audioMuted: true });
+  const [before] = await listGuests();
+  const comeBack = async (seconds: number) => {
+    await guest.leave();
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 });
+    return join(guest.link, guest.token);
+  };
+  const here = { id: before?.id, remoteAudioMuted: true };
+  expect((await comeBack(30)).body.contribution).toMatchObject({ ...here, admissionStatus: 'approved' });
+  expect((await comeBack(90)).body.contribution).toMatchObject({ ...here, admissionStatus: 'pending' });
+  await guest.approve();
+  expect((await comeBack(2 * 60 * 60)).body.contribution).toMatchObject({ ...here, admissionStatus: 'pending' });
+  await guest.leave();
+  expect((await join(guest.link, await newAccount())).status).toBe(410);
 });
 
 test('a declined guest may ask again, a removed one not by the same link', async () => {
@@ -186,7 +210,8 @@ const openTwoStudios = async () => {
     second: second ?? '',
     path,
     isLeading: async (token = '') =>
-      asFields((await service.user('GET', `${path}/contributions`, undefined, token)).body.production).isLeading,
+      asFields((await service.user('GET', `${path}/contributions?system=varbinar`, undefined, token)).body.production)
+        .isLeading,
     /** Follows the production, as a Studio does while it runs. */
     follow: async (token = '') => {
       const socket = service.connect(`${service.addresses.user}/rooms`, { auth: { token } });
@@ -239,7 +264,7 @@ test('the Studio that opened a webinar leads it, even after a break, and whereve
   await service.user('PATCH', `${path}/webinar`, { state: 'closed' }, second);
   expect(await service.user('PATCH', `${path}/webinar`, { state: 'open' }, second)).toMatchObject({
     status: 409,
-    body: { message: 'You are live on another computer. End that broadcast first.' },
+    body: { message: expect.stringContaining('You are live on another computer. End that broadcast first.') },
   });
 });
 

@@ -1,4 +1,5 @@
 import type { Call, Routes } from '../http/routes';
+import type { HostSign } from '../productions/hosts';
 import type { Contribution, Production } from '../productions/records';
 import { audienceSeesVero, isRoomOpen } from '../productions/webinars';
 import type { UserServices } from './services';
@@ -6,12 +7,13 @@ import type { UserServices } from './services';
 /** The calls of a production's host. */
 export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: UserServices): Routes => {
   const { invites, contributions, backstage, streams } = productions;
+  /** Only the call for the list of guests says what the Studio does. */
+  const signOf = ({ query }: Call): HostSign | undefined =>
+    query.has('system')
+      ? { hasStage: query.get('system') === 'varbinar', isRecording: query.get('recording') === 'true' }
+      : undefined;
   const shownProduction = (call: Call, production: Production) => ({
-    production: productions.shownToHost(
-      production,
-      signIns.signedIn(call).signIn.id,
-      call.query.get('system') === 'varbinar',
-    ),
+    production: productions.shownToHost(production, signIns.signedIn(call).signIn.id, signOf(call)),
   });
   const shownContribution = (contribution: Contribution) => productions.shownGuest(contribution, mediaAddress);
   const own = (call: Call) => {
@@ -31,8 +33,7 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
 
   return {
     'POST productions': (call) => {
-      const { account } = signIns.signedIn(call);
-      return shownProduction(call, productions.open(account, call.body));
+      return shownProduction(call, productions.open(signIns.signedIn(call), call.body));
     },
     'POST productions/:productionId/end': async (call) => {
       const { production: asked, signInId } = own(call);
@@ -46,8 +47,9 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
       return { ...shownProduction(call, production), invites: invites.list(production.id).map(invites.shown) };
     },
     'POST productions/:productionId/invites': (call) => {
-      const { account, signInId, production } = own(call);
-      const { invite, invitee } = invites.create(account, production, call.body, { signInId });
+      const { production } = own(call);
+      const { account, signIn } = signIns.signedInAsOwner(call);
+      const { invite, invitee } = invites.create(account, production, call.body, { signInId: signIn.id });
       productions.tellNews(production);
       if (invitee) rooms.tellAccount(invitee.id, 'changed', { kind: 'invitations' });
       return {
@@ -72,8 +74,8 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
         ...(isRoomOpen(production) && { picturePublish: streams.forAudience(production.id, mediaAddress) }),
       };
     },
-    'PATCH productions/:productionId/contributions/:contributionId/admission': decide((production, id, { body }) =>
-      contributions.admit(production, id, body),
+    'PATCH productions/:productionId/contributions/:contributionId/admission': decide((production, id, call) =>
+      contributions.admit(production, id, call.body, signIns.signedIn(call).signIn.id),
     ),
     'PATCH productions/:productionId/contributions/:contributionId/tally': decide((production, id, { body }) =>
       contributions.setTally(production, id, body),

@@ -56,6 +56,8 @@ test('the doors: closed before the opening, with or without a waiting room, and 
   expect(await people()).toMatchObject([{ webinarRole: 'attendee', admissionStatus: 'pending' }]);
   expect((await ana.say('POST', '/chat', { body: 'Hi' })).status).toBe(403);
   await ask('PATCH', room, { waitingRoom: false });
+  // Also whoever waits already.
+  expect(await people()).toMatchObject([{ label: 'Ana', admissionStatus: 'approved' }]);
   await join(code, 'Ben');
   expect((await people()).at(-1)).toMatchObject({ label: 'Ben', admissionStatus: 'approved', autoApproved: false });
   expect((await ask('PATCH', room, { state: 'closed' }, await newAccount())).status).toBe(403);
@@ -63,6 +65,31 @@ test('the doors: closed before the opening, with or without a waiting room, and 
   expect(await join(code, 'Cy')).toMatchObject({ status: 409, message: expect.stringContaining('not open yet') });
   const { production, picturePublish } = (await ask('GET', `productions/${id}/contributions`)).body;
   expect([production, picturePublish]).toMatchObject([{ webinar: { enabled: false, openedAt: null } }, undefined]);
+});
+
+test('whoever comes back to a webinar is on stage again within a minute, and later in the audience', async () => {
+  const { id, room, code, people } = await openRoom();
+  const ana = await join(code);
+  const approve = () => ask('PATCH', `productions/${id}/contributions/${ana.id}/admission`, { status: 'approved' });
+  await approve();
+  const comeBack = async (seconds: number) => {
+    await ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, { role: 'speaker' });
+    await ask('POST', `productions/contributions/${ana.id}/disconnect`, undefined, ana.token);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 });
+    await join(code, 'Ana', ana.token);
+    return people();
+  };
+  expect(await comeBack(30)).toMatchObject([{ id: ana.id, webinarRole: 'speaker', admissionStatus: 'approved' }]);
+  expect(await comeBack(90)).toMatchObject([{ id: ana.id, webinarRole: 'attendee', admissionStatus: 'approved' }]);
+
+  // Removed by a wrong press: shut out until the room opens again.
+  await ask('POST', `productions/${id}/contributions/${ana.id}/revoke`);
+  expect((await join(code, 'Ana', ana.token)).status).toBe(403);
+  await ask('PATCH', room, { state: 'closed' });
+  vi.setSystemTime(Date.now() + 1000);
+  await ask('PATCH', room, { state: 'open' });
+  expect((await join(code, 'Ana', ana.token)).status).toBe(200);
+  expect(await people()).toMatchObject([{ admissionStatus: 'pending' }]);
 });
 
 test('a declined guest stays in the list of the host, and gets in at once if the host decides otherwise', async () => {
@@ -188,7 +215,7 @@ test('a planned webinar waits beside the usual production, and is the open one o
   const { id } = asFields(production);
   expect(production).toMatchObject({ title: 'Sailing', webinar: { scheduledFor, durationMinutes: 90 } });
   expect((await ask('GET', 'productions/webinars')).body.webinars).toMatchObject([{ production: { id }, link }]);
-  expect(await join(asFields(link).code)).toMatchObject({ message: expect.stringContaining('It begins at') });
+  expect(await join(asFields(link).code)).toMatchObject({ message: expect.stringContaining('It begins on') });
   expect(await openProduction()).toBe(usual);
 
   await ask('PATCH', `productions/${id}/webinar`, { state: 'open' });
@@ -274,6 +301,18 @@ test('an open webinar waits ten minutes for its host, and then nobody comes in',
   await vi.waitFor(async () => expect(await reasonAfter(610)).toBe('host-gone'), 3000);
   expect([(await join(code, 'Ben')).status, await people()]).toEqual([409, []]);
   clock.mockRestore();
+});
+
+test('a webinar that was left open when the service stopped is closed the next morning', async () => {
+  const { id } = await openRoom();
+  const stateAfter = async (minutes: number) => {
+    await service.end({ keepsData: true });
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+    service = await startTestService(service.dataFolder);
+    const { production } = (await ask('GET', `productions/${id}/contributions`)).body;
+    return asFields(asFields(production).webinar).state;
+  };
+  expect([await stateAfter(2), await stateAfter(8 * 60)]).toEqual(['open', 'closed']);
 });
 
 test('nobody can fill a room alone, and a removed person loses all their places', async () => {

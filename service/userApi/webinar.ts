@@ -32,12 +32,13 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
     const production = productions.findOwn(account, call.params.productionId ?? '');
     return { account, signIn, production };
   };
+  /** Only a Studio with the webinar on its canvas makes these calls. */
   const shown = (call: Call, production: Production) =>
-    productions.shownToHost(production, signIns.signedIn(call).signIn.id);
+    productions.shownToHost(production, signIns.signedIn(call).signIn.id, { hasStage: true });
   const planned = (call: Call, production: Production) => {
     const invite = invites.list(production.id).find(({ webinarRole, revokedAt }) => webinarRole && !revokedAt);
     const { code, universalLink, deepLink } = invite ? invites.created(invite, call.calledAt) : {};
-    return { production: shown(call, production), link: invite ? { code, universalLink, deepLink } : null };
+    return { production: productions.shown(production), link: invite ? { code, universalLink, deepLink } : null };
   };
 
   /** Finds an admitted guest of an open webinar. */
@@ -75,10 +76,16 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
 
     'PATCH productions/:productionId/webinar': async (call) => {
       const { production: before, signIn } = own(call);
-      const isOpening = call.body.state === 'open' && !isRoomOpen(before);
-      if (isOpening && !isPlanned(before)) productions.checkNotLiveElsewhere(before, signIn.id);
+      // One that only looks in on a webinar closes nothing when it goes back.
+      if (call.body.state === 'closed' && !productions.mayClose(before, signIn.id))
+        return { production: shown(call, before) };
+      if (call.body.state === 'open' && !isRoomOpen(before)) {
+        signIns.signedInAsOwner(call);
+        if (!isPlanned(before)) productions.checkNotLiveElsewhere(before, signIn.id);
+      }
       const production = webinars.configure(before, call.body, signIn.id);
       if (production.webinar?.state === 'closed') await productions.emptyRoom(production, 'production-ended');
+      contributions.admitAll(production);
       if (call.body.everyoneOnStage === true)
         for (const one of contributions.present(production.id))
           contributions.change(one, { webinar: withMeeting(one.webinar, production) });

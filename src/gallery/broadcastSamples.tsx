@@ -14,7 +14,12 @@ const TROUBLE: Partial<StudioState> = {
     attempt: 2,
     maxAttempts: 3,
   },
-  silentVeroWarning: { stage: 'capture', source: 'Piano', detail: 'The "Piano" source stopped producing audio.' },
+  silentVeroWarning: {
+    show: 'broadcast',
+    stage: 'capture',
+    source: 'Piano',
+    detail: 'The "Piano" source stopped producing audio.',
+  },
   speakingWhileMutedHint: { channel: 'Mic', because: 'muted' },
   veroGapSeconds: 8,
 };
@@ -24,6 +29,7 @@ const RECORDED: StudioNotice = {
   text: 'Saved to:\nHarbour Nights 20-55-04.mp4',
   acceptText: 'Open',
   action: { kind: 'reveal-recording', filePath: 'Harbour Nights 20-55-04.mp4' },
+  isDone: true,
 };
 const NO_FOLDERS = { snapshot: undefined, recording: undefined };
 

@@ -81,7 +81,7 @@ export const GuestNotices = () => (
   <StudioRuntimeProvider runtime={useSample('The VarNelo server did not answer in time. Please try again.')}>
     <NoticeStack>
       <CameraOffNotice />
-      <BackstageNotice />
+      <BackstageNotice isAlone={false} />
       <JoinRequest />
     </NoticeStack>
   </StudioRuntimeProvider>

@@ -142,12 +142,14 @@ export const FailingNotice = () => {
   });
   return (
     <main>
-      <NoticeModalHost
-        notice={notice}
-        closeNoticeModal={() => setNotice(null)}
-        showNoticeModal={setNotice}
-        reveal={{ snapshot: undefined, recording: async () => ({ ok: false, message: 'The file was moved.' }) }}
-      />
+      {notice && (
+        <NoticeModalHost
+          notice={notice}
+          closeNoticeModal={() => setNotice(null)}
+          showNoticeModal={setNotice}
+          reveal={{ snapshot: undefined, recording: async () => ({ ok: false, message: 'The file was moved.' }) }}
+        />
+      )}
     </main>
   );
 };

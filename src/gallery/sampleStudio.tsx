@@ -42,7 +42,6 @@ const AREAS = [
   useDialogs,
   useGuests,
   useMedia,
-  useNotices,
   useProjects,
   useRecording,
   useSettingsDialog,
@@ -79,6 +78,7 @@ export const createSampleRuntime = (
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), startupPhase: 'ready', ...state });
   const { open, services } = createRuntime(store);
   prepare((area, service) => open(area, { actions: {}, ...service } as never), store);
+  services[useNotices.areaName] ??= { actions: createNotices(store) };
   for (const { areaName } of AREAS) services[areaName] ??= { actions: {} };
   services[useSound.areaName] = { ...SOUND, ...(services[useSound.areaName] as object) };
   return { store, services };
@@ -90,7 +90,6 @@ export const SampleStudio = ({ state, children }: { state: Partial<StudioState>;
     createSampleRuntime(state, (standIn, store) => {
       const notices = createNotices(store);
       const refreshed = async () => {};
-      standIn(useNotices, { actions: notices });
       standIn(useSettingsDialog, { actions: createSettingsDialog(store) });
       standIn(useAccount, {
         actions: { refreshAll: refreshed as never, refreshUserProfile: refreshed as never },

@@ -5,34 +5,22 @@ import type { RegistrationGate } from '../features/auth/session/registrationGate
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
 import { NoticeStack, PanelErrorBoundary } from '../ui';
-import {
-  askForInterrupted,
-  EmptyVeroAlert,
-  GapNotice,
-  type Interrupted,
-  RecoveryBanner,
-  SilentVeroBanner,
-  StreamWarning,
-  useBroadcast,
-  VeroFailureModal,
-} from './broadcast';
-import { InvitationRequest } from './contributor';
+import { askForInterrupted, type Interrupted, VeroFailureModal } from './broadcast';
 import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
 import { Dialogs } from './Dialogs';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
-import { BackstageNotice, CameraOffNotice, JoinRequest, ShareRequest } from './guests';
 import { HandleModal } from './handle';
 import { News } from './news';
 import { Projects } from './projects';
-import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
-import { StudioUiProvider, useStudioUi } from './selection';
+import { isAtWork, StudioRuntimeProvider, watch } from './runtime';
+import { StudioUiProvider } from './selection';
 import { SettingsDialog } from './settings';
 import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
-import { RoomQuestion, ScreenPicker, TimesUpNotice } from './webinar';
+import { RoomQuestion, ScreenPicker } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
-import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
+import { AfterwardsNotice, NoticeDialog, ShowNotices, StudioSettlingGate, StudioShell } from './workspace';
 
 export type StudioProps = {
   session: StudioSession;
@@ -81,46 +69,6 @@ const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: Stud
   return runtime;
 };
 
-/** Shows the current notice, if it belongs in this place. */
-const StudioNotice = ({ isInCorner }: { isInCorner: boolean }) => {
-  const notice = useStudio((state) => state.noticeModal);
-  const { closeNoticeModal, showNoticeModal } = useNotices().actions;
-  const { stopSending } = useBroadcast().actions;
-  if (!notice || Boolean(notice.isInCorner) !== isInCorner) return null;
-  const Host = isInCorner ? CornerNotice : NoticeModalHost;
-  return (
-    <Host
-      notice={notice}
-      closeNoticeModal={closeNoticeModal}
-      showNoticeModal={showNoticeModal}
-      stopSending={stopSending}
-      reveal={{ snapshot: window.varnelo?.snapshot?.reveal, recording: window.varnelo?.recording?.reveal }}
-    />
-  );
-};
-
-const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>) => {
-  const { openSurface } = useStudioUi();
-  return (
-    <NoticeStack>
-      <AfterwardsNotice asks={asksAfterwards} />
-      <GapNotice />
-      <RecoveryBanner />
-      <StreamWarning />
-      <EmptyVeroAlert />
-      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
-      <StudioNotice isInCorner />
-      <CameraOffNotice />
-      <BackstageNotice />
-      <JoinRequest />
-      <ShareRequest />
-      <TimesUpNotice />
-      <InvitationRequest />
-      <SupportNotice />
-    </NoticeStack>
-  );
-};
-
 type WorkspaceProps = Pick<StudioProps, 'onLogout' | 'asksAfterwards'> & { runtime: RunningStudio };
 
 /** If the shell crashes, only the shell is replaced. The dialogs and the broadcast continue. */
@@ -130,7 +78,6 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
       <StudioShell runtime={runtime} recordHotkey={runtime.tellOfUse} onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
-    <ShareSoundHint />
     <ScreenPicker />
     <WebOverlayInteractWindow />
     <BroadcastHub />
@@ -139,11 +86,16 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <DeviceSetupHost />
     <Projects />
     <HandleModal />
-    <BroadcastAlerts asksAfterwards={asksAfterwards} />
+    <NoticeStack>
+      <AfterwardsNotice asks={asksAfterwards} />
+      <ShowNotices />
+      <ShareSoundHint />
+      <SupportNotice />
+    </NoticeStack>
     <VeroFailureModal />
     <ContactSupport />
     <News />
-    <StudioNotice isInCorner={false} />
+    <NoticeDialog />
     <Dialogs />
     <RoomQuestion />
   </StudioUiProvider>

@@ -39,6 +39,7 @@ import {
   type Press,
   reportSession,
   type StudioState,
+  tellAgainAtStart,
   useDialogs,
   useNotices,
   useSettingsDialog,
@@ -143,6 +144,7 @@ export const createStudioRuntime = ({
   const { addLog } = logs;
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
+  atEnd(tellAgainAtStart(store));
   const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
@@ -188,7 +190,7 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
   );
 
   // The sound, and the clips that play on cue.
@@ -233,6 +235,7 @@ export const createStudioRuntime = ({
       store,
       onAir: program.onAir,
       previews,
+      isEditingText,
       page: window,
       storage,
       setActiveScene: canvas.actions.setActiveScene,
@@ -271,6 +274,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
+      endStep: canvas.endStep,
       webOverlays,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
@@ -469,6 +473,7 @@ export const createStudioRuntime = ({
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       onAir: () => program.onAir.getState().composition,
+      notices,
       addLog,
     }),
   );

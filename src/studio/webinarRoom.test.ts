@@ -32,7 +32,7 @@ const openWebinar = async () => {
     guests,
     switchSystem,
     plansChanged: () => {},
-    duePlan: () => due[0],
+    nextPlan: () => due[0],
     settings: createWebinarSettings(noStorage, ''),
     cancelPlan: async () => {
       throw new Error('The service is away.');
@@ -199,6 +199,43 @@ test('after a rehearsal the guests are sent home, and the planned webinar stays'
     'closed',
     'p2',
   ]);
+});
+
+test('a Studio that looks in on the webinar of another one goes back, and closes nothing', async () => {
+  const { room, store, world, system, countOf, guests } = await openWebinar();
+  world.webinar = { enabled: true, state: 'open' };
+  world.isLeading = false;
+  await guests.actions.refreshMediaRelays();
+  room.actions.requestLeave();
+  await settle();
+  expect([system(), room.store.getState().question, countOf('configureWebinar')]).toEqual(['studio', null, 0]);
+  expect(store.getState().remoteProduction?.webinar?.state).toBe('open');
+});
+
+test('after the service has closed a rehearsal, the way back leads to the usual production, and END VERO does not end the webinar', async () => {
+  const { room, store, world, countOf, guests } = await openWebinar();
+  world.webinar = { enabled: false, state: 'closed', scheduledFor: new Date(Date.now() + 3_600_000).toISOString() };
+  await guests.actions.refreshMediaRelays();
+  await guests.endWithBroadcast();
+  expect(countOf('end')).toBe(0);
+  room.actions.requestLeave();
+  await settle();
+  expect(store.getState().remoteProduction?.id).toBe('p2');
+});
+
+test('while the service is silent, the host can leave, and the room is closed as soon as it answers', async () => {
+  const { room, world, system, store } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  world.failing.set('configureWebinar', 'No answer.');
+  room.actions.requestLeave();
+  await room.actions.answerQuestion();
+  expect([room.store.getState().error, system()]).toEqual(['No answer.', 'varbinar']);
+  room.actions.leaveAnyway();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([system(), store.getState().remoteProduction?.webinar?.state]).toEqual(['studio', 'open']);
+  world.failing.clear();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(store.getState().remoteProduction?.webinar?.state).toBe('closed');
 });
 
 test('during a recording, the link of a webinar does not open it, and Studio says why', async () => {

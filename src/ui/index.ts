@@ -32,6 +32,7 @@ export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { useFocusReturn } from './page/focusReturn';
 export { installPageBehaviour } from './page/installPageBehaviour';
 export { isCovered, MODAL_DIALOG } from './page/modalDialogs';
+export { isShowKey, TAKES_KEYS } from './page/showKeys';
 export * from './panels/EmptyState';
 export * from './panels/Measures';
 export * from './panels/MixerStrip';

@@ -4,14 +4,15 @@ import type { ReadyAccount, RunningService } from './service';
 import { type SignedInStudio, signIn } from './signedIn';
 import { prepareComputer } from './studio';
 
-/** Another person at another computer, whose Studio uses the same service. */
+/** Another person at another computer, whose Studio uses the same service; with `known`, the same person. */
 export const startSecondStudio = async (
   service: RunningService,
   fields: Parameters<RunningService['createAccount']>[0] = {},
+  known?: ReadyAccount,
 ): Promise<SignedInStudio> => {
   const computer = await prepareComputer(await startDisplay());
   onTestFinished(computer.end);
-  const account: ReadyAccount = await service.createAccount(fields);
+  const account = known ?? (await service.createAccount(fields));
   const studio = computer.start({ env: service.studioEnvironment });
   const page = await studio.page();
   await signIn(page, account);

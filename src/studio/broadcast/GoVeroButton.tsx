@@ -32,6 +32,7 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
       size="l"
       isWide
       isBusy={isBusy}
+      data-press-once
       aria-disabled={isBusy || undefined}
       disabled={disabled && !isBusy}
       onClick={mode === 'end' ? onEndVeroRequest : actions.toggleVero}

@@ -1,5 +1,6 @@
 import { messageOf } from '../../../bridge/reading';
 import { patch, watch } from '../../store';
+import { openNotices } from '../runtime';
 import type { Attempt, Attempts } from './attempts';
 import type { BroadcastFailure } from './recovery/failures';
 import { type StudioAccess, signedBy } from './studioAccess';
@@ -8,6 +9,7 @@ import { within } from './waiting';
 
 /** The service may take much longer to answer. After this, the operator can go off air without it. */
 const PATIENCE_MS = 10_000;
+const UNCONFIRMED = 'Broadcast Still Vero';
 const NO_ANSWER = 'The VarNelo server has not answered yet.';
 const STOP_SENDING = 'Stop sending to go off air at once. The server ends the broadcast shortly after.';
 
@@ -32,15 +34,15 @@ export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: 
   /** The broadcast that the operator wants to end, while the service has not answered. */
   let unanswered: Attempt | undefined;
 
-  const isOfferShown = () => store.getState().noticeModal?.action?.kind === 'stop-sending';
-  watch(store, isOfferShown, () => {
-    // By closing the notice, the operator decides to stay on air. A newer notice in its place decides nothing.
-    if (store.getState().noticeModal === null) unanswered = undefined;
+  const isOfferShown = () => openNotices(store.getState()).some(({ title }) => title === UNCONFIRMED);
+  watch(store, isOfferShown, (isShown) => {
+    // By closing the notice, the operator decides to stay on air.
+    if (!isShown) unanswered = undefined;
   });
 
   const finish = (how: { isEndedAtService: boolean }) => {
     const streamId = attempts.current()?.streamId;
-    if (isOfferShown()) patch(store, { noticeModal: null });
+    notices.closeNoticeModal(UNCONFIRMED);
     patch(store, { veroEndReason: USER_STOPPED });
     attempts.end({ type: 'STOPPED' }, how);
     addLog(
@@ -90,7 +92,7 @@ export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: 
       machine.dispatch({ type: 'STOP_FAILED', reason });
       onRefused();
       notices.showNoticeModal({
-        title: 'Broadcast Still Vero',
+        title: UNCONFIRMED,
         text: `VarNelo did not confirm the end, so viewers may still see you. ${reason}\n\n${STOP_SENDING}`,
         acceptText: 'Stop sending now',
         action: { kind: 'stop-sending' },

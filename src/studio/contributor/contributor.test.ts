@@ -309,14 +309,26 @@ test('an invitation stays when its approval does not reach the service', async (
   expect([studio.invitation.getState(), studio.session().phase]).toEqual([undefined, 'ready']);
 });
 
-test("the link of the Studio's own production leads nowhere, unless another Studio of the account leads it", async () => {
+test("a link that this Studio has made leads nowhere, and one of the account's other Studios leads there", async () => {
   const studio = launch();
-  const own = (isLeading: boolean) => patch(studio.store, { remoteProduction: { id: 'p', isLeading } });
-  own(true);
+  const slot = { id: 'i', slotId: 'invite:i' };
+  const make = (inviteUrl: string) =>
+    patch(studio.store, { remoteProduction: { id: 'p', isLeading: true }, relays: [{ ...slot, inviteUrl }] as never });
   await studio.actions.resolveContributionInvite('abc123');
+  make('https://a.test/production/join?code=ABC123');
   expect(studio.refusal()).toBe('This is your own production. Send the link to your guest.');
-  own(false);
+  make('');
   expect(studio.refusal()).toBe('');
+});
+
+test('the way back into a show stays at hand, and its link can be opened twice', async () => {
+  const studio = launch();
+  await studio.actions.resolveContributionInvite('abc123');
+  await studio.actions.startProductionContribution('Ada');
+  studio.world.pushLink('ABC123');
+  expect([studio.session().phase, studio.store.getState().noticeModal]).toEqual(['joining', null]);
+  await studio.actions.disconnectProductionContribution();
+  expect(studio.session()).toMatchObject({ phase: 'idle', inviteCode: 'ABC123' });
 });
 
 test('an invitation that could not be read is read again, with or without events', async () => {

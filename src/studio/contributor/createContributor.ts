@@ -71,7 +71,9 @@ export const createContributor = (given: Given) => {
   };
   const backToOwnShow = () => {
     dialogs.closeDialog('join');
-    resetSession(store);
+    const { inviteCode, isOwnPhone } = session();
+    // "Join production" then has the way back, also for somebody who was invited by name.
+    resetSession(store, isOwnPhone ? {} : { inviteCode });
   };
   const onEnded = (reason: EndReason) => {
     end();
@@ -93,7 +95,8 @@ export const createContributor = (given: Given) => {
     begin,
     refusal,
     hostOwnWebinar: (webinar) => {
-      backToOwnShow();
+      dialogs.closeDialog('join');
+      resetSession(store);
       requestOfStudio('varnelo:open-own-webinar', webinar);
     },
     enter: (joined, attempt) => {
@@ -138,6 +141,8 @@ export const createContributor = (given: Given) => {
 
   const openLink = (code: string) => {
     const state = store.getState();
+    // The link has been opened again, perhaps because its host has not let anybody in yet.
+    if (isContributing(state) && code === session().inviteCode) return;
     if (isBroadcasting(state) || isContributing(state))
       return notices.showNoticeModal({
         title: 'Production already active',

@@ -1,8 +1,9 @@
 import type { Composition } from '../composition';
 import { buildProgramLayers } from '../drawing';
 import type { Feeds } from '../feeds';
-import { leadsProduction } from '../guests';
+import { isInviteSlot } from '../remote';
 import { isBroadcasting, type StudioState } from '../runtime';
+import { codeOfLink } from './parseInviteCode';
 
 /** The source type under which Studio joins, whatever its picture shows. */
 export const SENT_AS = 'camera';
@@ -13,17 +14,20 @@ type Captured = ReturnType<Feeds['sources']['getState']>;
 const drawsAnything = (composition: Composition, captured: Captured): boolean =>
   buildProgramLayers(composition).some((layer) => !('sourceId' in layer) || layer.sourceId in captured);
 
+/** A Studio knows only the links that it has made itself. Those of the account's other Studios lead to them. */
+const isOwnLink = ({ relays, contributorSession: { inviteCode } }: StudioState): boolean =>
+  inviteCode !== '' &&
+  relays.some((relay) => isInviteSlot(relay) && codeOfLink(relay.inviteUrl ?? '').toUpperCase() === inviteCode);
+
 type Given = { state: StudioState; onAir: Composition; captured: Captured; isOwnPhone: boolean };
 
 /** Why Studio cannot join the production that it has found; an empty text if it can. */
 export const joinRefusal = ({ state, onAir, captured, isOwnPhone }: Given): string => {
-  const { supportedSources, production } = state.contributorSession;
+  const { supportedSources } = state.contributorSession;
   if (isBroadcasting(state)) return 'End your own broadcast before joining another production.';
   // The people in the webinar would lose picture and sound.
   if (state.system === 'varbinar') return 'Leave the webinar before joining another production.';
-  // Another Studio of the account may join, but not the one that admits the guests.
-  if (production && production.id === state.remoteProduction?.id && leadsProduction(state))
-    return 'This is your own production. Send the link to your guest.';
+  if (isOwnLink(state)) return 'This is your own production. Send the link to your guest.';
   if (supportedSources.length > 0 && !supportedSources.includes(SENT_AS))
     return 'Studio Vero is not supported by this production.';
   // In another show, the canvas itself is sent. The operator's own phone gets what is taken to Vero.

@@ -3,7 +3,8 @@ import { codeInLink, readInviteCode } from '../../../bridge/guests/inviteCode';
 const IS_LINK = /^[a-z][a-z0-9+.-]*:\/\//i;
 const SCHEMES = ['http:', 'https:', 'varnelo:', 'varnelo-studio:'];
 
-const codeOfLink = (link: string): string => {
+/** The code in an invite link; an empty text if there is none. */
+export const codeOfLink = (link: string): string => {
   const address = URL.canParse(link) ? new URL(link) : undefined;
   return address && SCHEMES.includes(address.protocol) ? codeInLink(address) : '';
 };

@@ -1,3 +1,4 @@
+export { isCanvasInView } from './canvasInView';
 export { DrawingTools } from './drawing/DrawingTools';
 export { PreviewCanvas } from './PreviewCanvas';
 export { VeroAudioPlayers } from './players/StageAudioPlayers';

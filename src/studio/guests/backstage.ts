@@ -36,9 +36,12 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
   let hasRead = false;
   const room = () => followedRoom(store.getState());
   const roomId = () => idOfRoom(room());
-  const isFromOthers = ({ sender }: BackstageMessage): boolean => {
+  /** The texts that were sent from here. The operator may write from another computer, too, where a producer sits. */
+  const sent = new Set<string>();
+  const isFromOthers = ({ sender, body }: BackstageMessage): boolean => {
     const { contributionId } = room() ?? {};
-    return contributionId ? sender.contributionId !== contributionId : sender.role !== 'owner';
+    if (contributionId) return sender.contributionId !== contributionId;
+    return sender.role !== 'owner' || (hasRead && !sent.has(body));
   };
   const take = (of: string, messages: readonly BackstageMessage[]) => {
     // Another production has started in the meantime.
@@ -86,6 +89,8 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
       const isGuest = isContributing(store.getState());
       if (!target)
         throw new Error(`${isGuest ? 'Join the production' : 'Invite a guest'} before sending a backstage message.`);
+      // Before the call: the message may arrive by the list sooner than its answer.
+      sent.add(text);
       const { message } = await ask('sendBackstageMessage', { ...target, text });
       take(id, [message]);
       addLog('[backstage] private message confirmed by the production server.');

@@ -121,6 +121,7 @@ export const createGuests = (given: Given) => {
     followRoom: events.follow,
     holdGuest,
     endWithBroadcast: production.endWithBroadcast,
+    whenProductionEnded: production.whenEnded,
     refreshRtmpInput: rtmpInput.refreshWithAccount,
     actions: {
       ...decisions,

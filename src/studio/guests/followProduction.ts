@@ -186,7 +186,14 @@ export const followProduction = ({ store, token, events, readList, readMessages 
     guests = present;
     setClocks();
   };
-  const stop = watchFields(store, ['relays', 'remoteProduction', 'contributorSession'], follow);
+  /** Each request for the list says what this Studio does. By that, the service decides which Studio leads. */
+  const tellSign = () => {
+    if (own.room()) list.run();
+  };
+  const stops = [
+    watchFields(store, ['relays', 'remoteProduction', 'contributorSession'], follow),
+    watchFields(store, ['system', 'isRecordingLocal'], tellSign),
+  ];
   follow();
 
   return {
@@ -203,7 +210,7 @@ export const followProduction = ({ store, token, events, readList, readMessages 
       hosts.tokenRenewed();
     },
     dispose: () => {
-      stop();
+      for (const stop of stops) stop();
       own.stop();
       hosts.stop();
       clearTimeout(expectation);

@@ -99,9 +99,10 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     if (!remoteProduction || !isProductionOpen(store.getState())) return;
     const askedAt = performance.now();
     const productionId = remoteProduction.id;
+    const { system, isRecordingLocal: isRecording } = store.getState();
     try {
       const [people, invites] = await Promise.all([
-        ask('listContributions', { productionId, system: store.getState().system }),
+        ask('listContributions', { productionId, system, isRecording }),
         askForInvites(productionId),
       ]);
       if (!isOpenProduction(store.getState(), productionId)) return;

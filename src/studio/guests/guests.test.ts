@@ -223,6 +223,20 @@ test('the operator is asked about one guest after the other, and may keep one wa
   expect(world.rings).toBe(2);
 });
 
+test('somebody whom the operator keeps waiting is not announced again every few seconds', async () => {
+  const { world, arrive, guests } = await openProduction();
+  const isRemindedOf = async () => {
+    world.notice = null;
+    await pass(20_000);
+    return world.notice !== null;
+  };
+  arrive('ana');
+  await pass(0);
+  expect(await isRemindedOf()).toBe(true);
+  guests.actions.keepGuestWaiting('production:ana');
+  expect(await isRemindedOf()).toBe(false);
+});
+
 test('a failed answer from a desktop notification is reported there, and can be repeated', async () => {
   const { world, arrive, relay, guests } = await openProduction();
   arrive('ana');
@@ -316,6 +330,20 @@ test("after a start, yesterday's messages are not announced, but the next one is
   world.changed('backstage');
   await pass(0);
   expect(guests.backstage.getState().news?.id).toBe('new');
+});
+
+test('what a producer writes from another computer is news, and what the operator writes here is not', async () => {
+  const { world, guests } = await openProduction();
+  const arrives = async (id: string) => {
+    const sender = { role: 'owner' };
+    world.messages = [...world.messages, { id, body: id, createdAt: new Date().toISOString(), sender }];
+    world.changed('backstage');
+    await pass(0);
+    return guests.backstage.getState().news?.id;
+  };
+  await guests.actions.sendBackstageMessage('From here');
+  expect(await arrives('From here')).toBeUndefined();
+  expect(await arrives('Two minutes left')).toBe('Two minutes left');
 });
 
 test("in another show, messages are those of that show, and afterwards those of Studio's own guests", async () => {

@@ -105,6 +105,7 @@ export const createInvites = ({
       notices.showNoticeModal({
         title: 'Invitation sent',
         text: `${inviteeName} has two minutes to answer it in the VarNelo app or Studio. Once they do, they join your guest list like any other guest.`,
+        isDone: true,
       });
     return invite;
   };

@@ -2,7 +2,7 @@ import type { ProductionRecord } from '../../../bridge/guests/production';
 import { patch, type Store, watchFields } from '../../store';
 import { isBroadcasting, isContributing, type Notices, type StudioState } from '../runtime';
 import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen, isWebinarOpen } from './state';
+import { isOpenProduction, isProductionOpen, outlivesBroadcast } from './state';
 
 const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
@@ -106,7 +106,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     endRetry = setTimeout(async () => {
       const state = store.getState();
       // By now, the guests may belong to the next show.
-      if (isBroadcasting(state) || isWebinarOpen(state) || !isOpenProduction(state, productionId)) return;
+      if (isBroadcasting(state) || outlivesBroadcast(state) || !isOpenProduction(state, productionId)) return;
       await endRemoteProduction().catch(() => endLater(productionId, Math.min(waitMs * 2, LONGEST_RETRY_MS)));
     }, waitMs);
   };
@@ -151,10 +151,13 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     },
     /** Disconnects all guests. Studio then opens a new production for the next ones. */
     endRemoteProduction,
+    /** Waits for an end that is under way. */
+    whenEnded: async (): Promise<void> => {
+      await ending?.catch(() => {});
+    },
     /** Call this when the operator has ended the broadcast. Keeps trying until the service has been told. */
     endWithBroadcast: async (): Promise<void> => {
-      // A webinar continues until the operator ends it.
-      if (isWebinarOpen(store.getState())) return;
+      if (outlivesBroadcast(store.getState())) return;
       const productionId = store.getState().remoteProduction?.id ?? '';
       try {
         await endRemoteProduction();

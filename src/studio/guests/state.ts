@@ -1,6 +1,6 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
 import type { InviteLinks } from '../remote';
-import { entriesLike, type StatePart, type StudioState } from '../runtime';
+import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
 export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
@@ -46,6 +46,13 @@ export const leadsProduction = (state: GuestsState & Pick<StudioState, 'system'>
 
 export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';
+
+/**
+ * END VERO does not end the production: a webinar goes on until the operator ends it, and a scheduled one is still to
+ * come after its rehearsal.
+ */
+export const outlivesBroadcast = (state: StudioState): boolean =>
+  isHoldingWebinar(state) || Boolean(state.remoteProduction?.webinar?.scheduledFor);
 
 /** The id of Studio's production, or an empty text while none is open. */
 export const openProductionId = (state: GuestsState): string =>

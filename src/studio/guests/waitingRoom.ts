@@ -26,6 +26,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
   );
   /** False until the first list has been read: the guests in it did not just arrive. */
   let hasLooked = false;
+  let isWaiting = false;
   let told = '[]';
   let repeating: ReturnType<typeof setInterval> | undefined;
 
@@ -38,33 +39,43 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     const notice = buildAdmissionNotice(unanswered());
     if (notice) host?.notify?.(notice).catch(() => {});
   };
+  /** Not about people whom the operator keeps waiting. */
+  const remind = () => unanswered().some(({ id }) => !kept.has(id)) && notify();
   const announce = () => {
     const about = JSON.stringify(unanswered().map(({ id, name, error }) => [id, name, error]));
     if (about === told) return;
+    const wasEmpty = told === '[]';
     told = about;
     clearInterval(repeating);
     if (about === '[]') host?.clear?.().catch(() => {});
     else {
-      notify();
-      repeating = setInterval(notify, REPEAT_NOTICE_MS);
+      const isWebinar = store.getState().system === 'varbinar';
+      // Sixty people may wait for a webinar, and the host sees them in its list.
+      if (!isWebinar || wasEmpty) notify();
+      if (!isWebinar) repeating = setInterval(remind, REPEAT_NOTICE_MS);
     }
   };
 
   const follow = () => {
     const { relays, system, isGuestListRead } = store.getState();
     const before = present;
-    present = new Set(relays.filter(isPresentGuest).map(({ id }) => id));
+    // A guest whose line is away for a moment is no newcomer when it is back.
+    present = new Set(relays.filter((relay) => isPresentGuest(relay) || before.has(relay.id)).map(({ id }) => id));
     const hasNewcomer = hasLooked && !isAway() && [...present].some((id) => !before.has(id));
 
     hasLooked = isGuestListRead;
 
     const waiting = listWaitingGuests(relays);
+    const isFirst = waiting.length > 0 && !isWaiting;
+    isWaiting = waiting.length > 0;
     kept = new Set([...kept].filter((id) => waiting.some((guest) => guest.id === id)));
     // In a webinar, people are admitted from its own list: one question after the other would cover the show.
     const next = system === 'varbinar' || isAway() ? undefined : waiting.find(({ id }) => !kept.has(id));
     const { guest } = room.getState();
     patch(room, { guest: next ? keepUnchanged(guest ?? undefined, next) : null });
-    if (hasNewcomer || (next && next.id !== guest?.id)) chime();
+    // Many come to a webinar, so only the first who has to wait for the host rings.
+    const rings = system === 'varbinar' ? hasNewcomer && isFirst : hasNewcomer || (next && next.id !== guest?.id);
+    if (rings) chime();
     announce();
   };
   const answer = ({ action, ids }: { action: 'approve' | 'decline'; ids: string[] }) => {

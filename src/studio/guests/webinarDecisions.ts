@@ -119,17 +119,22 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       addLog(`[webinar] opened the scheduled webinar ${wanted.id}`);
       return true;
     },
-    /** Closes the room. After a scheduled webinar, Studio returns to its usual production. */
+    /**
+     * Closes the room, unless another Studio of the account holds it. From a scheduled webinar, Studio returns to its
+     * usual production.
+     */
     closeWebinarRoom: async (): Promise<void> => {
       const state = store.getState();
-      const { webinar } = state.remoteProduction ?? {};
+      const { webinar, isLeading } = state.remoteProduction ?? {};
+      if (!isProductionOpen(state)) return;
+      const isHeldElsewhere = isWebinarOpen(state) && isLeading === false;
       // During a rehearsal, ordinary guests may have been given a role.
       const hasParts = state.relays.some(({ webinarRole }) => webinarRole);
-      if (!isProductionOpen(state) || !(webinar?.enabled || hasParts)) return;
-      await configureWebinar({ state: 'closed' }).catch((failure) => {
-        // If the room was not open, a failure does not matter.
-        if (isWebinarOpen(state)) throw failure;
-      });
+      if (!isHeldElsewhere && (webinar?.enabled || hasParts))
+        await configureWebinar({ state: 'closed' }).catch((failure) => {
+          // If the room was not open, a failure does not matter.
+          if (isWebinarOpen(state)) throw failure;
+        });
       if (webinar?.scheduledFor) await production.backToUsual();
     },
   };

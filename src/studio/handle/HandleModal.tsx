@@ -27,7 +27,6 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
 
   const check = validateNicknameField(nickname);
   const canSave = !check.invalid && category !== '' && !isSaving;
-  const close = isSaving ? undefined : cancelHandleRequest;
   const wanted = [asksNickname && USERNAME, asksCategory && (asksNickname ? `and ${CATEGORY}` : `choose ${CATEGORY}`)];
 
   const save = async (event: FormEvent) => {
@@ -55,12 +54,10 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
       title={asksNickname ? 'Choose your username' : 'Choose your category'}
       closeLabel="Close dialog"
       isTopmost
-      onClose={close}
+      onClose={cancelHandleRequest}
       foot={
         <>
-          <Button disabled={isSaving} onClick={close}>
-            Not now
-          </Button>
+          <Button onClick={cancelHandleRequest}>Not now</Button>
           <Button type="submit" form={form} kind="main" disabled={!canSave} isBusy={isSaving}>
             {isSaving ? 'Saving…' : actionLabel}
           </Button>

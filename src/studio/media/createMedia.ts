@@ -105,10 +105,13 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
       chooseMediaFile,
       addMediaSource: async (
         given: { filePath?: string } & Partial<Omit<NewClip, 'filePath' | 'metadata'>> = {},
+        signal?: AbortSignal,
       ): Promise<Done> => {
         const filePath = await pathOf(given.filePath, given.kind);
         if (typeof filePath !== 'string') return filePath;
         const check = await validateMediaFile(filePath, given.kind);
+        // A drive that hangs may answer long after the operator has given up.
+        if (signal?.aborted) return CANCELED;
         if (!check.ok) return refuse(filePath, check);
         const kind = mediaKindForFile(filePath) ?? given.kind ?? 'video';
         const id = newMediaId();
@@ -124,7 +127,11 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
         const source = findLayer(store.getState(), 'mediaSources', id);
         if (!source) return { ok: false, message: 'That media source is no longer in the production.' };
         const filePath = await pathOf(given, source.kind);
-        if (typeof filePath !== 'string') return filePath;
+        if (typeof filePath !== 'string') {
+          if (!filePath.ok && filePath.message)
+            notices.showNoticeModal({ title: 'The file was not replaced', text: filePath.message });
+          return filePath;
+        }
         const check = await validateMediaFile(filePath, source.kind);
         if (!check.ok) return refuse(filePath, check);
         clips.send(id, { type: 'stop' });

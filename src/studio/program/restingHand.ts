@@ -3,10 +3,18 @@ import { type Readable, watch } from '../../store';
 /** An interaction without a pointer, such as a dialog's preview, reports no end. It counts as over after this time. */
 const UNHELD_WAITS_MS = 500;
 
-type Given = { previews: { store: Readable<unknown>; isInteracting: () => boolean }; page: EventTarget };
+/** After the last letter. Then the operator has probably finished the text. */
+const TYPING_LASTS_MS = 10_000;
 
-/** Holds back automatic changes of the picture while the operator is moving a layer. */
-export const createRestingHand = ({ previews, page }: Given) => {
+type Given = {
+  previews: { store: Readable<unknown>; isInteracting: () => boolean };
+  page: EventTarget;
+  isEditingText?: () => boolean;
+};
+
+/** Holds back automatic changes of the picture while the operator is moving a layer or writing a text. */
+export const createRestingHand = ({ previews, page, isEditingText = () => false }: Given) => {
+  let typedAt = Number.NEGATIVE_INFINITY;
   let due: (() => void) | undefined;
   let isPointerDown = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -26,12 +34,19 @@ export const createRestingHand = ({ previews, page }: Given) => {
   };
   const consider = () => {
     if (!due) return;
-    if (!previews.isInteracting()) return act();
     clearTimeout(timer);
-    timer = setTimeout(actUnlessHeld, UNHELD_WAITS_MS);
+    const typesForMs = isEditingText() ? typedAt + TYPING_LASTS_MS - performance.now() : 0;
+    if (previews.isInteracting()) timer = setTimeout(actUnlessHeld, UNHELD_WAITS_MS);
+    // Looks often, since the operator may finish the text sooner.
+    else if (typesForMs > 0) timer = setTimeout(consider, Math.min(typesForMs, UNHELD_WAITS_MS));
+    else act();
   };
 
   const listening = new AbortController();
+  const noteKey = () => {
+    typedAt = performance.now();
+  };
+  page.addEventListener('keydown', noteKey, { capture: true, signal: listening.signal });
   for (const type of ['pointerdown', 'pointerup', 'pointercancel'])
     page.addEventListener(
       type,

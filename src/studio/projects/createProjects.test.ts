@@ -74,6 +74,7 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
     addLog,
     applyWorkspace: applyWorkspacePatch,
     isFileThere: async () => false,
+    notices: { showNoticeModal: () => {} },
   });
   await projects.actions.openProject('Show');
   const state = store.getState;

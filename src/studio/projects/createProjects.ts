@@ -4,7 +4,15 @@ import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { type Composition, orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
-import { createArea, isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../runtime';
+import {
+  createArea,
+  isAtWork,
+  isBroadcasting,
+  isContributing,
+  isHoldingWebinar,
+  type Notices,
+  type StudioState,
+} from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
@@ -57,6 +65,8 @@ type Given = {
   applyWorkspace: (patch: WorkspacePatch) => void;
   onAir?: () => Composition;
   isFileThere?: (filePath: string) => Promise<boolean>;
+  /** For a failure after the dialog was closed. */
+  notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
 
@@ -88,6 +98,7 @@ export const createProjects = ({
   applyWorkspace,
   onAir,
   isFileThere = canBeLoaded,
+  notices,
   addLog,
 }: Given) => {
   const projects = createStore<ProjectsState>({
@@ -141,6 +152,7 @@ export const createProjects = ({
       // The operator may have moved or deleted folders.
       await list().catch(() => {});
       patch(projects, { busy: false, error: message, info: '' });
+      if (!projects.getState().isOpen) notices.showNoticeModal({ title: 'Projects', text: message });
       return false;
     }
   };
@@ -151,10 +163,10 @@ export const createProjects = ({
     return {};
   };
 
-  const isLive = () => isBroadcasting(store.getState()) || isContributing(store.getState());
   const refuseLive = () => {
-    if (isLive()) throw new Error(LIVE_MESSAGE);
-    if (isHoldingWebinar(store.getState())) throw new Error(WEBINAR_MESSAGE);
+    const state = store.getState();
+    if (isBroadcasting(state) || isContributing(state)) throw new Error(LIVE_MESSAGE);
+    if (isHoldingWebinar(state)) throw new Error(WEBINAR_MESSAGE);
   };
 
   const withMissingFiles = async (loaded: WorkspacePatch): Promise<WorkspacePatch> => {
@@ -181,11 +193,11 @@ export const createProjects = ({
     if (!fixing) return;
     const { id, sceneId } = fixing;
     const missing = missingSources(state);
-    // If the operator has opened another scene, the dialog stays closed and out of their way.
+    // During a show, or if the operator has opened another scene, the dialog stays closed and out of their way.
     const isOtherScene = state.activeScene !== sceneId;
     if (!isOtherScene && missing.some(({ source }) => source.id === id)) return;
     fixing = undefined;
-    if (!isOtherScene && missing.length > 0 && !isLive()) patch(projects, { isOpen: true });
+    if (!isOtherScene && missing.length > 0 && !isAtWork(state)) patch(projects, { isOpen: true });
   });
 
   const presetName = (presetId: string) =>

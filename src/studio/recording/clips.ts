@@ -1,24 +1,27 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { messageOf } from '../../../bridge/reading';
 import { sizeText } from '../../ui';
-import type { Notices, Store, StudioState } from '../runtime';
+import type { Notices, Store, StudioNotice, StudioState } from '../runtime';
 import { readReplaySeconds, selectClipRuns } from './fragments';
 import type { ReplayBuffer } from './replayBuffer';
 import { savedTo } from './texts';
+
+const SAVING = 'Saving clip';
 
 type Given = {
   store: Store<StudioState>;
   save: NonNullable<VarNeloBridge['clips']>['save'];
   buffer: ReplayBuffer;
   storage: Pick<Storage, 'getItem'>;
-  notices: Pick<Notices, 'showNoticeModal'>;
+  notices: Notices;
   addLog: (line: string) => void;
 };
 
 /** The operator's actions on the replay buffer. Each shows its own result or error, and none throws. */
-export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
+export const createClipActions = ({ store, save, buffer, storage, notices, addLog }: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
-    if (!save) return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
+    if (!save)
+      return notices.showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
     if (store.getState().isReplayRunning) return;
     addLog('[clip] preparing an independent local Vero replay buffer.');
     try {
@@ -26,14 +29,18 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     } catch (error) {
       const text = messageOf(error, 'Studio could not start the replay buffer.');
       addLog(`[clip] replay buffer could not start: ${text}`);
-      showNoticeModal({ title: 'Replay buffer could not start', text });
+      notices.showNoticeModal({ title: 'Replay buffer could not start', text });
     }
   },
 
   /** Returns whether a clip was saved. */
   saveReplayClip: async (): Promise<boolean> => {
+    const answer = (notice: StudioNotice) => {
+      notices.closeNoticeModal(SAVING);
+      notices.showNoticeModal(notice);
+    };
     const refuse = (title: string, text: string) => {
-      showNoticeModal({ title, text });
+      answer({ title, text });
       return false;
     };
     if (!save) return refuse('Replay export unavailable', 'This Studio cannot save clips.');
@@ -42,10 +49,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
       ? `the last ${seconds} seconds of Vero`
       : 'the end of your last broadcast';
     // Saving takes seconds. Without a notice, the operator would press again.
-    showNoticeModal({
-      title: 'Saving clip',
-      text: `Studio saves ${what}.`,
-    });
+    notices.showNoticeModal({ title: SAVING, text: `Studio saves ${what}.`, isDone: true });
     const { mimeType, fragments } = await buffer.mediaUntilNow();
     const earlier = selectClipRuns(fragments, seconds, performance.now());
     const newest = earlier.pop();
@@ -63,13 +67,12 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved ${what} to ${clip.filePath} (${sizeText(clip.bytes)})`);
-      showNoticeModal({ title: 'Clip saved', text: savedTo(clip), isDone: true });
+      answer({ title: 'Clip saved', text: savedTo(clip), isDone: true });
       return true;
     } catch (error) {
       const text = messageOf(error, 'Unable to save the replay clip.');
       addLog(`[clip] ${text}`);
-      showNoticeModal({ title: 'Clip failed', text });
-      return false;
+      return refuse('Clip failed', text);
     }
   },
 });

@@ -4,6 +4,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/media/recording';
 import { createNotices, createStore, patch, type StudioState } from '../runtime';
 import { defaultQuality } from '../scenes';
+import { createDefaultStudioState } from '../studioState';
 import { createRecording } from './createRecording';
 import type { ProgramOutput } from './programStream';
 
@@ -110,13 +111,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       },
     },
   } as unknown as VarNeloBridge;
-  const contributorSession = { phase: 'idle' };
-  const store = createStore({
-    quality: defaultQuality,
-    recordingBytes: 0,
-    recordingsToSave: 0,
-    contributorSession,
-  } as StudioState);
+  const store = createStore<StudioState>(createDefaultStudioState(null));
   const recording = createRecording({
     store,
     bridge,
@@ -208,7 +203,7 @@ test.each([
   await pass(10);
   expect(notice()).toMatchObject({ title: 'Recording stopped', text: `${told} Studio saves what it has.` });
   await pass();
-  expect(notice()).toMatchObject({ title: 'Recording saved', text: `${told}\n\nSaved to:\nshow-1.mp4` });
+  expect(notice()).toMatchObject({ title: 'Recording stopped', text: `${told}\n\nSaved to:\nshow-1.mp4` });
   expect([seen.host, store.getState().recordingBytes]).toEqual([host, 4]);
 });
 
@@ -235,12 +230,29 @@ test('a recording counts as being saved until it is finished, and the notice nam
     new Promise((resolve) => setTimeout(resolve, 60_000, { ...end, earlier: [{ ...end, filePath: 'a.mp4' }] }));
   toggleLocalRecording();
   await pass(5000);
-  expect([notice(), store.getState().recordingsToSave]).toEqual([undefined, 1]);
+  expect([notice(), store.getState().recordingsToSave]).toEqual([null, 1]);
   await pass(60_000);
   expect(notice()?.text).toBe(
     'This disk does not accept larger files, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
   );
   expect(store.getState().recordingsToSave).toBe(0);
+});
+
+test('after the broadcast, a notice says that the recording goes on, until it ends or the next broadcast starts', async () => {
+  const { toggleLocalRecording, goVero, store, notice } = setUp();
+  const told = async () => {
+    await pass(1000);
+    return notice()?.title;
+  };
+  toggleLocalRecording();
+  goVero();
+  patch(store, { isVero: false });
+  expect(await told()).toBe('The recording goes on');
+  goVero();
+  expect(await told()).toBeUndefined();
+  patch(store, { isVero: false });
+  toggleLocalRecording();
+  expect(await told()).toBe('Recording saved');
 });
 
 test('the canvas orientation is locked before the first picture', async () => {

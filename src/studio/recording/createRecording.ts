@@ -16,9 +16,16 @@ type Given = {
   capabilities: Pick<StudioCapabilities, 'localRecording' | 'snapshotExport' | 'replayClipExport'>;
   page: Pick<typeof window, 'MediaRecorder' | 'localStorage'>;
   output: ProgramOutput;
-  notices: Pick<Notices, 'showNoticeModal'>;
+  notices: Notices;
   addLog: (line: string) => void;
 };
+
+const GOES_ON = {
+  title: 'The recording goes on',
+  text: 'The broadcast has ended. Studio still records what you say and show.',
+  acceptText: 'Stop recording',
+  action: { kind: 'stop-recording' },
+} as const;
 
 const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
   const refuse = () =>
@@ -65,6 +72,21 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       startBuffer();
     },
   );
+  /** After a show people stay and talk, and the recording has that, too. */
+  const tellOfRecording = () => {
+    const state = store.getState();
+    if (state.isRecordingLocal && !isBroadcasting(state) && !state.veroFailure) given.notices.showNoticeModal(GOES_ON);
+  };
+  const stopFollowingEnd = watch(store, isBroadcasting, (isOn) => {
+    if (isOn) given.notices.closeNoticeModal(GOES_ON.title);
+    // A failed broadcast has its own notice, which follows in the same step.
+    else queueMicrotask(tellOfRecording);
+  });
+  const stopFollowingRecording = watch(
+    store,
+    ({ isRecordingLocal }) => isRecordingLocal,
+    (isOn) => !isOn && given.notices.closeNoticeModal(GOES_ON.title),
+  );
   /** Off air the program can change its size. A clip cannot, so the buffer starts again. */
   const stopFollowingShape = watch(
     store,
@@ -97,6 +119,8 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     },
     dispose: () => {
       stopAwaitingStart();
+      stopFollowingEnd();
+      stopFollowingRecording();
       stopFollowingShape();
       stopFollowingBroadcast();
       stopAwaitingBroadcast();

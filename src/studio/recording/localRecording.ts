@@ -7,7 +7,7 @@ import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
-import { endLine, endNotice, interruptedNotice } from './texts';
+import { BROKEN_OFF, endLine, endNotice, interruptedNotice } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
@@ -115,7 +115,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       if (session?.file !== file) return;
       addLog(`[record] stopped: ${reason}`);
       notices.showNoticeModal({
-        title: 'Recording stopped',
+        title: BROKEN_OFF,
         text: `${reason} Studio saves what it has.`,
       });
       void finalizeLocalRecording(reason);

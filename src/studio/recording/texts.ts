@@ -12,11 +12,11 @@ export const endLine = (end: RecordingEnd): string =>
     ? `[record] saved to ${end.filePath} (${sizeText(end.bytes)})`
     : `[record] finalize failed: ${end.message || 'unknown error'}`;
 
-const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
+const noticeOfOne = (end: RecordingEnd): StudioNotice => {
   if (end.ok)
     return {
       title: 'Recording saved',
-      text: [reason, savedTo(end)].filter(Boolean).join('\n\n'),
+      text: savedTo(end),
       acceptText: 'Open',
       action: revealing(end.filePath),
       isDone: true,
@@ -33,14 +33,23 @@ const noticeOfOne = (end: RecordingEnd, reason: string): StudioNotice => {
 /** The first failure, else the first file. The notice's button opens it. */
 const mostUrgent = (ends: readonly RecordingEnd[]) => ends.find(({ ok }) => !ok) ?? ends[0];
 
-/** `reason` says why the recording ended by itself. A failure has its own message. */
-export const endNotice = ({ earlier = [], ...end }: RecordingEnds, reason = ''): StudioNotice => {
+const noticeOfAll = ({ earlier = [], ...end }: RecordingEnds): StudioNotice => {
+  if (earlier.length === 0) return noticeOfOne(end);
   const ends = [...earlier, end];
-  const first = mostUrgent(ends) ?? end;
-  if (earlier.length === 0) return noticeOfOne(end, reason);
   const told = ends.map((one) => (one.ok ? savedTo(one) : one.message));
   const why = `This disk does not accept larger files, so the recording is in ${ends.length} files.`;
-  return { ...noticeOfOne(first, ''), text: [reason, why, ...told].filter(Boolean).join('\n\n') };
+  return { ...noticeOfOne(mostUrgent(ends) ?? end), text: [why, ...told].filter(Boolean).join('\n\n') };
+};
+
+export const BROKEN_OFF = 'Recording stopped';
+
+/**
+ * `reason` says why the recording ended by itself. The operator may believe that it still runs, so that notice stays,
+ * even if the file is saved.
+ */
+export const endNotice = (ends: RecordingEnds, reason = ''): StudioNotice => {
+  const notice = noticeOfAll(ends);
+  return reason ? { ...notice, title: BROKEN_OFF, text: `${reason}\n\n${notice.text}`, isDone: false } : notice;
 };
 
 /** One notice for all recordings that a quit or a crash had interrupted. */
@@ -52,5 +61,5 @@ export const interruptedNotice = (ends: readonly RecordingEnd[]): StudioNotice |
       ? `An interrupted recording has been finished. ${savedTo(end)}`
       : `An interrupted recording could not be finished. ${end.message}`,
   );
-  return { ...endNotice(first), text: told.join('\n\n') };
+  return { ...noticeOfOne(first), title: 'Interrupted recording', text: told.join('\n\n'), isDone: false };
 };

@@ -21,12 +21,30 @@ export const isCanvasOnVero = (
 export const isOutputRunning = (state: StudioState): boolean =>
   isBroadcasting(state) || isContributing(state) || state.isRecordingLocal || state.veroFailure !== null;
 
-/** The webinar of this Studio is open: people watch it or may come in at any moment. */
+/**
+ * The webinar of this Studio is open: people watch it or may come in at any moment. Another Studio of the account may
+ * hold it, and this one only looks in.
+ */
 export const isHoldingWebinar = ({ system, remoteProduction }: StudioState): boolean =>
-  system === 'varbinar' && remoteProduction?.status !== 'ended' && remoteProduction?.webinar?.state === 'open';
+  system === 'varbinar' &&
+  remoteProduction?.status !== 'ended' &&
+  remoteProduction?.webinar?.state === 'open' &&
+  remoteProduction.isLeading !== false;
 
 /** The operator must not be taken out of the Studio now. */
 export const isAtWork = (state: StudioState): boolean => isOutputRunning(state) || isHoldingWebinar(state);
+
+/** For the question before something ends: what people still see and hear of this Studio afterwards. */
+export const whatGoesOn = (state: StudioState, ending: 'broadcast' | 'webinar'): string =>
+  [
+    ending === 'broadcast' && isHoldingWebinar(state) && 'The webinar stays open: people in it still see and hear you.',
+    ending === 'webinar' &&
+      isBroadcasting(state) &&
+      'Going live to your destinations is separate - it keeps running until you end it in Destinations.',
+    state.isRecordingLocal && 'The local recording continues until you stop it.',
+  ]
+    .filter(Boolean)
+    .join(' ');
 
 /** A show that reaches nobody this long after GO VERO begins all the same: the service may not say who receives it. */
 const BEGINS_WITHIN_MS = 10_000;

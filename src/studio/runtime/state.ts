@@ -6,6 +6,7 @@ export type { StudioUser } from '../../features/auth/session/studioSession';
 
 export type NoticeAction =
   | { kind: 'stop-sending' }
+  | { kind: 'stop-recording' }
   | { kind: 'retry-device'; device: 'camera' | 'microphone' }
   | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
 /** A message to the operator, often about a refused or finished request. */
@@ -18,9 +19,9 @@ export type StudioNotice = {
   action?: NoticeAction;
   /** The operator must read it before something can go on air. */
   holdsUp?: boolean;
-  /** Reports something finished. In the corner it closes by itself. */
+  /** Reports that something is done or under way. It stands in the corner, and closes by itself. */
   isDone?: boolean;
-  /** Shown in the corner: it came during a show and asks for no decision. */
+  /** Shown in the corner, where it neither dims the page nor takes the focus. */
   isInCorner?: boolean;
 };
 
@@ -120,7 +121,11 @@ export type RuntimeState = {
   startupPhase: 'validating' | 'ready';
   user: StudioUser | null;
   networkHealth: NetworkHealth;
+  /** The newest notice. `openNotices` also gives those below it. */
   noticeModal: StudioNotice | null;
+  noticesBelow: readonly StudioNotice[];
+  /** The matters whose notices the operator has closed while they are still true, by the kind of notice. */
+  closedMatters: Readonly<Record<string, readonly string[]>>;
   settingsOpen: boolean;
   settingsSection: string;
 
@@ -169,6 +174,8 @@ export const runtimePart: StatePart<RuntimeState, 'system'> = {
       source: 'browser',
     },
     noticeModal: null,
+    noticesBelow: [],
+    closedMatters: {},
     settingsOpen: false,
     settingsSection: 'stream',
 

@@ -54,9 +54,12 @@ export const createCanvasUndo = ({ store, isInteracting, notices }: Given) => {
     else startAfresh();
   };
 
+  const endStep = () => {
+    if (timer !== undefined) settle();
+  };
   const step = (direction: 'undo' | 'redo') => (): boolean => {
     // The newest edit may not have been recorded yet, and must not be lost.
-    if (timer !== undefined) settle();
+    endStep();
     const recorded = history[direction]();
     if (!recorded) return false;
     const before = store.getState();
@@ -82,6 +85,8 @@ export const createCanvasUndo = ({ store, isInteracting, notices }: Given) => {
   return {
     /** Call this when another canvas has replaced the edited one. */
     startAfresh,
+    /** What follows is a new step, however soon. */
+    endStep,
     /** For automatic changes: they are not steps, and undo does not revert them. */
     changeHistory: (change: Parameters<typeof history.changeAll>[0]) => {
       for (const each of Object.values(histories)) each.changeAll(change);

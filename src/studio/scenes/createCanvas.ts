@@ -44,6 +44,7 @@ export const createCanvas = ({ store, previews, addLog, captures, notices, isEdi
     transforms,
     removeCameras,
     forgetSteps: undo.startAfresh,
+    endStep: undo.endStep,
     changeHistory: undo.changeHistory,
     changeSteps: undo.changeSteps,
     actions: {

@@ -100,6 +100,7 @@ export const HotkeySettings = () => {
           className="setting__keys"
           aria-label={`Set shortcut for ${label}: ${shown}`}
           aria-pressed={capturing === id}
+          data-records-keys={capturing === id || undefined}
           onClick={() => start(id)}
           onKeyDown={(event) => capture(event, id)}
           onBlur={() => setCapturing((current) => (current === id ? undefined : current))}
@@ -123,8 +124,9 @@ export const HotkeySettings = () => {
       <div className="settings__intro">
         <p className="note grow">
           On a keyboard without Latin letters, press the key in the place where a US keyboard has the letter. While you
-          type in a field, only Production shortcuts with Ctrl+Alt work. While a dialog is open, none do. Studio cannot
-          use keys that reload or zoom the page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
+          type in a field or a dialog is open, only Production shortcuts with Ctrl+Alt or an F-key work. All need a
+          Studio window in front: beside a game, click a small one first. Studio cannot use keys that reload or zoom the
+          page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
         </p>
         <Button onClick={() => finish('Default shortcuts restored.', resetHotkeyBindings())}>Reset to defaults</Button>
       </div>

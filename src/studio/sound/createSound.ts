@@ -92,7 +92,7 @@ export const createSound = (given: Given) => {
   const mix = createMasterMix({ store, inputs, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
   const stopEndingSolo = channels.endSoloWith(mix.heard);
-  const silentGuard = createSilentVeroGuard({ store, mix, inputs, addLog });
+  const silentGuard = createSilentVeroGuard({ store, onAir, mix, inputs, notices, addLog });
 
   const guard = createRouteGuard(tools);
   const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);

@@ -7,10 +7,12 @@ export { useDawChannel } from './dialog/useDawChannel';
 export { glide } from './graph/nodes';
 export { heardCompositions } from './graph/routes';
 export type { Audience, SoundInput } from './graph/soundInputs';
+export { useMixerGuests } from './groupsPanel/mixerGuests';
 export { silenceTitle } from './guard/audioPresence';
+export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
 export { type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
-export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
+export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups, STAGE_GROUP_ID } from './guests/guestGroups';
 export { isHostMuted } from './guests/guestRelays';
 export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
@@ -18,12 +20,20 @@ export {
   readAudioProcessingSettings,
 } from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
+export { channelTitle } from './mixer/mixerViewModel';
 export { SoundAlert } from './mixer/SoundAlert';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId, MASTER_BUS } from './model/routing';
-export { channelsWithoutSolo, wantedMute, withChannelFields, withSoloOver } from './model/solo';
+export {
+  channelsWithoutSolo,
+  listClosedBySolo,
+  soloedChannelOf,
+  wantedMute,
+  withChannelFields,
+  withSoloOver,
+} from './model/solo';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';

@@ -1,11 +1,10 @@
 import type { StatePart } from '../runtime';
 import { type ChannelMap, defaultChannels } from './channels';
+import type { SilenceWarning } from './guard/audioPresence';
 import type { UnheardVoice } from './guard/unheardVoice';
 import { restoreChannels, restoreRestingChannels } from './model/restoreChannels';
 import { withSoloOver } from './model/solo';
 import type { MonitoringSnapshot } from './monitoring/outputMonitoring';
-
-export type SilentVeroWarning = { detail: string; stage: string; source?: string; isPartial?: boolean };
 
 export type SoundState = {
   channels: ChannelMap;
@@ -14,7 +13,7 @@ export type SoundState = {
   outputMonitoring: MonitoringSnapshot;
   /** The channel of somebody who speaks but is not heard, and the reason. */
   speakingWhileMutedHint: UnheardVoice | null;
-  silentVeroWarning: SilentVeroWarning | null;
+  silentVeroWarning: SilenceWarning | null;
 };
 
 declare module '../runtime/state' {

@@ -10,12 +10,12 @@ export const canvasWith = (
   isEditingText?: () => boolean,
 ) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
-  const { actions } = createCanvas({
+  const { actions, endStep } = createCanvas({
     store,
     previews: createCanvasPreviews(new EventTarget() as Window),
     addLog: () => {},
     captures: { share: () => true, streamOf: () => stream },
     isEditingText,
   });
-  return { store, actions };
+  return { store, actions, endStep };
 };

@@ -14,6 +14,7 @@ type Given = {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   canvas: TextOperations & ImageOperations;
+  endStep: () => void;
   webOverlays: Parameters<typeof createWebOverlayEditing>[0]['webOverlays'];
   notices: Notices;
   levelOf: (channel: string) => number;
@@ -24,7 +25,7 @@ type Given = {
 export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage, ...given }: Given) => {
   const dialog = createStore<OpenSourceDialog>(null);
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
-  const text = createTextEditing({ store, dialog, texts: canvas });
+  const text = createTextEditing({ store, dialog, texts: canvas, endStep: given.endStep });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
   const filters = createFilterEditing({ store, dialog, assets: bridge.assets, notices });
   const webOverlays = createWebOverlayEditing({ store, dialog, webOverlays: given.webOverlays });
@@ -40,7 +41,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
     if (edited) drafts.delete(edited.id);
     dialog.update(() => null);
   };
-  const stops = [shareSound.dispose, images.dispose, closeWithLayer(store, dialog)];
+  const stops = [text.dispose, shareSound.dispose, images.dispose, closeWithLayer(store, dialog)];
 
   return {
     dialog,
@@ -57,7 +58,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
       openMediaLibrary: (mediaKind: MediaKind) => dialog.update(() => ({ kind: 'media-library', mediaKind })),
       setUpMedia: (file: NewMedia) => dialog.update(() => ({ kind: 'new-media', file })),
       editMediaSource,
-      ...text,
+      ...text.actions,
       ...images.actions,
       ...filters,
       ...webOverlays,

@@ -1,5 +1,6 @@
 export { createSourceClipboard, useSourceClipboard } from './clipboard/sourceClipboard';
 export { createSourceDialogs, useSourceDialogs } from './createSourceDialogs';
+export { sceneOnCanvas } from './dialogs/editedLayer';
 export { SourceDialogs } from './dialogs/SourceDialogs';
 export { ShareSoundHint } from './hint/ShareSoundHint';
 export { type LastLayer, removalQuestion, removeSources, WHAT_ENDS } from './panel/removal';

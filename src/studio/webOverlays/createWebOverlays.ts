@@ -8,7 +8,7 @@ import type {
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, isNotHidden, mediaOwnerIdOf, type WebSource } from '../composition';
-import { createArea, isCanvasOnVero, type Store, type StudioState } from '../runtime';
+import { createArea, isCanvasOnVero, type Notices, type Store, type StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
@@ -27,6 +27,7 @@ type Given = {
   captures: Pick<LayerCaptures, 'attach' | 'captureOf' | 'setResting'>;
   layers: Pick<CanvasActions, 'addWebSource' | 'changeWebSource'>;
   onAir: OnAir;
+  notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
   openPictures?: typeof openPagePictures;
 };
@@ -58,6 +59,7 @@ export const createWebOverlays = ({
   captures,
   layers,
   onAir,
+  notices,
   addLog,
   openPictures = openPagePictures,
 }: Given) => {
@@ -289,7 +291,10 @@ export const createWebOverlays = ({
         if (!host) return { ok: false, message: 'Opening a browser is only available in VarNelo Studio for desktop.' };
         const opened = await host.openExternal({ url: source.url });
         const reason = opened.ok ? '' : opened.message || 'the browser could not be opened';
-        if (reason) addLog(`[web-overlay] ${source.name}: ${reason}`);
+        if (reason) {
+          addLog(`[web-overlay] ${source.name}: ${reason}`);
+          notices.showNoticeModal({ title: 'The page was not opened', text: `“${source.name}”: ${reason}` });
+        }
         return opened;
       },
       listWebLibrary: async (): Promise<{ ok: boolean; items: WebLibraryItem[] }> =>

@@ -52,6 +52,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     captures,
     layers,
     onAir,
+    notices: { showNoticeModal: () => {} },
     addLog: () => {},
     bridge: { webOverlay: host as never },
     openPictures: ({ url }) => ({

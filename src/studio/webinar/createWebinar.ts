@@ -11,7 +11,7 @@ import { logPeople } from './people/logPeople';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
-import { dueWebinar } from './plans/planTimes';
+import { nextWebinar } from './plans/planTimes';
 import { createRoom } from './room/createRoom';
 import { createWebinarSettings, type ShareView, type StageLayout } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
@@ -44,7 +44,7 @@ export const createWebinar = (given: Given) => {
     settings,
     cancelPlan: plans.cancel,
     plansChanged: plans.refresh,
-    duePlan: () => dueWebinar(plans.store.getState().planned),
+    nextPlan: () => nextWebinar(plans.store.getState().planned),
   });
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });
@@ -125,6 +125,7 @@ export const createWebinar = (given: Given) => {
     },
     dispose: () => {
       for (const stop of stops) stop();
+      room.dispose();
       stage.dispose();
       chat.dispose();
     },

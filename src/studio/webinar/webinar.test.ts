@@ -17,9 +17,9 @@ import { nextMicSlots } from './people/micSlots';
 import { groupParticipants, raisedHandAgoText } from './people/participants';
 import {
   defaultScheduleSlot,
-  dueWebinar,
   formatScheduleLine,
   formatWebinarLength,
+  nextWebinar,
   scheduleTimeToIso,
   upcomingWebinars,
 } from './plans/planTimes';
@@ -155,8 +155,9 @@ test('planned webinars, in words and in order', () => {
     'opened',
     'tomorrow',
   ]);
-  expect(dueWebinar(plans, now)?.production.id).toBe('running');
-  expect(dueWebinar([late, plan('tomorrow', '2026-05-03T10:00:00')], now)).toBeUndefined();
+  expect(nextWebinar(plans, now)?.production.id).toBe('running');
+  expect(nextWebinar([late, plan('next month', '2026-06-03T10:00:00')], now)?.production.id).toBe('next month');
+  expect(nextWebinar([late], now)).toBeUndefined();
   expect([45, 60, 90, Number.NaN].map(formatWebinarLength)).toEqual(['45 min', '1 h', '1 h 30', '0 min']);
   expect(formatScheduleLine('2026-05-02T15:00:00', 60)).toBe('Sat 2 May · 15:00 · 1 h');
   expect(['14:10', '14:30', '23:40'].map((time) => defaultScheduleSlot(new Date(`2026-05-02T${time}`)))).toEqual([

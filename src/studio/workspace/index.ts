@@ -1,7 +1,8 @@
-export { CornerNotice, NoticeModalHost } from './cards';
+export { CornerNotice } from './cards';
 export { AfterwardsNotice } from './frame/AfterwardsNotice';
 export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';
+export { NoticeDialog, ShowNotices } from './frame/ShowNotices';
 export { StudioShell } from './frame/StudioShell';
 export { titleOfWindow, useSurfaceOpener, windowOf } from './frame/surfaceTable';
 export { useWorkspaceLayout } from './frame/useWorkspaceLayout';

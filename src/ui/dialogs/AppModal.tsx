@@ -27,6 +27,8 @@ export type AppModalProps = {
   contextText?: string | undefined;
   /** Shows only the accept button. */
   singleAction?: boolean;
+  /** Nobody has asked for it, so neither a press beside it nor a key that was meant for something else answers it. */
+  comesByItself?: boolean | undefined;
   dontShowAgain?: { checked: boolean; onChange: (checked: boolean) => void; label: string } | undefined;
 };
 
@@ -73,6 +75,7 @@ const Question = ({
   contextTitle,
   contextText,
   singleAction = false,
+  comesByItself = false,
   dontShowAgain,
 }: AppModalProps) => {
   const isExit = variant === 'system-exit';
@@ -91,18 +94,19 @@ const Question = ({
       mark={isExit ? undefined : <BrandLogoMark />}
       closeLabel="Close dialog"
       onClose={onCancel}
+      staysOnOutsidePress={comesByItself}
       isTopmost
       foot={
         <>
           {hasDecline && (
-            <Button data-first-focus onClick={onCancel}>
+            <Button data-first-focus={!comesByItself || undefined} onClick={onCancel}>
               {declineText}
             </Button>
           )}
           {hasAccept && (
             <Button
               kind={isExit ? 'danger' : acceptKind}
-              data-first-focus={!hasDecline || undefined}
+              data-first-focus={(!hasDecline && !comesByItself) || undefined}
               onClick={onConfirm}
             >
               {acceptText}

@@ -168,6 +168,7 @@ type AskDialogProps = {
   /** Shows a close button with this label. */
   closeLabel?: string;
   isTopmost?: boolean;
+  staysOnOutsidePress?: boolean;
   /** Before the title. */
   mark?: ReactNode;
   /** The buttons. The harmless one comes first and has `data-first-focus`. */
@@ -177,7 +178,17 @@ type AskDialogProps = {
 };
 
 /** A question before something ends or is lost. */
-export const AskDialog = ({ title, text, onClose, closeLabel, isTopmost, mark, foot, children }: AskDialogProps) => {
+export const AskDialog = ({
+  title,
+  text,
+  onClose,
+  closeLabel,
+  isTopmost,
+  staysOnOutsidePress,
+  mark,
+  foot,
+  children,
+}: AskDialogProps) => {
   const id = useId();
   return (
     <DialogFrame
@@ -187,6 +198,7 @@ export const AskDialog = ({ title, text, onClose, closeLabel, isTopmost, mark, f
       describedBy={`${id}-text`}
       onClose={onClose}
       isTopmost={isTopmost}
+      staysOnOutsidePress={staysOnOutsidePress}
     >
       <header className="dialog__head">
         {mark}

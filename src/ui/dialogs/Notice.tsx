@@ -127,6 +127,6 @@ export const RequestNotice = ({ mark, title, text, error, aside, children, ...an
  */
 export const NoticeStack = ({ children }: { children: ReactNode }) => (
   <section className="notices" aria-label="Notifications" aria-live="polite">
-    {children}
+    <div className="notices__list">{children}</div>
   </section>
 );

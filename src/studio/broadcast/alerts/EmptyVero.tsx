@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import { Button, Notice } from '../../../ui';
 import { isCompositionEmpty } from '../../composition';
 import { useProgram } from '../../program';
-import { useStore, useStudio } from '../../runtime';
+import { useOpenMatters, useStore, useStudio } from '../../runtime';
 
 /** With two screens, Vero stays empty until the operator presses TAKE. */
 export const useIsVeroEmpty = (): boolean => {
@@ -18,7 +18,9 @@ export const EmptyVeroAlert = () => {
   const isVero = useStudio((state) => state.isVero);
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const { takeProgram } = useProgram().actions;
-  if (!isEmpty || isPreviewEmpty || !(isVero || isRecording)) return null;
+  const isWrong = isEmpty && !isPreviewEmpty && (isVero || isRecording);
+  const { open, close } = useOpenMatters('empty-vero', isWrong ? ['empty'] : []);
+  if (open.length === 0) return null;
   return (
     <Notice
       isUrgent
@@ -26,6 +28,7 @@ export const EmptyVeroAlert = () => {
       tally="alert"
       title={isVero ? 'Viewers see an empty picture' : 'Your recording shows an empty picture'}
       text="What you see on Preview goes to Vero when you press TAKE."
+      onDismiss={close}
     >
       <Button onClick={() => takeProgram()}>TAKE</Button>
     </Notice>

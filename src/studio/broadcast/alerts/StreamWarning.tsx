@@ -1,7 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
-import { useState } from 'react';
 import { friendlyConnectionError, PassingNotice } from '../../../ui';
-import { type StudioState, useStudio } from '../../runtime';
+import { type StudioState, useOpenMatters, useStudio } from '../../runtime';
 
 const troubleOf = ({ isVero, veroFailure, networkHealth, outputMonitoring }: StudioState): string => {
   if (!isVero) return '';
@@ -14,9 +13,8 @@ const troubleOf = ({ isVero, veroFailure, networkHealth, outputMonitoring }: Stu
 /** Warns of trouble on air. Once closed, it appears again when its text changes. */
 export const StreamWarning = () => {
   const trouble = useStudio(troubleOf);
-  const [closed, setClosed] = useState('');
-  if (closed && closed !== trouble) setClosed('');
-  if (!trouble || trouble === closed) return null;
+  const { open, close } = useOpenMatters('stream', trouble ? [trouble] : []);
+  if (open.length === 0) return null;
   return (
     <PassingNotice
       key={trouble}
@@ -24,7 +22,7 @@ export const StreamWarning = () => {
       tally="alert"
       title="Stream needs attention"
       text={friendlyConnectionError(trouble)}
-      onDismiss={() => setClosed(trouble)}
+      onDismiss={close}
     />
   );
 };

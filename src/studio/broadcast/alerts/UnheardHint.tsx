@@ -1,8 +1,18 @@
 import { MicOff } from 'lucide-react';
-import { useState } from 'react';
 import { Button, Notice } from '../../../ui';
-import { MICROPHONE_CHANNEL, type UnheardBecause, type UnheardVoice, useSound } from '../../sound';
+import { type StudioState, useNotices, useStudio } from '../../runtime';
+import {
+  channelTitle,
+  isMicLikeChannel,
+  MICROPHONE_CHANNEL,
+  UNHEARD,
+  type UnheardBecause,
+  type UnheardVoice,
+  unheardMatter,
+  useSound,
+} from '../../sound';
 
+type Channel = StudioState['channels'][string];
 /** `key` is the button that solves it. Without one, the notice leads to the mixer. */
 type Words = { title: string; text: string; key?: string };
 
@@ -15,27 +25,27 @@ const WORDS: Record<UnheardBecause, Words> = {
   'master-fader': { title: 'The Master fader is at the bottom', text: 'Nobody hears you. Raise it in the mixer.' },
 };
 
-const wordsFor = ({ channel, because }: UnheardVoice): Words =>
-  because === 'muted' && channel !== MICROPHONE_CHANNEL
-    ? { title: `"${channel}" is muted`, text: 'Somebody is speaking there. Click to unmute.', key: 'Unmute' }
-    : WORDS[because];
+const wordsFor = ({ channel, because }: UnheardVoice, { label = channel, type = '' }: Partial<Channel> = {}): Words => {
+  if (because !== 'muted' || channel === MICROPHONE_CHANNEL) return WORDS[because];
+  const text = isMicLikeChannel(channel, { type })
+    ? 'Somebody is speaking there. Click to unmute.'
+    : 'Viewers do not hear it. Click to unmute.';
+  return { title: `“${channelTitle(label)}” is muted`, text, key: 'Unmute' };
+};
 
-/** Stays closed while the operator keeps speaking. The next time, it is a new notice. */
+/** Once closed, it comes back after a new mute. */
 export const UnheardHint = ({ voice, onOpenMixer }: { voice: UnheardVoice; onOpenMixer: () => void }) => {
   const { letBeHeard } = useSound().actions;
-  const [isClosed, setClosed] = useState(false);
-  if (isClosed) return null;
-  const { key, ...words } = wordsFor(voice);
+  const { closeMatters } = useNotices().actions;
+  const channel = useStudio(({ channels }) => channels[voice.channel]);
+  const { key, ...words } = wordsFor(voice, channel);
   return (
-    <Notice icon={MicOff} {...words}>
+    <Notice icon={MicOff} {...words} onDismiss={() => closeMatters(UNHEARD, [unheardMatter(voice)])}>
       {key ? (
         <Button onClick={() => letBeHeard(voice)}>{key}</Button>
       ) : (
         <Button onClick={onOpenMixer}>Open Mixer</Button>
       )}
-      <Button kind="quiet" onClick={() => setClosed(true)}>
-        Close
-      </Button>
     </Notice>
   );
 };

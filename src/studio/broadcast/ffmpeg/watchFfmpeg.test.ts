@@ -43,7 +43,7 @@ test('a lost stream is shown in a notice, and one that never began is only logge
   watchFfmpeg({
     host,
     addLog,
-    notices: { showNoticeModal, closeNoticeModal: () => {} },
+    notices: { showNoticeModal },
     onRunning: (is) => running.push(is),
   });
   tell({ phase: 'starting', running: false });

@@ -10,7 +10,10 @@ const STOPPED = 'The broadcast encoder process stopped unexpectedly.';
 const TOO_SLOW =
   'The broadcast pipeline could not deliver media to the encoder fast enough (the connection fell behind).';
 
-type Given = Pick<StudioAccess, 'host' | 'addLog' | 'notices'> & { onRunning: (isRunning: boolean) => void };
+type Given = Pick<StudioAccess, 'host' | 'addLog'> & {
+  notices: Pick<StudioAccess['notices'], 'showNoticeModal'>;
+  onRunning: (isRunning: boolean) => void;
+};
 
 /**
  * Watches the stream that FFmpeg sends. It is separate from the broadcast and is not restarted: the operator learns

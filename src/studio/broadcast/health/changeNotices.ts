@@ -18,8 +18,7 @@ type Given = { access: Pick<StudioAccess, 'store' | 'notices'>; signal: AbortSig
 /** Tells the operator what came of a change. The notice closes when no change is waiting, and with the broadcast. */
 export const createChangeNotices = ({ access: { store, notices }, signal }: Given) => {
   const takeAway = () => {
-    const { noticeModal } = store.getState();
-    if (noticeModal && [FAILED, INCOMPLETE, UNANSWERED].includes(noticeModal.title)) notices.closeNoticeModal();
+    for (const title of [FAILED, INCOMPLETE, UNANSWERED]) notices.closeNoticeModal(title);
   };
   const stopWatching = watch(
     store,

@@ -39,6 +39,6 @@ export const awaitSound = async (
     }
     await pause(LOOK_EVERY_MS);
   }
-  if (isAsking) notices.closeNoticeModal();
+  if (isAsking) notices.closeNoticeModal(notice.title);
   tap.dispose();
 };

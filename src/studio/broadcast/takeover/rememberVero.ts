@@ -56,7 +56,11 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
     if (isRemembered) timer ??= setTimeout(tellSoon, TOLD_WITHIN_MS);
   };
   const stops = [
-    watchFields(store, [...KEPT_FIELDS, 'isVero', 'isStartingVero', 'recoveryBanner', 'noticeModal'], tellSoon),
+    watchFields(
+      store,
+      [...KEPT_FIELDS, 'isVero', 'isStartingVero', 'recoveryBanner', 'noticeModal', 'noticesBelow'],
+      tellSoon,
+    ),
     watch(store, given.isWebinarOpen, tellSoon),
     machine.subscribe(tellSoon),
     onAir.subscribe(tellSoon),

@@ -5,8 +5,6 @@ import { isSameCamera } from '../restore/matchCameras';
 
 export type CameraCapture = Capture & { camera: OpenedCamera };
 
-export class NoVideoTrackError extends Error {}
-
 /** The types of the browser do not know `resizeMode` yet. */
 type CameraConstraints = MediaTrackConstraints & { resizeMode: 'none' };
 
@@ -71,7 +69,7 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     const [track] = stream.getVideoTracks();
     if (!track) {
       stopTracks(stream);
-      throw new NoVideoTrackError('it produced no video track');
+      throw new Error('it produced no video track');
     }
     const { deviceId: reportedId } = track.getSettings();
     const deviceId = reportedId || requestedId || `cam-${crypto.randomUUID().slice(0, 8)}`;

@@ -104,7 +104,7 @@ describe('adding', () => {
     void actions.addCamera('table');
     await pass(3000 + busyForMs);
     expect(notice()?.text).toMatch(/^Your camera is being used by Video Call\./);
-    if (added === 0) actions.closeNoticeModal();
+    if (added === 0) actions.closeNoticeModal('Camera is busy');
     camera.failsWith = '';
     if (busyForMs > 0) page.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device: 'camera' } }));
     await pass(3000);
@@ -198,7 +198,7 @@ describe('a saved camera', () => {
     const cameras = [table({ failsWith: 'NotReadableError' }), stage({ failsWith: 'NotReadableError' })];
     const { actions, layers, logged, notice } = await started(cameras, saved(table(), stage()));
     expect(notice()?.title).toBe('Camera is busy');
-    actions.closeNoticeModal();
+    actions.closeNoticeModal('Camera is busy');
     await pass(10_000);
     expect(notice()).toBeNull();
     expect(layers()[0]).toMatchObject({

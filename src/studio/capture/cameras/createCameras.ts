@@ -9,7 +9,7 @@ import type { OnAir } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
 import type { Relink, RelinkTarget } from '../relink';
 import { createCameraRestore } from '../restore/restoreCameras';
-import { type CameraCapture, createCameraDevices, NoVideoTrackError } from './cameraDevices';
+import { type CameraCapture, createCameraDevices } from './cameraDevices';
 import { createCameraSlots } from './cameraSlots';
 import { cameraUnavailableNotice, failureMessage } from './cameraTexts';
 import { createLostCameras } from './lostCameras';
@@ -75,7 +75,6 @@ export const createCameras = (given: Given) => {
     try {
       await cameraDevices.openCamera(wish, (capture) => place(wish, capture, target));
     } catch (error) {
-      if (error instanceof NoVideoTrackError) return addLog('[camera] the selected camera produced no video track.');
       addLog(`[camera] could not open the selected camera: ${failureMessage(error)}`);
       if (isDeviceBusyError(error)) return recovery.reportBusy('camera', wish.deviceId, () => open(wish, target));
       return notices.showNoticeModal(cameraUnavailableNotice(error));

@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { Notices, Store, StudioNotice, StudioState } from '../../runtime';
+import type { Notices } from '../../runtime';
 import type { OpenedCamera } from '../../scenes';
 import type { DeviceRecovery } from '../devices/deviceRecovery';
 import type { LayerCaptures } from '../layerCaptures';
@@ -16,7 +16,6 @@ import {
 } from './cameraTexts';
 
 type Given = {
-  store: Store<StudioState>;
   hostLog: VarNeloBridge['logs'];
   captures: LayerCaptures;
   slots: CameraSlots;
@@ -31,9 +30,9 @@ type Given = {
 
 /** Handles cameras that stop or are unplugged. Their layers stay until the operator deletes them. */
 export const createLostCameras = (given: Given) => {
-  const { store, hostLog, captures, slots, cameraDevices, recovery, notices, addLog } = given;
+  const { hostLog, captures, slots, cameraDevices, recovery, notices, addLog } = given;
   const lastDropped = new Map<string, CameraCapture>();
-  let told: { notice: StudioNotice | null; slotIds: string[] } | undefined;
+  let told: { title: string; slotIds: string[] } | undefined;
 
   const stillDropped = (ids: readonly string[]) => ids.filter((id) => slots.troubleOf(id) === 'dropped');
 
@@ -42,8 +41,9 @@ export const createLostCameras = (given: Given) => {
     addLog('[devices] active camera disconnected - stopping the camera source.');
     hostLog?.event?.('warn', 'device', 'active camera disconnected - camera source stopped');
     const gone = slots.all().filter(({ id }) => slots.troubleOf(id) === trouble);
-    notices.showNoticeModal(trouble === 'refused' ? CAMERAS_REFUSED_NOTICE : cameraDisconnectedNotice(gone));
-    told = { notice: store.getState().noticeModal, slotIds: gone.map(({ id }) => id) };
+    const notice = trouble === 'refused' ? CAMERAS_REFUSED_NOTICE : cameraDisconnectedNotice(gone);
+    notices.showNoticeModal(notice);
+    told = { title: notice.title, slotIds: gone.map(({ id }) => id) };
   };
 
   const suspend = (capture: CameraCapture): string[] => {
@@ -90,7 +90,7 @@ export const createLostCameras = (given: Given) => {
     /** Closes the notice once each of its layers has its camera back or was deleted. */
     closeOutdatedNotice: () => {
       if (!told || told.slotIds.some((id) => slots.troubleOf(id) !== undefined)) return;
-      if (store.getState().noticeModal === told.notice) notices.closeNoticeModal();
+      notices.closeNoticeModal(told.title);
       told = undefined;
     },
   };

@@ -63,7 +63,7 @@ export const deviceBusyNotice = (kind: DeviceKind, names: readonly string[], lab
   };
 };
 
-export const isRetryDeviceNotice = (notice: StudioNotice | null, kind: DeviceKind): boolean =>
+export const isRetryDeviceNotice = (notice: StudioNotice, kind: DeviceKind): boolean =>
   notice?.action?.kind === 'retry-device' && notice.action.device === kind;
 
 const hasName = (error: unknown, names: readonly string[]): boolean =>

@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { type Notices, type Store, type StudioState, watch } from '../../runtime';
+import { type Notices, openNotices, type Store, type StudioState, watch } from '../../runtime';
 import { type DeviceKind, deviceBusyNotice, isRetryDeviceNotice } from './busyNotice';
 import { pollUntilDeviceFree } from './pollUntilDeviceFree';
 
@@ -65,17 +65,12 @@ export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Giv
     addLog(`[devices] the ${kind} is busy - in use by ${holders}; trying again by itself`);
     notices.showNoticeModal(deviceBusyNotice(kind, users, device?.label ?? ''));
     polls.get(kind)?.();
-    const isTold = () => isRetryDeviceNotice(store.getState().noticeModal, kind);
-    // By closing the notice the operator gives up the camera. It does not count if another notice replaces this one. A
-    // microphone is wanted until it is back.
+    const busyNotice = () => openNotices(store.getState()).find((notice) => isRetryDeviceNotice(notice, kind));
+    // By closing the notice the operator gives up the camera. A microphone is wanted until it is back.
     let isWanted = true;
-    const stopWatching = watch(
-      store,
-      (state) => state.noticeModal,
-      (now, before) => {
-        if (kind === 'camera' && now === null && isRetryDeviceNotice(before, kind)) isWanted = false;
-      },
-    );
+    const stopWatching = watch(store, busyNotice, (notice) => {
+      if (kind === 'camera' && !notice) isWanted = false;
+    });
     const stopPoll = pollUntilDeviceFree({
       page,
       kind,
@@ -84,7 +79,7 @@ export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Giv
       onFree: () => {
         addLog(`[devices] the ${kind} is free - opening it`);
         stopWatching();
-        if (isTold()) notices.closeNoticeModal();
+        notices.closeNoticeModal(busyNotice()?.title ?? '');
         reopen().catch(() => {});
       },
     });

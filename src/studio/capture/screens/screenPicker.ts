@@ -86,9 +86,7 @@ export const createScreenPicker = (given: Given) => {
     clearTimeout(soundCheck);
     soundCheck = setTimeout(() => {
       const state = store.getState();
-      // Must not replace a notice about a failed share.
-      if (state.screenShareSound && !state.noticeModal && isSharedInSilence(state))
-        notices.showNoticeModal(SCREEN_NOTICES.noSound);
+      if (state.screenShareSound && isSharedInSilence(state)) notices.showNoticeModal(SCREEN_NOTICES.noSound);
     }, SOUND_EXPECTED_AFTER_MS);
   };
 

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useCanvas } from '../../scenes';
+import { isCanvasInView } from '../canvasInView';
 import type { SelectionTarget } from '../selectionTarget';
 import { arrowNudge } from './transforms';
 
@@ -16,6 +17,7 @@ export const useNudge = ({ box, locked, commit }: SelectionTarget) => {
     const direction = arrowNudge(event.key);
     if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented) return;
     if (hasOwnArrows(event.target) || hasOwnArrows(document.activeElement) || transforms.isTransforming()) return;
+    if (!isCanvasInView()) return;
     event.preventDefault();
     const step = event.shiftKey ? LARGE_STEP : 1;
     commit({ x: box.x + direction.x * step, y: box.y + direction.y * step });

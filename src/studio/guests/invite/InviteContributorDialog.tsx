@@ -31,6 +31,9 @@ const keepNoticeDismissed = (isDismissed: boolean) => {
   }
 };
 
+/** The address means "this computer", wherever it is opened. */
+const leadsNowhereElse = (link = ''): boolean => /^(localhost|127\..*|\[::1\])$/.test(URL.parse(link)?.hostname ?? '');
+
 type LinkProps = { isCreating: boolean; onCreate: () => void };
 
 /** The current link, with a button to copy it. */
@@ -63,6 +66,7 @@ const GuestLink = ({ isCreating, onCreate }: LinkProps) => {
           </Button>
         )}
       </div>
+      <p className="note">Works for 24 hours, for one guest unless you allow more.</p>
       {copied.error && (
         <p className="guest-error" role="alert">
           {copied.error}
@@ -194,6 +198,7 @@ type InviteContributorDialogProps = {
 export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteContributorDialogProps) => {
   const { createRemoteCameraSlot } = useGuests().actions;
   const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
+  const isLocal = useStudio(({ remoteInvite }) => leadsNowhereElse(remoteInvite?.universalLink));
   const [rights, setRights] = useState<Rights>({
     isManager: false,
     allowsChat: true,
@@ -226,7 +231,11 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
   return (
     <Dialog
       title="Invite a guest"
-      note="Send this link to anyone you want in your show."
+      note={
+        isLocal
+          ? 'Only for trying out: nobody on another computer can join.'
+          : 'Send this link to anyone you want in your show.'
+      }
       className="invite"
       onClose={onClose}
       foot={

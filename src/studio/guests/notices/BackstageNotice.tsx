@@ -64,10 +64,10 @@ const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss:
   );
 };
 
-/** Shows the latest message from a guest over any part of the workspace. */
-export const BackstageNotice = () => {
+/** Shows the latest backstage message. `isAlone`: another Studio window, which opens long after most of them. */
+export const BackstageNotice = ({ isAlone }: { isAlone: boolean }) => {
   const message = useStore(useGuests().backstage, ({ news }) => news);
-  const [closedId, setClosedId] = useState('');
+  const [closedId, setClosedId] = useState(isAlone ? message?.id : '');
   if (!message || message.id === closedId) return null;
   // No `key`: the next message must not replace the field while the operator is typing a reply.
   return <Message message={message} onDismiss={() => setClosedId(message.id)} />;

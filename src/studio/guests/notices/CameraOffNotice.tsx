@@ -1,8 +1,7 @@
 import { VideoOff } from 'lucide-react';
-import { useState } from 'react';
 import { PassingNotice } from '../../../ui';
 import { guestNameOf, isAdmitted, isContributor } from '../../remote';
-import { useStudio } from '../../runtime';
+import { useOpenMatters, useStudio } from '../../runtime';
 
 /** Warns that a guest on Vero has their camera off. */
 export const CameraOffNotice = () => {
@@ -11,10 +10,8 @@ export const CameraOffNotice = () => {
       (one) => isContributor(one) && isAdmitted(one) && one.stage === 'program' && one.contributorVideoMuted === true,
     ),
   );
-  const [closedId, setClosedId] = useState('');
-  // Show the notice again when the same guest turns the camera off another time.
-  if (closedId && closedId !== relay?.id) setClosedId('');
-  if (!relay || relay.id === closedId) return null;
+  const { open, close } = useOpenMatters('camera-off', relay ? [relay.id] : []);
+  if (!relay || open.length === 0) return null;
   return (
     <PassingNotice
       key={relay.id}
@@ -25,7 +22,7 @@ export const CameraOffNotice = () => {
           <bdi>{guestNameOf(relay) || 'A guest'}</bdi> is on air with their camera off. Their audio is unaffected.
         </>
       }
-      onDismiss={() => setClosedId(relay.id)}
+      onDismiss={close}
     />
   );
 };

@@ -6,7 +6,7 @@ import { isContributor, isGuestGone, type RelayRecord } from '../../remote';
 import { isContributing, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import { wordsOf } from '../productionCalls';
-import { isProductionOpen } from '../state';
+import { isProductionOpen, leadsProduction } from '../state';
 import { GuestCard } from './GuestCard';
 import { InviteLinks } from './InviteLinks';
 import { OwnCard } from './OwnCard';
@@ -24,6 +24,7 @@ const HostedRoom = () => {
   const { refreshMediaRelays, endRemoteProduction } = useGuests().actions;
   const relays = useStudio((state) => state.relays);
   const isOpen = useStudio(isProductionOpen);
+  const isLeading = useStudio(leadsProduction);
   const { key, error, run } = useAction("The guest's settings could not be changed.");
   const [list, setList] = useState<ListState>({ state: 'loading' });
   const [isEnding, setEnding] = useState(false);
@@ -53,6 +54,7 @@ const HostedRoom = () => {
       </SurfaceControls>
       <div className="guest-room__main scroll">
         <p className="note">Prepare remote guests backstage, then bring them live with confidence.</p>
+        {!isLeading && <p className="note">Guests see and hear your other Studio.</p>}
         {error && (
           <p className="guest-error" role="alert">
             {error}

@@ -45,7 +45,7 @@ type MediaSourceDialogProps = {
   draft?: MediaDraft | undefined;
   onTyped?: (draft: MediaDraft) => void;
   onSave: (draft: MediaDraft) => void;
-  onAdd: (draft: MediaDraft) => Promise<{ ok: boolean; message?: string }>;
+  onAdd: (draft: MediaDraft, signal: AbortSignal) => Promise<{ ok: boolean; message?: string }>;
   onRelink: () => void;
   onClose: () => void;
 };
@@ -92,9 +92,10 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
     setPlayhead(at);
     if (media.current) media.current.currentTime = at;
   };
-  /** Stays open while the clip is being added, which would otherwise appear after the dialog was closed. */
+  const adding = useRef(new AbortController());
   const close = () => {
-    if (!isAdding) onClose();
+    adding.current.abort();
+    onClose();
   };
   const finish = async () => {
     if (source) {
@@ -102,7 +103,9 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
       return onClose();
     }
     setAdding(true);
-    const added = await onAdd(draft);
+    const { signal } = adding.current;
+    const added = await onAdd(draft, signal);
+    if (signal.aborted) return;
     setAdding(false);
     if (added.ok) onClose();
     else setError(added.message || 'That file could not be added.');
@@ -119,9 +122,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
       onClose={close}
       foot={
         <>
-          <Button disabled={isAdding} onClick={close}>
-            Cancel
-          </Button>
+          <Button onClick={close}>Cancel</Button>
           <Button kind="main" className="btn--steady" isBusy={isAdding} onClick={finish}>
             {source ? 'Save changes' : isAdding ? 'Adding…' : add}
           </Button>

@@ -4,13 +4,11 @@ import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } fro
 const mic = { name: 'Mic', muted: false, gainZero: false, producing: true };
 const dead = { ...mic, producing: false };
 const well: AudioGuardSnapshot = {
-  isVero: true,
-  hasListeners: true,
+  show: 'broadcast',
   masterMuted: false,
   masterPipelineUp: true,
   pcmFlowing: true,
   channels: [mic],
-  micActivityPreMute: 0,
 };
 
 test.each<[string, Partial<AudioGuardSnapshot>, string | undefined]>([
@@ -22,26 +20,18 @@ test.each<[string, Partial<AudioGuardSnapshot>, string | undefined]>([
   ['faders at the bottom', { pcmFlowing: false, channels: [{ ...mic, gainZero: true }] }, undefined],
 ])('only silence that nobody chose is warned of, after five seconds: %s', (_name, trouble, stage) => {
   const evaluate = createAudioPresenceMonitor();
-  const stages = [0, 4999, 5000].map((now) => evaluate({ ...well, ...trouble }, now).warning?.stage);
+  const stages = [0, 4999, 5000].map((now) => evaluate({ ...well, ...trouble }, now)?.stage);
   expect(stages).toEqual([undefined, undefined, stage]);
-  expect(evaluate(well, 6000).warning).toBeNull();
+  expect(evaluate(well, 6000)).toBeNull();
 });
 
-test.each([
-  [[dead], 'No audio is reaching the live broadcast'],
-  [[{ ...mic, name: 'Piano' }, dead], '"Mic" is no longer reaching the live broadcast'],
-])('the operator is told what has stopped, and whether anything is still heard (%#)', (channels, title) => {
+test.each<[AudioGuardSnapshot['channels'], Partial<AudioGuardSnapshot>, string]>([
+  [[dead], {}, 'No audio is reaching the live broadcast'],
+  [[dead], { show: 'recording' }, 'No audio is reaching the recording'],
+  [[{ ...mic, name: 'Piano' }, dead], {}, '"Mic" is no longer reaching the live broadcast'],
+])('the operator is told what has stopped, and whether anything is still heard (%#)', (channels, where, title) => {
   const evaluate = createAudioPresenceMonitor();
-  evaluate({ ...well, channels }, 0);
-  const { warning } = evaluate({ ...well, channels }, 5000);
+  evaluate({ ...well, ...where, channels }, 0);
+  const warning = evaluate({ ...well, ...where, channels }, 5000);
   expect(warning && silenceTitle(warning)).toBe(title);
-});
-
-test('a cough into a muted microphone raises no hint, a sentence does, and the next one only after a rest', () => {
-  const evaluate = createAudioPresenceMonitor();
-  const hints = [...'x..xxxx.xxxxxxxxxxx'].map(
-    (sound, second) =>
-      evaluate({ ...well, micActivityPreMute: sound === 'x' ? 0.1 : 0 }, second * 1000).speakingWhileMuted,
-  );
-  expect(hints.map((isOn) => (isOn ? '!' : '.')).join('')).toBe('.....!!..........!!');
 });

@@ -1,23 +1,20 @@
 const GRACE_MS = 5000;
-const SPEECH_THRESHOLD = 0.018;
-const SPEECH_SUSTAIN_MS = 1200;
-const HINT_COOLDOWN_MS = 10_000;
+
+export type Show = 'broadcast' | 'recording' | 'webinar' | 'show';
 
 export type AudioGuardSnapshot = {
-  isVero: boolean;
-  /** The audience, or guests before the show. */
-  hasListeners: boolean;
+  /** What the audience gets; undefined while there is none. */
+  show: Show | undefined;
   masterMuted: boolean;
   masterPipelineUp: boolean;
   /** The graph is running. */
   pcmFlowing: boolean;
   /** The channels that should have sound. */
   channels: { name: string; muted: boolean; gainZero: boolean; producing: boolean }[];
-  /** The level of the voice that should be heard but is not; 0 if there is none. */
-  micActivityPreMute: number;
 };
 
-type SilenceWarning = {
+export type SilenceWarning = {
+  show: Show;
   detail: string;
   stage: 'master-output' | 'capture' | 'mixer';
   source?: string;
@@ -26,42 +23,33 @@ type SilenceWarning = {
 };
 
 /** The heading of the warning. */
-export const silenceTitle = ({ source, isPartial }: Pick<SilenceWarning, 'source' | 'isPartial'>): string =>
-  isPartial ? `"${source}" is no longer reaching the live broadcast` : 'No audio is reaching the live broadcast';
+export const silenceTitle = ({ source, isPartial, show }: Omit<SilenceWarning, 'detail' | 'stage'>): string => {
+  const where = show === 'broadcast' ? 'live broadcast' : show;
+  return isPartial ? `"${source}" is no longer reaching the ${where}` : `No audio is reaching the ${where}`;
+};
 
 /** Finds silence that nobody intended. A mute by the operator is intended, and a quiet room is no problem. */
-const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
+const findProblem = ({ show, ...snapshot }: AudioGuardSnapshot): SilenceWarning | null => {
   const active = snapshot.channels.filter(({ muted, gainZero }) => !muted && !gainZero);
-  if (!snapshot.isVero || snapshot.masterMuted || active.length === 0) return null;
+  if (!show || snapshot.masterMuted || active.length === 0) return null;
   if (!snapshot.masterPipelineUp) {
-    const detail = 'The sound of the whole broadcast has stopped on this computer.';
-    return { stage: 'master-output', detail };
+    const detail = `The sound of the whole ${show} has stopped on this computer.`;
+    return { show, stage: 'master-output', detail };
   }
   const source = active.find(({ producing }) => !producing)?.name;
   if (source !== undefined) {
     const detail = `The "${source}" source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`;
-    return { stage: 'capture', source, detail, isPartial: active.some(({ producing }) => producing) };
+    return { show, stage: 'capture', source, detail, isPartial: active.some(({ producing }) => producing) };
   }
   if (snapshot.pcmFlowing) return null;
-  return { stage: 'mixer', detail: 'Your sources are playing, but the broadcast is silent.' };
+  return { show, stage: 'mixer', detail: `Your sources are playing, but the ${show} is silent.` };
 };
 
 export const createAudioPresenceMonitor = () => {
   let problemSince: number | undefined;
-  let speechSince: number | undefined;
-  let isHinting = false;
-  let quietUntil = Number.NEGATIVE_INFINITY;
-
-  return (snapshot: AudioGuardSnapshot, now: number) => {
+  return (snapshot: AudioGuardSnapshot, now: number): SilenceWarning | null => {
     const problem = findProblem(snapshot);
     problemSince = problem ? (problemSince ?? now) : undefined;
-
-    const speaks = snapshot.hasListeners && snapshot.micActivityPreMute > SPEECH_THRESHOLD;
-    speechSince = speaks ? (speechSince ?? now) : undefined;
-    if (isHinting && !speaks) quietUntil = now + HINT_COOLDOWN_MS;
-    isHinting =
-      speechSince !== undefined && (isHinting || (now >= quietUntil && now - speechSince >= SPEECH_SUSTAIN_MS));
-
-    return { warning: now - (problemSince ?? now) >= GRACE_MS ? problem : null, speakingWhileMuted: isHinting };
+    return now - (problemSince ?? now) >= GRACE_MS ? problem : null;
   };
 };

@@ -1,92 +1,136 @@
-import { patch, type Store, type StudioState, watch } from '../../runtime';
-import { isMicLikeChannel, MASTER_CHANNEL } from '../channels';
+import { isLayerOn, type MediaSource, showsPeople } from '../../composition';
+import type { OnAir } from '../../program';
+import { closedOf, type Notices, patch, type Store, type StudioState, watch, watchFields } from '../../runtime';
+import { isDesktopSound, isMicLikeChannel, MASTER_CHANNEL, MEDIA_CHANNEL, type StudioAudioChannel } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
-import type { SoundInputs } from '../graph/soundInputs';
+import type { SoundInput, SoundInputs } from '../graph/soundInputs';
 import { hasGuest } from '../guests/guestRelays';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } from './audioPresence';
-import { findUnheardVoice, type Listeners, listenersOf, type UnheardVoice, whyUnheard } from './unheardVoice';
+import { createUnheardHint } from './unheardHint';
+import {
+  findUnheardVoice,
+  isNobodyHeard,
+  type Listeners,
+  listenersOf,
+  showOf,
+  type UnheardVoice,
+  whyUnheard,
+} from './unheardVoice';
 
 const EVERY_MS = 1000;
+/** The matter of a hint that the operator has closed. */
+export const UNHEARD = 'unheard';
+export const unheardMatter = ({ channel, because }: UnheardVoice): string => `${channel} ${because}`;
 
 type Given = {
   store: Store<StudioState>;
+  onAir: Pick<Store<OnAir>, 'getState' | 'subscribe'>;
   mix: Pick<MasterMix, 'engine' | 'levels'>;
   inputs: Pick<SoundInputs, 'get'>;
+  notices: Pick<Notices, 'keepClosed'>;
   addLog: (line: string) => void;
 };
 
-const isSameHint = (one: UnheardVoice | null, other: UnheardVoice | null) =>
-  one?.channel === other?.channel && one?.because === other?.because;
+/** A source that is only on Preview has no audience. */
+const isOnAir = (input: SoundInput) =>
+  input.ofShare?.().isOnAir !== false && (input.audience?.() ?? 'everybody') === 'everybody';
 
-/** Warns the operator when a broadcast is silent by mistake, or when they speak into a muted microphone. */
-export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => {
+/** Music in the background loops, and is often muted on purpose. */
+const playsOnce = ({ settings }: MediaSource) => !settings?.loop && settings?.onEnd !== 'loop';
+
+/** Warns the operator when a show is silent by mistake, or when somebody speaks whom nobody hears. */
+export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addLog }: Given) => {
   let timer: ReturnType<typeof setInterval> | undefined;
   let renderedSeconds = -1;
+  /** The DAWs that have played since somebody listens. One that was never open is not missed. */
+  const playedDaws = new Set<string>();
+
+  const whyNow = (channel: string) => whyUnheard(store.getState().channels, channel, listenersOf(store.getState()));
+  const isClosed = (voice: UnheardVoice) =>
+    closedOf(store.getState().closedMatters, UNHEARD).includes(unheardMatter(voice));
+  const isNobodyOnAirHeard = () =>
+    showsPeople(onAir.getState().composition) && isNobodyHeard(store.getState().channels);
+
+  /** Whether viewers should hear this channel, because somebody speaks there or because Vero shows its source. */
+  const isMeantForViewers = (name: string, channel: StudioAudioChannel): boolean => {
+    if (isMicLikeChannel(name, channel)) return true;
+    const input = inputs.get(name);
+    if (!input || !isOnAir(input)) return false;
+    const { mediaSources, screenShares } = onAir.getState().composition;
+    if (channel.type === 'media-audio')
+      return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && playsOnce(source));
+    if (channel.type === 'daw-audio')
+      return Object.values(store.getState().channels).every(({ type, muted }) => type !== 'daw-audio' || muted);
+    return isDesktopSound(channel.type) && screenShares.some(isLayerOn);
+  };
 
   /** Called once a second. Each call starts a new measurement. */
   const listenToVoices = () => {
-    const state = store.getState();
-    const { channels, relays } = state;
-    const listeners = listenersOf(state);
-    const voices = Object.entries(channels).filter(([name, channel]) => isMicLikeChannel(name, channel));
+    const { channels, relays } = store.getState();
+    const isMeant = hasGuest(relays) && !isNobodyOnAirHeard();
     return findUnheardVoice(
-      voices.map(([channel]) => {
-        const because = whyUnheard(channels, channel, listeners);
+      Object.entries(channels).flatMap(([channel, record]) => {
+        if (!isMeantForViewers(channel, record)) return [];
+        const level = mix.levels.takePeakActivity(channel);
+        const because = whyNow(channel);
+        if (because && isClosed({ channel, because })) return [];
+        // A solo during a show has a notice of its own.
+        if (because === 'solo' && showOf(store.getState())) return [];
         // With guests in the room, a microphone may be for them alone.
-        const isMeant = because === 'routing' && hasGuest(relays);
-        return { channel, because: isMeant ? undefined : because, level: mix.levels.takePeakActivity(channel) };
+        return [{ channel, because: because === 'routing' && isMeant ? undefined : because, level }];
       }),
     );
   };
 
-  const snapshotAudioGuardInputs = (micActivityPreMute = 0): AudioGuardSnapshot => {
+  const snapshotAudioGuardInputs = (): AudioGuardSnapshot => {
     const state = store.getState();
-    const { isVero, channels } = state;
+    const { channels } = state;
     const masterMuted = channels[MASTER_CHANNEL]?.muted ?? false;
     const entries = Object.entries(channels).filter(([name]) => name !== MASTER_CHANNEL);
     const before = renderedSeconds;
     renderedSeconds = mix.engine()?.context.currentTime ?? -1;
     return {
-      isVero,
-      hasListeners: listenersOf(state) !== 'none',
+      show: showOf(state),
       masterMuted,
       masterPipelineUp: mix.engine() !== undefined,
       pcmFlowing: renderedSeconds !== before,
-      channels: entries.flatMap(([name, { label = name, muted, gain, error }]) => {
+      channels: entries.flatMap(([name, { label = name, type, muted, gain, error }]) => {
         const input = inputs.get(name);
-        // A channel that has lost its source should have sound, too. One that is only on Preview should not.
-        const isOnAir = input?.ofShare?.().isOnAir !== false && (input?.audience?.() ?? 'everybody') === 'everybody';
-        const isExpected = input ? isOnAir : error !== undefined;
+        if (input && type === 'daw-audio') playedDaws.add(name);
+        // A channel that has lost its source should have sound, too.
+        const hasLost = error !== undefined && (type !== 'daw-audio' || playedDaws.has(name));
+        const isExpected = input ? isOnAir(input) : hasLost;
         return isExpected
           ? [{ name: channelTitle(label), muted, gainZero: gain === 0, producing: input?.isProducing() ?? false }]
           : [];
       }),
-      micActivityPreMute,
     };
   };
 
   const start = (listeners: Listeners) => {
     clearInterval(timer);
     patch(store, { silentVeroWarning: null, speakingWhileMutedHint: null });
+    playedDaws.clear();
     if (listeners === 'none') return;
     const evaluate = createAudioPresenceMonitor();
+    const hintFor = createUnheardHint((voice) => whyNow(voice.channel) === voice.because && !isClosed(voice));
     const look = () => {
-      const voice = listenToVoices();
-      const { warning, speakingWhileMuted } = evaluate(snapshotAudioGuardInputs(voice?.level), performance.now());
+      const now = performance.now();
+      const warning = evaluate(snapshotAudioGuardInputs(), now);
+      const hint = hintFor(listenToVoices(), now);
       const { silentVeroWarning: known, speakingWhileMutedHint } = store.getState();
       if (warning && !known) {
         const where = `stage=${warning.stage}${warning.source ? ` source=${warning.source}` : ''}`;
         addLog(`[audio:guard] ${silenceTitle(warning)} - ${warning.detail} (${where})`);
       }
-      if (known && !warning) addLog('[audio:guard] audio restored to the live broadcast');
-      if (speakingWhileMuted && !speakingWhileMutedHint) addLog("[audio:guard] You're muted (advisory - no recovery)");
-      const hint = speakingWhileMuted && voice ? { channel: voice.channel, because: voice.because } : null;
-      const isKnown = known?.detail === warning?.detail && known?.isPartial === warning?.isPartial;
-      const silentVeroWarning = isKnown ? known : warning;
+      if (known && !warning) addLog(`[audio:guard] audio restored to the ${known.show}`);
+      if (hint && !speakingWhileMutedHint) addLog("[audio:guard] You're muted (advisory - no recovery)");
+      const isKnown =
+        known?.detail === warning?.detail && known?.isPartial === warning?.isPartial && known?.show === warning?.show;
       patch(store, {
-        silentVeroWarning,
-        speakingWhileMutedHint: isSameHint(speakingWhileMutedHint, hint) ? speakingWhileMutedHint : hint,
+        silentVeroWarning: isKnown ? known : warning,
+        speakingWhileMutedHint: hint,
       });
     };
     // Discard what was said before anybody listened.
@@ -95,10 +139,30 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
     timer = setInterval(look, EVERY_MS);
   };
 
-  const stopWatching = watch(store, listenersOf, start);
+  /** A closed hint comes back after a new mute. One that has been answered goes at once. */
+  const followMutes = () => {
+    const { channels, speakingWhileMutedHint: hint } = store.getState();
+    const unheard = Object.keys(channels).flatMap((channel) => {
+      const because = whyNow(channel);
+      return because ? [unheardMatter({ channel, because })] : [];
+    });
+    notices.keepClosed(UNHEARD, unheard);
+    if (hint && (whyNow(hint.channel) !== hint.because || isClosed(hint)))
+      patch(store, { speakingWhileMutedHint: null });
+  };
+
+  const stops = [
+    watch(store, listenersOf, start),
+    watchFields(store, ['channels', 'closedMatters'], followMutes),
+    watch(
+      onAir,
+      ({ sceneId }) => sceneId,
+      () => isNobodyOnAirHeard() && notices.keepClosed(UNHEARD, []),
+    ),
+  ];
   return {
     dispose: () => {
-      stopWatching();
+      for (const stop of stops) stop();
       clearInterval(timer);
     },
   };

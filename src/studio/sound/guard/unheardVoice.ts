@@ -1,8 +1,17 @@
-import { isInAnothersShow, type StudioState } from '../../runtime';
-import { type ChannelMap, isTalkingBack, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { isHoldingWebinar, isInAnothersShow, type StudioState } from '../../runtime';
+import { type ChannelMap, isMicLikeChannel, isTalkingBack, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { hasGuest } from '../guests/guestRelays';
 import { MASTER_BUS } from '../model/routing';
 import { wantedMute } from '../model/solo';
+import type { Show } from './audioPresence';
+
+/** What an audience hears now. A recording has one, too. */
+export const showOf = (state: StudioState): Show | undefined => {
+  if (state.isVero) return 'broadcast';
+  if (isHoldingWebinar(state)) return 'webinar';
+  if (isInAnothersShow(state)) return 'show';
+  return state.isRecordingLocal ? 'recording' : undefined;
+};
 
 /**
  * Who listens now. A recording and another person's show count as an audience. Guests hear each channel directly, not
@@ -10,7 +19,7 @@ import { wantedMute } from '../model/solo';
  */
 export type Listeners = 'audience' | 'guests' | 'none';
 export const listenersOf = (state: StudioState): Listeners => {
-  if (state.isVero || state.isRecordingLocal || isInAnothersShow(state)) return 'audience';
+  if (showOf(state)) return 'audience';
   return hasGuest(state.relays) ? 'guests' : 'none';
 };
 
@@ -36,8 +45,18 @@ export type UnheardVoice = { channel: string; because: UnheardBecause };
 type Voice = { channel: string; because: UnheardBecause | undefined; level: number };
 
 /**
+ * The microphones, inputs, DAW tracks and guests. If none of them is heard while people are in the picture, that is
+ * hardly meant.
+ */
+export const isNobodyHeard = (channels: ChannelMap): boolean =>
+  Object.entries(channels).every(([name, channel]) => {
+    const isVoice = isMicLikeChannel(name, channel) || channel.type === 'daw-audio' || channel.type === 'guest';
+    return !isVoice || whyUnheard(channels, name) !== undefined;
+  });
+
+/**
  * Finds the voice that the operator is warned about. Their own Mic always counts. Another microphone may only pick up
- * somebody nearby, so it counts only while it is louder than every voice that is heard.
+ * somebody nearby, and a film may be muted on purpose, so they count only while they are louder than all that is heard.
  */
 export const findUnheardVoice = (voices: readonly Voice[]): (UnheardVoice & { level: number }) | undefined => {
   const heard = Math.max(0, ...voices.map(({ because, level }) => (because ? 0 : level)));

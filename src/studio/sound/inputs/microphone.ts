@@ -210,7 +210,7 @@ export const createMicrophone = (given: Given) => {
       if (!found) return reportUnplugged(lost);
       if (!lost.isAway) return;
       lost.isAway = false;
-      if (store.getState().noticeModal?.title === DISCONNECTED.title) notices.closeNoticeModal();
+      notices.closeNoticeModal(DISCONNECTED.title);
       if (deviceId) return void bringBack(lost);
       // The operator has not chosen this microphone, so it starts muted.
       channels.update(MIC, { muted: true });

@@ -67,7 +67,7 @@ export const CanonicalAudioMixer = ({ density, onRemoveInput, onOpenGuestRoom, .
   // The broadcast and each group have a key, three in a row. The Master has none, but leaves the same space free.
   const sendRows = { '--send-rows': Math.ceil((1 + groups.length) / 3) } as CSSProperties;
   return (
-    <div className="mixer-desk">
+    <div className="mixer-desk" data-press-once>
       <div className="mixer-desk__channels">
         <section
           className={classes('mixer', density === 'full' && 'mixer--full')}

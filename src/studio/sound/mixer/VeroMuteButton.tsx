@@ -21,6 +21,7 @@ export const VeroMuteButton = () => {
       aria-label={label}
       data-tip={label}
       data-lit={isMuted || undefined}
+      data-press-once
       onClick={() => updateChannel(MASTER_CHANNEL, { muted: !isMuted })}
     >
       <span>{isMuted ? 'Unmute Vero' : 'Mute Vero'}</span>

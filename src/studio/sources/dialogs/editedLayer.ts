@@ -27,7 +27,7 @@ export const editedLayerOf = (open: OpenSourceDialog): EditedLayer | undefined =
 };
 
 /** A duplicated scene has layers with the same ids, so the scene counts, too. */
-const sceneOf = ({ system, activeScene }: StudioState): string => `${system} ${activeScene}`;
+export const sceneOnCanvas = ({ system, activeScene }: StudioState): string => `${system} ${activeScene}`;
 
 /**
  * Closes a dialog when its layer or scene leaves the canvas. Otherwise it would return with them, after an undo or half
@@ -37,14 +37,14 @@ export const closeWithLayer = (store: Store<StudioState>, dialog: Store<OpenSour
   let editedScene = '';
   const stops = [
     dialog.subscribe(() => {
-      editedScene = sceneOf(store.getState());
+      editedScene = sceneOnCanvas(store.getState());
     }),
     store.subscribe(() => {
       const edited = editedLayerOf(dialog.getState());
       if (!edited) return;
       const state = store.getState();
       const isThere = state[edited.list].some(({ id }) => id === edited.id);
-      if (!isThere || sceneOf(state) !== editedScene) dialog.update(() => null);
+      if (!isThere || sceneOnCanvas(state) !== editedScene) dialog.update(() => null);
     }),
   ];
   return () => {

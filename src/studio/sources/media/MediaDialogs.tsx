@@ -54,7 +54,9 @@ export const NewMediaDialog = ({ file }: { file: NewMedia }) => {
       filePath={filePath}
       settings={settings}
       onSave={() => {}}
-      onAdd={({ name, ...draft }: MediaDraft) => addMediaSource({ kind, filePath, name, settings: draft, crop, box })}
+      onAdd={({ name, ...draft }: MediaDraft, signal) =>
+        addMediaSource({ kind, filePath, name, settings: draft, crop, box }, signal)
+      }
       onRelink={() => void browse(kind, file)}
       onClose={closeSourceDialog}
     />

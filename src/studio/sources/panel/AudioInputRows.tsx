@@ -58,6 +58,7 @@ const InputRow = ({ row, hasVolume, onDelete, children }: RowProps & { children?
           icon={isMuted ? VolumeX : Volume2}
           label={`${isMuted ? 'Unmute' : 'Mute'} ${title}`}
           data-tip={isMuted ? 'Muted' : 'In the mix'}
+          data-press-once
           onClick={() => updateChannel(key, { muted: !isMuted })}
         />
         <IconButton

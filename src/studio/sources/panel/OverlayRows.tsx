@@ -47,6 +47,7 @@ export const OverlayRows = ({ overlays, selected, onSelect, onDelete }: OverlayR
               <IconButton
                 icon={isVisible ? Eye : EyeOff}
                 label={`${isVisible ? 'Hide' : 'Show'} ${name}`}
+                data-press-once
                 onClick={() => toggleSourceVisibility(key)}
               />
               <IconButton

@@ -137,7 +137,7 @@ export const SourceRow = ({
           isLit={isLocked}
           onClick={() => setSourceLocked(id, !isLocked)}
         />
-        <IconButton icon={eyeIcon} label={row.eyeLabel ?? `${eye} ${name}`} onClick={row.toggle} />
+        <IconButton icon={eyeIcon} label={row.eyeLabel ?? `${eye} ${name}`} data-press-once onClick={row.toggle} />
         <MenuButton label={`More actions for ${name}`} entries={entries.flatMap((entry) => entry || [])} />
       </RowKeys>
       {hasVolume && row.channel && <RowVolume title={name} channel={row.channel} />}

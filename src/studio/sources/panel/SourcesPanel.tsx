@@ -10,6 +10,7 @@ import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
 import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
+import { sceneOnCanvas } from '../dialogs/editedLayer';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { listOverlays, OverlayRows } from './OverlayRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
@@ -61,6 +62,13 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
   const overlays = listOverlays(useStudio((state) => state.sources));
   const buses = useBuses();
   const [toDelete, setToDelete] = useState<readonly Removable[]>();
+  const scene = useStudio(sceneOnCanvas);
+  const [shownScene, setShownScene] = useState(scene);
+  if (shownScene !== scene) {
+    // The question was about the scene before.
+    setShownScene(scene);
+    setToDelete(undefined);
+  }
 
   const ids = rows.map(({ id }) => id);
   const selection = useRowSelection(

@@ -1,7 +1,9 @@
+import { useEffect } from 'react';
 import { AppModal } from '../../../ui';
 import { textSourceChanged } from '../../composition';
-import { useStudio } from '../../runtime';
+import { useStudio, watch } from '../../runtime';
 import { useCanvas, useLayerPreview } from '../../scenes';
+import { useStudioUi } from '../../selection';
 import { useSourceDialogs } from '../createSourceDialogs';
 import type { TextEditing } from '../openDialog';
 import { TextSourceDialog } from './TextSourceDialog';
@@ -12,6 +14,16 @@ export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: T
   const dialogs = useSourceDialogs().actions;
   const source = useStudio((state) => state.textSources.find((text) => text.id === id));
   const preview = useLayerPreview(`text:${id}`);
+  const { store: ui } = useStudioUi();
+  useEffect(
+    () =>
+      watch(
+        ui,
+        ({ selectedElement }) => selectedElement,
+        (selected) => selected && selected !== `text:${id}` && dialogs.finishTextEdit(),
+      ),
+    [ui, id, dialogs],
+  );
   if (!source) return null;
 
   return (

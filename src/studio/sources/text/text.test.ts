@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createStore } from '../../../store';
+import { createStore, patch } from '../../../store';
 import { canvasWith } from '../canvas.fixture';
 import { closeWithLayer } from '../dialogs/editedLayer';
 import type { OpenSourceDialog } from '../openDialog';
@@ -12,8 +12,12 @@ afterEach(() => void vi.useRealTimers());
 
 const editing = () => {
   const dialog = createStore<OpenSourceDialog>(null);
-  const { store, actions: texts } = canvasWith({}, null, () => dialog.getState()?.kind === 'text');
-  const actions = createTextEditing({ store, dialog, texts });
+  const {
+    store,
+    actions: texts,
+    endStep,
+  } = canvasWith({ studioScreenMode: 'studio' }, null, () => dialog.getState()?.kind === 'text');
+  const { actions } = createTextEditing({ store, dialog, texts, endStep });
   closeWithLayer(store, dialog);
   const shown = () => {
     const open = dialog.getState();
@@ -21,9 +25,10 @@ const editing = () => {
     return open.isAskingToDiscard ? 'asking' : 'open';
   };
   const close = () => dialog.update(() => null);
+  const take = () => patch(store, { programTakeEpoch: store.getState().programTakeEpoch + 1 });
   const scene = () => store.getState().activeScene;
   const firstScene = () => store.getState().scenes[0]?.id ?? '';
-  return { ...texts, ...actions, shown, close, scene, firstScene, all: () => store.getState().textSources };
+  return { ...texts, ...actions, shown, close, take, scene, firstScene, all: () => store.getState().textSources };
 };
 
 test.each([
@@ -79,6 +84,36 @@ test.each([
     expect(words()).toEqual(undone);
   },
 );
+
+test('what viewers read after a TAKE stays when later changes are discarded, and is a step of undo', () => {
+  const studio = editing();
+  const words = () => studio.all().map(({ content }) => content);
+  const type = (content: string) => {
+    studio.updateTextSource(studio.all().at(-1)?.id ?? '', { content });
+    vi.advanceTimersByTime(1000);
+  };
+  studio.addAndEditText();
+  type('First verse');
+  studio.take();
+  type('Second ver');
+  studio.discardTextEdit();
+  expect(words()).toEqual(['First verse']);
+  studio.editTextSource(studio.all()[0]?.id ?? '');
+  type('Second verse');
+  studio.take();
+  type('Third verse');
+  studio.finishTextEdit();
+  studio.undoCanvas();
+  expect(words()).toEqual(['Second verse']);
+});
+
+test('a new text that is still empty goes when another one is edited', () => {
+  const studio = editing();
+  const id = studio.addTextSource({ content: 'Title' });
+  studio.addAndEditText();
+  studio.editTextSource(id);
+  expect([studio.shown(), studio.all().length]).toEqual(['open', 1]);
+});
 
 test('the dialog closes with its scene, and does not return with it', () => {
   const studio = editing();

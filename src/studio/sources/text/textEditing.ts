@@ -1,6 +1,6 @@
-import type { Store } from '../../../store';
+import { type Store, watch } from '../../../store';
 import { type TextSource, textSourceChanged, textSourceIsMeaningful } from '../../composition';
-import type { StudioState } from '../../runtime';
+import { isCanvasOnVero, type StudioState } from '../../runtime';
 import type { OpenSourceDialog, TextEditing } from '../openDialog';
 
 export type TextOperations = {
@@ -9,7 +9,15 @@ export type TextOperations = {
   removeTextSource: (id: string) => void;
 };
 
-type Given = { store: Store<StudioState>; dialog: Store<OpenSourceDialog>; texts: TextOperations };
+type Given = {
+  store: Store<StudioState>;
+  dialog: Store<OpenSourceDialog>;
+  texts: TextOperations;
+  /** Ends the step of undo that the edit belongs to. */
+  endStep: () => void;
+};
+
+const snapshotOf = ({ name, content, style }: TextSource): TextEditing['snapshot'] => ({ name, content, style });
 
 const wouldLoseWork = ({ isProvisional, snapshot }: TextEditing, text: TextSource): boolean =>
   isProvisional ? textSourceIsMeaningful(text) : textSourceChanged(snapshot, text);
@@ -18,7 +26,7 @@ const wouldLoseWork = ({ isProvisional, snapshot }: TextEditing, text: TextSourc
  * Opens and closes the text dialog. Each change is on the canvas at once, so closing the dialog without "Done" has to
  * undo them.
  */
-export const createTextEditing = ({ store, dialog, texts }: Given) => {
+export const createTextEditing = ({ store, dialog, texts, endStep }: Given) => {
   const findText = (id: string) => store.getState().textSources.find((text) => text.id === id);
   const editing = () => {
     const open = dialog.getState();
@@ -30,9 +38,22 @@ export const createTextEditing = ({ store, dialog, texts }: Given) => {
 
   const edit = (id: string, isProvisional: boolean) => {
     const text = findText(id);
-    if (!text || editing()?.id === id) return;
-    const snapshot = { name: text.name, content: text.content, style: text.style };
-    dialog.update(() => ({ kind: 'text', id, isProvisional, snapshot, isAskingToDiscard: false }));
+    const open = editing();
+    if (!text || open?.id === id) return;
+    const before = open?.isProvisional && findText(open.id);
+    dialog.update(() => ({ kind: 'text', id, isProvisional, snapshot: snapshotOf(text), isAskingToDiscard: false }));
+    // The new text that was open is still empty.
+    if (before && !textSourceIsMeaningful(before)) texts.removeTextSource(before.id);
+  };
+
+  /** Viewers read the text now, so discarding later changes must not take it away from them. */
+  const keepTaken = () => {
+    const open = editing();
+    const text = open && findText(open.id);
+    // Without a TAKE by hand, viewers see every letter.
+    if (!text || isCanvasOnVero(store.getState())) return;
+    endStep();
+    dialog.update(() => ({ ...open, isProvisional: false, snapshot: snapshotOf(text) }));
   };
 
   const discardTextEdit = () => {
@@ -53,10 +74,19 @@ export const createTextEditing = ({ store, dialog, texts }: Given) => {
   };
 
   return {
-    addAndEditText: () => edit(texts.addTextSource(), true),
-    editTextSource: (id: string) => edit(id, false),
-    dismissTextEdit,
-    discardTextEdit,
-    keepEditingText: () => ask(false),
+    actions: {
+      addAndEditText: () => edit(texts.addTextSource(), true),
+      editTextSource: (id: string) => edit(id, false),
+      dismissTextEdit,
+      discardTextEdit,
+      keepEditingText: () => ask(false),
+      /** For an operator who goes on with another source. */
+      finishTextEdit: () => {
+        if (!editing()) return;
+        endStep();
+        close();
+      },
+    },
+    dispose: watch(store, ({ programTakeEpoch }) => programTakeEpoch, keepTaken),
   };
 };

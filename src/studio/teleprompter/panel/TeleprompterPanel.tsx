@@ -9,7 +9,7 @@ import { PanelHead } from './PanelHead';
 import { ReadingControls } from './ReadingControls';
 import { ScriptEditor } from './ScriptEditor';
 import { useFrame } from './useFrame';
-import { useReadingKeys } from './useReadingKeys';
+import { usePageKeys, useReadingKeys } from './useReadingKeys';
 import { useScriptQuestions } from './useScriptQuestions';
 
 type PanelProps = { onOpenPresenter: () => void };
@@ -63,5 +63,6 @@ const OpenPanel = ({ onOpenPresenter }: PanelProps) => {
 /** Floats over the whole workspace. */
 export const TeleprompterPanel = (props: PanelProps) => {
   const isOpen = useStore(useTeleprompter().state, (state) => state.isOpen);
+  usePageKeys();
   return isOpen && <OpenPanel {...props} />;
 };

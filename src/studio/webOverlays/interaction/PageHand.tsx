@@ -79,5 +79,7 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
     };
   }, []);
 
-  return <div ref={element} className="page-hand" role="application" aria-label={label} tabIndex={-1} />;
+  return (
+    <div ref={element} className="page-hand" role="application" aria-label={label} tabIndex={-1} data-takes-keys />
+  );
 };

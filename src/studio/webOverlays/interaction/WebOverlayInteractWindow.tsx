@@ -1,7 +1,7 @@
 import '../webOverlays.css';
 import { type CSSProperties, useEffect, useEffectEvent, useId, useRef } from 'react';
 import { useStore } from '../../../store';
-import { DialogHead } from '../../../ui';
+import { DialogHead, isShowKey } from '../../../ui';
 import { mediaOwnerIdOf, type WebSource } from '../../composition';
 import { SourcePicture } from '../../feeds';
 import { useStudio } from '../../runtime';
@@ -15,9 +15,9 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
   const stage = useRef<HTMLElement>(null);
   const titleId = useId();
 
-  /** Takes the key before Studio does: its shortcuts would run while the operator types into a form. */
+  /** Takes the key before Studio does, except those of the show. */
   const pressKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!stage.current || document.activeElement !== stage.current) return;
+    if (!stage.current || document.activeElement !== stage.current || isShowKey(event)) return;
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Escape') close();

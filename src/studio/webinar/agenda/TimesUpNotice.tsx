@@ -2,7 +2,7 @@ import { Clock } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, Notice, useTicks } from '../../../ui';
-import { useStudio } from '../../runtime';
+import { useOpenMatters, useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { agendaNow, agendaOverrun } from './agenda';
 
@@ -14,14 +14,14 @@ export const TimesUpNotice = () => {
   const isWebinar = useStudio((state) => state.system === 'varbinar');
   const { agenda, agendaCurrentId, agendaCurrentSince } = useStore(settings, (now) => now);
   const [minutesOver, setMinutesOver] = useState(-1);
-  const [closed, setClosed] = useState('');
   const read = () => agendaOverrun(agenda, agendaCurrentId, agendaCurrentSince, agendaNow());
   // Whole minutes, so that the notice is drawn once a minute and not with every tick.
   useTicks(1000, () => setMinutesOver(Math.floor((read()?.overMs ?? -1) / MINUTE_MS)));
 
   const run = `${agendaCurrentId}:${agendaCurrentSince}`;
   const overrun = minutesOver >= 0 ? read() : null;
-  if (!isWebinar || !overrun || run === closed) return null;
+  const { open, close } = useOpenMatters('times-up', isWebinar && overrun ? [run] : []);
+  if (!overrun || open.length === 0) return null;
   const { segment, next } = overrun;
   const over = minutesOver > 0 ? `${minutesOver} min over. ` : '';
   return (
@@ -31,7 +31,7 @@ export const TimesUpNotice = () => {
       isUrgent
       title={`Time's up: ${segment.title}`}
       text={over + (next ? `Next: ${next.title}` : 'That was the last part of the agenda.')}
-      onDismiss={() => setClosed(run)}
+      onDismiss={close}
     >
       {next && (
         <Button kind="main" onClick={() => actions.setCurrentSegment(next.id)}>

@@ -2,6 +2,7 @@ import { Check, Copy, Link } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useStore } from '../../../store';
 import { Button, copyTextToClipboard, IconButton } from '../../../ui';
+import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { useCopied } from '../room/useCopied';
@@ -56,6 +57,7 @@ export const InviteSection = () => {
   const isFolded = useStore(useWebinar().folds, ({ invite }) => invite);
   const content = useFoldAfterwards(link);
   const code = inviteCodeFromLink(link);
+  const isPlanned = useStudio((state) => Boolean(state.remoteProduction?.webinar?.scheduledFor));
   const ready = isFolded && link && (
     <>
       <span className="legend">Ready to share</span>
@@ -92,6 +94,9 @@ export const InviteSection = () => {
           </div>
         )}
         <Problem text={error} />
+        {link && !isPlanned && (
+          <p className="note">This link works for 24 hours. For a later day, schedule the webinar.</p>
+        )}
         <p className="note">
           One link for everyone{code && ', or the code in the VarNelo app'}. People arrive as guests - give each one a
           role from their menu.

@@ -9,7 +9,6 @@ const endOf = (plan: PlannedWebinar): number =>
 
 /** How long the link works after the scheduled end, in case the webinar starts late. */
 const LINK_OUTLASTS_MS = 24 * 60 * 60_000;
-const IS_DUE_BEFORE_MS = 60 * 60_000;
 
 /** The webinars whose link still works, the next one first. Includes late ones and those that are running. */
 export const upcomingWebinars = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar[] =>
@@ -18,9 +17,9 @@ export const upcomingWebinars = (plans: readonly PlannedWebinar[], now = Date.no
     .filter((plan) => endOf(plan) + LINK_OUTLASTS_MS > now)
     .sort((a, b) => startOf(a) - startOf(b));
 
-/** The webinar that starts within the hour, or should be running. */
-export const dueWebinar = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar | undefined =>
-  upcomingWebinars(plans, now).find((plan) => startOf(plan) - IS_DUE_BEFORE_MS <= now && now < endOf(plan));
+/** The webinar that should be running, or comes next. */
+export const nextWebinar = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar | undefined =>
+  upcomingWebinars(plans, now).find((plan) => now < endOf(plan));
 
 /** For example "45 min", "1 h" or "1 h 30". */
 export const formatWebinarLength = (given: number): string => {

@@ -1,13 +1,12 @@
 import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { AskDialog, Button } from '../../../ui';
-import { isBroadcasting, useStudio } from '../../runtime';
+import { useStudio, whatGoesOn } from '../../runtime';
+import { switchBlockerOf } from '../../systems';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { formatScheduleLine } from '../plans/planTimes';
 import { guestsInside, isBeforeItsTime, type RoomQuestion as Question } from './createRoom';
-
-const STILL_LIVE = ' Going live to your destinations is separate - it keeps running until you end it in Destinations.';
 
 type Words = { title: string; text: string; no: string; yes: string };
 
@@ -54,12 +53,12 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
   }
 };
 
-/** `isEarly`: a scheduled webinar is open before its time, for a rehearsal. */
-type Room = { guests: string[]; isLive: boolean; isEarly: boolean };
+/** `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `staying`: what goes on afterwards. */
+type Room = { guests: string[]; staying: string; isEarly: boolean };
 
-const wordsFor = (question: Question, { guests, isLive, isEarly }: Room): Words => {
+const wordsFor = (question: Question, { guests, staying, isEarly }: Room): Words => {
   if ('plan' in question) return aboutPlan(question.about, question.plan, guests);
-  const suffix = isLive ? STILL_LIVE : '';
+  const suffix = staying && ` ${staying}`;
   if (question.about === 'end')
     return {
       title: 'End the webinar for everyone?',
@@ -83,7 +82,7 @@ const wordsFor = (question: Question, { guests, isLive, isEarly }: Room): Words 
     };
   return {
     title: 'Leave the webinar?',
-    text: 'The webinar closes when you leave. If you kept the link, it is still yours.',
+    text: `The webinar closes when you leave. If you kept the link, it is still yours.${suffix}`,
     no: 'Stay',
     yes: 'Leave and close',
   };
@@ -96,10 +95,12 @@ export const RoomQuestion = () => {
   const { room, actions } = useWebinar();
   const { question, isAnswering, error } = useStore(room, (now) => now);
   const relays = useStudio((state) => state.relays);
-  const isLive = useStudio(isBroadcasting);
+  const staying = useStudio((state) => whatGoesOn(state, 'webinar'));
+  const blocker = useStudio(switchBlockerOf);
   const isEarly = useStudio(isBeforeItsTime);
   if (!question) return null;
-  const { title, text, no, yes } = wordsFor(question, { guests: guestsInside({ relays }), isLive, isEarly });
+  const { title, text, no, yes } = wordsFor(question, { guests: guestsInside({ relays }), staying, isEarly });
+  const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
   const isHarmless = question.about === 'open' || question.about === 'instead';
   return (
     <AskDialog
@@ -113,6 +114,15 @@ export const RoomQuestion = () => {
           <Button data-first-focus disabled={isAnswering} onClick={actions.declineQuestion}>
             {no}
           </Button>
+          {canLeaveAnyway && (
+            <Button
+              disabled={isAnswering}
+              data-tip="Nobody sees or hears you any more. The room closes as soon as the service answers."
+              onClick={actions.leaveAnyway}
+            >
+              Leave anyway
+            </Button>
+          )}
           <Button kind={isHarmless ? 'main' : 'danger'} isBusy={isAnswering} onClick={actions.answerQuestion}>
             {yes}
           </Button>

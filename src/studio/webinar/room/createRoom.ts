@@ -3,7 +3,7 @@ import { createStore, patch, type Store } from '../../../store';
 import { copyTextToClipboard } from '../../../ui';
 import { type Guests, isWebinarOpen, wordsOf } from '../../guests';
 import { guestNameOf, isInviteSlot, type RelayRecord } from '../../remote';
-import type { Notices, StudioState, StudioSystem } from '../../runtime';
+import { isHoldingWebinar, type Notices, type StudioState, type StudioSystem } from '../../runtime';
 import { switchBlockerOf } from '../../systems';
 import { isPresent } from '../people/participants';
 import type { EntrySettings, WebinarSettingsStore } from '../settings';
@@ -13,13 +13,15 @@ const MOST_GUESTS = 99;
 /** The hint on controls that need an open room. */
 export const OPENS_ROOM = 'Create the invite link to open the room';
 const LINK_KEPT_MS = 24 * 60 * 60_000;
+const FIRST_RETRY_MS = 2000;
+const LONGEST_RETRY_MS = 60_000;
 
 /** A new room starts without these settings of the last one, so that nobody is put on the stage unasked. */
 const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
 
 /**
- * `open`: the host has opened the link of a scheduled webinar. `instead`: the host opens a new room while a scheduled
- * webinar is due, which has another link. `clear`: guests of Studio's own production have to leave first.
+ * `open`: the host has opened the link of a scheduled webinar. `instead`: the host opens a new room while a webinar is
+ * scheduled, which has another link. `clear`: guests of Studio's own production have to leave first.
  */
 export type RoomQuestion =
   { about: 'end' | 'leave' } | { about: 'cancel' | 'open' | 'instead' | 'clear'; plan: PlannedWebinar };
@@ -39,8 +41,8 @@ type Given = {
   /** Cancels a scheduled webinar. */
   cancelPlan: (plan: PlannedWebinar) => Promise<void>;
   plansChanged: () => void;
-  /** A scheduled webinar that starts soon, or should be running. */
-  duePlan: () => PlannedWebinar | undefined;
+  /** The scheduled webinar that should be running, or comes next. */
+  nextPlan: () => PlannedWebinar | undefined;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
@@ -76,10 +78,11 @@ const STILL_SO: Record<RoomQuestion['about'], string> = {
  * Opens the room of a webinar, hands out its link and closes it. Each change counts once the service has confirmed it.
  */
 export const createRoom = (given: Given) => {
-  const { store, guests, settings, switchSystem, cancelPlan, plansChanged, duePlan, notices } = given;
+  const { store, guests, settings, switchSystem, cancelPlan, plansChanged, nextPlan, notices } = given;
   const room = createStore<RoomState>({ isOpening: false, question: null, isAnswering: false, error: '' });
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
+  let closing: ReturnType<typeof setTimeout> | undefined;
   const hasLeft = () => store.getState().system === 'studio';
 
   const plannedLinkOf = ({ remoteProduction }: StudioState): string =>
@@ -121,13 +124,13 @@ export const createRoom = (given: Given) => {
     return opening;
   };
 
-  /** Closes a room that was still opening when the host left. */
-  const closeBehind = async () => {
+  /** Closes a room that the host has left. Tries again until the service has answered. */
+  const closeBehind = async (waitMs = FIRST_RETRY_MS) => {
+    clearTimeout(closing);
     await opening?.catch(() => {});
     if (!hasLeft()) return;
-    await actions.closeWebinarRoom().catch((failure) => {
-      const text = wordsOf(failure, 'The service did not answer. Try again.');
-      if (isWebinarOpen(store.getState())) notices.showNoticeModal({ title: 'The webinar is still open', text });
+    await actions.closeWebinarRoom().catch(() => {
+      closing = setTimeout(closeBehind, waitMs, Math.min(waitMs * 2, LONGEST_RETRY_MS));
     });
   };
   const leave = async () => {
@@ -135,7 +138,7 @@ export const createRoom = (given: Given) => {
     const blocker = switchBlockerOf(state);
     if (blocker) throw new Error(blocker);
     // After a rehearsal, only close the room: ending the production would also end the link.
-    const endsWithGuests = isWebinarOpen(state) && guestsInside(state).length > 0 && !isBeforeItsTime(state);
+    const endsWithGuests = isHoldingWebinar(state) && guestsInside(state).length > 0 && !isBeforeItsTime(state);
     await (endsWithGuests ? actions.endRemoteProduction() : actions.closeWebinarRoom());
   };
 
@@ -192,7 +195,7 @@ export const createRoom = (given: Given) => {
        * the operator has cancelled.
        */
       copyInvite: async (): Promise<boolean> => {
-        const plan = isWebinarOpen(store.getState()) ? undefined : duePlan();
+        const plan = isWebinarOpen(store.getState()) ? undefined : nextPlan();
         if (plan && plan.production.id !== store.getState().remoteProduction?.id) {
           const isWanted = await wantsPlanned(plan);
           if (isWanted) await openPlanned(plan);
@@ -223,8 +226,17 @@ export const createRoom = (given: Given) => {
 
       requestEnd: () => ask({ about: 'end' }),
       requestLeave: () => {
-        if (isWebinarOpen(store.getState())) return ask({ about: 'leave' });
+        if (isHoldingWebinar(store.getState())) return ask({ about: 'leave' });
         if (switchSystem('studio')) void closeBehind();
+      },
+      /** The service does not answer. Nothing more is sent to the people in the room, and it is closed later. */
+      leaveAnyway: () => {
+        ask(null);
+        if (switchSystem('studio')) void closeBehind();
+      },
+      /** Before Studio closes or the operator signs out: nobody may come in afterwards. */
+      closeForExit: async (): Promise<void> => {
+        if (isHoldingWebinar(store.getState())) await actions.closeWebinarRoom().catch(() => {});
       },
       requestCancel: (plan: PlannedWebinar) => ask({ about: 'cancel', plan }),
       /** Asks first: any web page could have opened the link, and people could join at once. */
@@ -264,5 +276,6 @@ export const createRoom = (given: Given) => {
       },
       openPlanned,
     },
+    dispose: () => clearTimeout(closing),
   };
 };

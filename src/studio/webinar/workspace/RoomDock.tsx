@@ -22,7 +22,7 @@ import { useCapture } from '../../capture';
 import { enabledBroadcastTargets } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
 import { isRecordingArmed, useRecording } from '../../recording';
-import { useStudio, useStudioStore } from '../../runtime';
+import { isHoldingWebinar, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { SoundAlert } from '../../sound';
@@ -33,7 +33,7 @@ import { countOpenQuestions, useUnreadTalk } from '../chat/talkCounts';
 import { useWebinar } from '../createWebinar';
 import { useHost } from '../people/useHost';
 import { usePeople } from '../people/usePeople';
-import { OPENS_ROOM } from '../room/createRoom';
+import { isBeforeItsTime, OPENS_ROOM } from '../room/createRoom';
 import { DockKey } from './DockKey';
 import { latestShare } from './latestShare';
 
@@ -157,7 +157,8 @@ const Air = () => {
 const WayOut = () => {
   const { requestEnd, requestLeave } = useWebinar().actions;
   const blocker = useStudio(switchBlockerOf);
-  if (useStudio(isWebinarOpen))
+  // A rehearsal is left, because its end would be that of the webinar, and so is the room of another Studio.
+  if (useStudio((state) => isHoldingWebinar(state) && !isBeforeItsTime(state)))
     return (
       <Button kind="danger" size="l" onClick={requestEnd}>
         End

@@ -1,17 +1,19 @@
-import { Info } from 'lucide-react';
+import { Info, TriangleAlert } from 'lucide-react';
 import { AppModal, Button, friendlyConnectionError, Notice } from '../../../ui';
 import type { StudioNotice } from '../../runtime';
 
 type Reveal = (file: { filePath: string }) => Promise<{ ok: boolean; message?: string }>;
 
 type NoticeModalHostProps = {
-  notice: StudioNotice | null | undefined;
+  notice: StudioNotice;
   closeNoticeModal: () => void;
   showNoticeModal: (notice: StudioNotice) => void;
   /** Shows a saved file in the file manager. */
   reveal: { snapshot: Reveal | undefined; recording: Reveal | undefined };
   /** Stops sending without waiting for the service. */
   stopSending?: () => void;
+  stopRecording?: () => void;
+  retryDevice?: (device: 'camera' | 'microphone') => void;
 };
 
 const FOLDERS = {
@@ -34,38 +36,36 @@ const shownText = ({ text, action }: StudioNotice): string =>
 const acceptanceOf =
   (
     { action }: StudioNotice,
-    { closeNoticeModal, showNoticeModal, reveal, stopSending }: Omit<NoticeModalHostProps, 'notice'>,
+    { closeNoticeModal, showNoticeModal, reveal, ...host }: Omit<NoticeModalHostProps, 'notice'>,
   ) =>
   async () => {
-    if (action?.kind === 'retry-device') {
-      // The notice stays open until the device works.
-      window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device: action.device } }));
-      return;
-    }
+    // The notice stays open until the device works.
+    if (action?.kind === 'retry-device') return host.retryDevice?.(action.device);
     closeNoticeModal();
     if (!action) return;
-    if (action.kind === 'stop-sending') return stopSending?.();
+    if (action.kind === 'stop-sending') return host.stopSending?.();
+    if (action.kind === 'stop-recording') return host.stopRecording?.();
     const folder = FOLDERS[action.kind];
     const answer = await reveal[folder.file]?.({ filePath: action.filePath });
     if (answer?.ok) return;
     showNoticeModal({ title: folder.title, text: answer?.message || folder.text, acceptText: 'Close' });
   };
 
+const TROUBLE = { icon: TriangleAlert, tally: 'alert', isUrgent: true } as const;
+
 /** The same notice in the corner. */
-export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) =>
-  notice && (
-    <Notice
-      icon={Info}
-      title={friendlyConnectionError(notice.title)}
-      text={shownText(notice)}
-      onDismiss={host.closeNoticeModal}
-    >
-      {notice.action && <Button onClick={acceptanceOf(notice, host)}>{notice.acceptText}</Button>}
-    </Notice>
-  );
+export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) => (
+  <Notice
+    {...(notice.isDone ? { icon: Info } : TROUBLE)}
+    title={friendlyConnectionError(notice.title)}
+    text={shownText(notice)}
+    onDismiss={host.closeNoticeModal}
+  >
+    {notice.action && <Button onClick={acceptanceOf(notice, host)}>{notice.acceptText}</Button>}
+  </Notice>
+);
 
 export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
-  if (!notice) return null;
   const { title, acceptText, link, linkTitle, action } = notice;
   return (
     <AppModal
@@ -74,7 +74,7 @@ export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
       text={shownText(notice)}
       acceptText={acceptText ?? 'Got it'}
       declineText="Close"
-      {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero' })}
+      {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero', comesByItself: true })}
       singleAction={!action}
       link={link}
       linkTitle={linkTitle}

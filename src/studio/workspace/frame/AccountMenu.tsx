@@ -23,6 +23,7 @@ import { useDeselectWhile } from '../../selection';
 import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
 import { isWebinarShown } from './isWebinarShown';
 import { endedByLeaving } from './questions';
+import { useShowEnd } from './useShowEnd';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
 /** Updates, support and news. */
@@ -61,6 +62,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const ended = useStudio(endedByLeaving);
+  const endShow = useShowEnd();
   const name = displayNameOf(user);
   const hasDock = !useStudio(isWebinarShown);
 
@@ -124,7 +126,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
         declineText="Cancel"
         onConfirm={() => {
           setLeaving(false);
-          onLogout();
+          void endShow().then(onLogout);
         }}
         onCancel={() => setLeaving(false)}
       />

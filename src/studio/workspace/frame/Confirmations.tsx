@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from '../../../store';
 import { AppModal } from '../../../ui';
 import { useBroadcast } from '../../broadcast';
@@ -7,7 +7,7 @@ import { useProgram } from '../../program';
 import { type StudioState, useNotices, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { type Confirmation, useStudioUi, useStudioUiState } from '../../selection';
-import { removeSources } from '../../sources';
+import { removeSources, sceneOnCanvas } from '../../sources';
 import { deletableSourceOf, questionOf } from './questions';
 
 const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
@@ -23,11 +23,14 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
     useStudio((state) => state),
     takenId,
   );
-  const isMoot = question === undefined;
+  const scene = useStudio(sceneOnCanvas);
+  const [askedIn] = useState(scene);
+  // A copied scene has the same sources, but the operator has not asked about them.
+  const isMoot = question === undefined || (confirmation.about === 'source' && scene !== askedIn);
   useEffect(() => {
     if (isMoot) closeConfirmation();
   }, [isMoot, closeConfirmation]);
-  if (!question) return null;
+  if (!question || isMoot) return null;
 
   const removeSource = async (state: StudioState, selectionKey: string) => {
     const source = deletableSourceOf(state, selectionKey);

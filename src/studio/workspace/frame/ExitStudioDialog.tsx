@@ -1,9 +1,9 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal } from '../../../ui';
-import { useBroadcast } from '../../broadcast';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
+import { useShowEnd } from './useShowEnd';
 
 /** Opens whenever the operator closes the window of the Studio. */
 export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
@@ -13,7 +13,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useNotices().actions;
-  const { stopSending } = useBroadcast().actions;
+  const endShow = useShowEnd();
   const { prepareToClose } = useEventLog().actions;
 
   const confirmClose = readStudioCapabilities().runtime === 'desktop' ? window.varnelo?.app?.confirmClose : undefined;
@@ -24,10 +24,10 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
     'Save any changes to your workspace before you go.',
   ];
 
-  const leave = () => {
+  const leave = async () => {
     if (confirmClose) {
       // Otherwise the next start would treat this as a failure.
-      if (isVero) stopSending();
+      await endShow();
       prepareToClose();
       confirmClose();
       return;

@@ -5,13 +5,13 @@ import { createNotices, createStore, type StudioState } from '../../runtime';
 import { type Confirmation, createWorkspaceUi } from '../../selection';
 import { createDefaultStudioState } from '../../studioState';
 import { type CommandMeans, createStudioCommands, sceneAfterStep } from './commands';
-import { questionOf } from './questions';
+import { endedByLeaving, questionOf } from './questions';
 
 const empty = createDefaultStudioState(null);
 const box = { x: 0, y: 0, w: 16, h: 9 };
 const cameras = (...ids: string[]) => ids.map((id) => ({ ...box, id, name: `Camera ${id}`, deviceId: id }));
 const guest = (id: string) => ({ id, sourceType: 'mobile-device', contributionId: id }) as RelayRecord;
-const invite = { id: 'invite', sourceType: 'mobile-device', slotId: inviteSlotId('x') } as RelayRecord;
+const invite = { id: 'invite', slotId: inviteSlotId('x'), inviteUrl: 'https://a.test/x' } as RelayRecord;
 const scenes = (...ids: string[]) =>
   ids.map((id) => ({ id, name: id, composition: emptyComposition(empty), createdAt: 0, updatedAt: 0 }));
 
@@ -93,4 +93,35 @@ test.each([
   for (let step = 0; step < steps; step += 1) ui.setCenterGuides({ left: false });
   ui.setCenterGuides({ v: false, h: false });
   expect(ui.store.getState().selectedElement).toBe(selected);
+});
+
+test.each<[string, Partial<StudioState>, { endVero: string; exit: string }]>([
+  [
+    'with a guest',
+    { relays: [guest('ana')] },
+    { endVero: 'Your guest leaves.', exit: 'This ends your broadcast on every destination. Your guest leaves.' },
+  ],
+  [
+    'in a webinar',
+    { relays: [guest('ana')], system: 'varbinar', remoteProduction: { id: 'p', webinar: { state: 'open' } } },
+    {
+      endVero: 'The webinar stays open: people in it still see and hear you.',
+      exit: "This ends your broadcast on every destination and the webinar for everybody in it. The webinar's link works again when you open it.",
+    },
+  ],
+  [
+    'while another Studio holds a webinar',
+    {
+      relays: [{ ...guest('ana'), webinarRole: 'attendee' } as RelayRecord],
+      remoteProduction: { id: 'p', isLeading: false, webinar: { enabled: true, state: 'open' } },
+    },
+    {
+      endVero: 'This ends your broadcast on every destination.',
+      exit: 'This ends your broadcast on every destination.',
+    },
+  ],
+])('on air %s, the questions before an end say who goes home and what goes on', (_where, state, { endVero, exit }) => {
+  const now = { ...empty, ...state, isVero: true };
+  expect(questionOf({ about: 'end-vero' }, now, 'a')?.text.endsWith(endVero)).toBe(true);
+  expect(endedByLeaving(now)).toBe(exit);
 });

@@ -1,28 +1,48 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { OVERLAY_NAMES } from '../../composition';
 import { OVERLAY_KEYS } from '../../drawing';
-import { type Guests, isWebinarOpen } from '../../guests';
-import { findRtmpInput, isContributor, isGuestGone, isOpenInvite, isSharedScreen } from '../../remote';
-import { isBroadcasting, isCanvasOnVero, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
+import { type Guests, isWebinarOpen, outlivesBroadcast } from '../../guests';
+import {
+  findRtmpInput,
+  isContributor,
+  isGuestGone,
+  isOpenInvite,
+  isSharedScreen,
+  type RelayRecord,
+} from '../../remote';
+import {
+  isBroadcasting,
+  isCanvasOnVero,
+  isContributing,
+  isHoldingWebinar,
+  type StudioState,
+  whatGoesOn,
+} from '../../runtime';
 import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
 import type { Confirmation } from '../../selection';
 import { type LastLayer, WHAT_ENDS } from '../../sources';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
-/** An open webinar continues after the broadcast, so its guests stay. */
+/** Another Studio of the account may have guests, links or a webinar of its own, which stay. */
 const guestsLost = (state: StudioState): string => {
-  if (isWebinarOpen(state)) return '';
+  if (outlivesBroadcast(state)) return '';
+  const isElsewhere = isWebinarOpen(state);
   const guests = state.relays.filter(
     (relay) =>
       isContributor(relay) &&
       relay.contributionId &&
+      !(isElsewhere && relay.webinarRole) &&
       !isSharedScreen(relay) &&
       !relay.ownerDevice &&
       !isGuestGone(relay),
   );
-  const leaving = guests.length > 1 ? `Your ${guests.length} guests leave` : guests.length > 0 && 'Your guest leaves';
-  const closing = state.relays.some(isOpenInvite) && 'links that you have given out stop working';
+  const several = guests.length > 1 ? `Your ${guests.length} guests leave` : guests.length > 0 && 'Your guest leaves';
+  const isShared = state.remoteProduction?.isLeading === false;
+  const leaving = isShared && guests.length > 0 ? 'Guests whom you have let in here leave' : several;
+  // The links of another Studio are not known here.
+  const isOwnLink = (relay: RelayRecord) => isOpenInvite(relay) && Boolean(relay.inviteUrl);
+  const closing = state.relays.some(isOwnLink) && 'links that you have given out stop working';
   const lost = [leaving, closing].filter(Boolean).join(', and ');
   return lost && ` ${lost.charAt(0).toUpperCase()}${lost.slice(1)}.`;
 };
@@ -43,10 +63,9 @@ const endVeroConfirmation = (state: StudioState): Question => {
       acceptText: 'End OBS Broadcast',
       declineText: 'Keep Vero',
     };
-  const recording = state.isRecordingLocal ? ' The local recording continues until you stop it.' : '';
   return {
     title: 'End Studio broadcast?',
-    text: `This ends your broadcast on every destination.${guestsLost(state)}${recording}`,
+    text: `This ends your broadcast on every destination.${guestsLost(state)} ${whatGoesOn(state, 'broadcast')}`.trim(),
     acceptText: 'End Vero',
     declineText: 'Keep Vero',
   };
@@ -60,7 +79,10 @@ export const endedByLeaving = (state: StudioState): string => {
     isContributing(state) && 'your part in the production that you have joined',
     state.isRecordingLocal && 'the local recording',
   ].filter(Boolean);
-  return ended.length > 0 ? `This ends ${ended.join(' and ')}.` : '';
+  if (ended.length === 0) return '';
+  const lost = isBroadcasting(state) ? guestsLost(state) : '';
+  const link = isHoldingWebinar(state) ? " The webinar's link works again when you open it." : '';
+  return `This ends ${ended.join(' and ')}.${lost}${link}`;
 };
 
 /** `undoable`: undo brings back only what the production stores. It cannot open a device. */

@@ -97,6 +97,7 @@ const free: HotkeyContext = { editableTarget: false, modalOpen: false, mac: fals
 const cut = pressed('Ctrl+Alt', 'KeyP', 'p');
 const escapeKey = pressed('', 'Escape', 'Escape');
 const copy = pressed('Ctrl', 'KeyC', 'c');
+const settings = pressed('Ctrl+Alt', 'KeyK', 'k');
 test.each([
   { name: 'a shortcut', press: cut, context: {}, action: 'take-cut' },
   { name: 'a key that is held', press: { ...cut, repeat: true }, context: {}, action: undefined },
@@ -108,7 +109,9 @@ test.each([
     action: undefined,
   },
   { name: 'in a field that has text of its own', press: copy, context: { editableTarget: true }, action: undefined },
-  { name: 'under a dialog', press: cut, context: { modalOpen: true }, action: undefined },
+  { name: 'under a dialog', press: cut, context: { modalOpen: true }, action: 'take-cut' },
+  { name: 'Settings, under a dialog', press: settings, context: { modalOpen: true }, action: undefined },
+  { name: 'copying, while Preview is hidden', press: copy, context: { canvasHidden: true }, action: undefined },
   { name: 'Escape', press: escapeKey, context: {}, action: 'clear-selection' },
   { name: 'Escape with an open menu', press: escapeKey, context: { escapeLayerOpen: true }, action: undefined },
   { name: 'copying the source', press: copy, context: {}, action: 'edit-copy' },

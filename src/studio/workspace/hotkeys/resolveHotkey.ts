@@ -1,4 +1,4 @@
-import { hasActiveEscapeClose } from '../../../ui';
+import { hasActiveEscapeClose, isShowKey, TAKES_KEYS } from '../../../ui';
 import {
   type HotkeyAction,
   type HotkeyActionId,
@@ -31,6 +31,7 @@ const TYPED_INTO = [
   '[contenteditable="true"]',
   '[contenteditable=""]',
   '[role="textbox"]',
+  TAKES_KEYS,
 ].join();
 
 export const isEditableHotkeyTarget = (target: EventTarget | null): boolean =>
@@ -48,6 +49,8 @@ export const hasSelectedText = (): boolean => {
 export type HotkeyContext = {
   editableTarget: boolean;
   modalOpen: boolean;
+  /** Preview cannot be seen, so no key may change it. */
+  canvasHidden?: boolean;
   escapeLayerOpen?: boolean;
   textSelected?: boolean;
   mac?: boolean;
@@ -56,12 +59,9 @@ export type HotkeyPress = KeyPress &
   Pick<KeyboardEvent, 'repeat' | 'isComposing'> &
   Partial<Pick<KeyboardEvent, 'getModifierState'>>;
 
-/**
- * Production shortcuts with Ctrl+Alt also work while typing, for instance to mute during a chat. AltGr is excluded: it
- * counts as Ctrl+Alt, but types characters.
- */
-const worksWhileTyping = ({ category }: HotkeyAction, press: HotkeyPress): boolean =>
-  category === 'Production' && press.ctrlKey && press.altKey && !press.getModifierState?.('AltGraph');
+/** The keys of the show work while the operator types, and under every dialog. */
+const alwaysWorks = ({ category }: HotkeyAction, press: HotkeyPress): boolean =>
+  category === 'Production' && isShowKey(press);
 
 /** The action to run for a key press, if any. */
 export const resolveHotkeyAction = (
@@ -69,11 +69,12 @@ export const resolveHotkeyAction = (
   bindings: HotkeyBindings,
   context: HotkeyContext,
 ): HotkeyActionId | undefined => {
-  if (press.repeat || press.isComposing || context.modalOpen) return undefined;
+  if (press.repeat || press.isComposing) return undefined;
   const combination = hotkeyComboOf(press, context.mac);
   const action = combination ? hotkeyActions.find(({ id }) => bindings[id] === combination) : undefined;
   if (!action || (combination === 'Escape' && context.escapeLayerOpen)) return undefined;
-  if (context.editableTarget && !worksWhileTyping(action, press)) return undefined;
+  if ((context.editableTarget || context.modalOpen) && !alwaysWorks(action, press)) return undefined;
+  if (context.canvasHidden && action.category === 'Canvas') return undefined;
   // The browser copies the selected text instead.
   if (context.textSelected && (action.id === 'edit-copy' || action.id === 'edit-cut')) return undefined;
   return action.id;

@@ -1,4 +1,5 @@
 import { MODAL_DIALOG } from '../../../ui';
+import { isCanvasInView } from '../../editor';
 import { type HotkeyActionId, isExternalHotkey } from './hotkeyActions';
 import { HOTKEYS_CHANGED, HOTKEYS_KEY, loadHotkeyBindings } from './hotkeyBindings';
 import { hasSelectedText, isEditableHotkeyTarget, isEscapeLayerOpen, resolveHotkeyAction } from './resolveHotkey';
@@ -26,10 +27,13 @@ export const createStudioHotkeys = ({ handlers, record }: Given) => {
   };
 
   const press = (event: KeyboardEvent) => {
+    // Settings records the keys of a shortcut, which must not run it.
+    if (event.target instanceof Element && event.target.closest('[data-records-keys]')) return;
     const isEscape = event.key === 'Escape' || event.code === 'Escape';
     const actionId = resolveHotkeyAction(event, bindings, {
       editableTarget: isEditableHotkeyTarget(event.target),
       modalOpen: document.querySelector(MODAL_DIALOG) !== null,
+      canvasHidden: !isCanvasInView(),
       escapeLayerOpen: isEscape && isEscapeLayerOpen(),
       textSelected: hasSelectedText(),
     });

@@ -39,10 +39,25 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     const timer = setTimeout(run, ms);
     return () => clearTimeout(timer);
   };
-  const clock = createSceneClock({ store, onAir, previews, page, storage, setActiveScene, takeProgram, runAfter });
+  let isEditingText = false;
+  const clock = createSceneClock({
+    store,
+    onAir,
+    previews,
+    isEditingText: () => isEditingText,
+    page,
+    storage,
+    setActiveScene,
+    takeProgram,
+    runAfter,
+  });
   return {
     store,
     previews,
+    openText: (isOpen: boolean) => {
+      isEditingText = isOpen;
+    },
+    typeLetter: () => page.dispatchEvent(new Event('keydown')),
     createScene: actions.createScene,
     duplicateScene: actions.duplicateScene,
     setActiveScene,
@@ -180,6 +195,24 @@ test('no scene starts by itself while the operator drags a layer', async () => {
   expect(show.taken).toEqual(['cut a']);
   show.previews.end('text:title');
   await show.pass(0);
+  expect(show.taken).toHaveLength(2);
+});
+
+test.each([
+  { name: 'ten seconds after the last letter', isFinished: false, waitsForSeconds: 10 },
+  { name: 'as soon as the text is finished', isFinished: true, waitsForSeconds: 0.5 },
+])('the next scene does not put half a word on air: it starts $name', async ({ isFinished, waitsForSeconds }) => {
+  const show = productionWith();
+  show.takeProgram();
+  show.toggleSceneClock();
+  show.openText(true);
+  await show.pass(4.9);
+  show.typeLetter();
+  await show.pass(0.2);
+  if (isFinished) show.openText(false);
+  await show.pass(waitsForSeconds - 0.3);
+  expect(show.taken).toHaveLength(1);
+  await show.pass(0.5);
   expect(show.taken).toHaveLength(2);
 });
 

@@ -33,6 +33,8 @@ type Given = {
   store: Store<StudioState>;
   onAir: Store<OnAir>;
   previews: Pick<CanvasPreviews, 'store' | 'isInteracting'>;
+  /** A text that is being written goes on air only once it is complete. */
+  isEditingText: () => boolean;
   page: EventTarget;
   storage: Pick<Storage, 'getItem' | 'setItem'>;
   setActiveScene: CanvasActions['setActiveScene'];
@@ -69,7 +71,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   });
   const change = (operation: (stopwatch: Stopwatch, now: number) => Stopwatch) =>
     patch(clock, { stopwatch: operation(clock.getState().stopwatch, performance.now()) });
-  const hand = createRestingHand({ previews, page });
+  const hand = createRestingHand({ previews, page, isEditingText: given.isEditingText });
   let cancelChange = () => {};
   /**
    * The planned time that has already ended. It keeps the next scene from starting late: when a scene is added after

@@ -6,11 +6,14 @@ import {
   Button,
   classes,
   EmptyState,
+  NoticeStack,
   PanelErrorBoundary,
   SurfaceBarProvider,
 } from '../../../ui';
 import { isBroadcasting, isOnAir, StudioRuntimeProvider, useStudio } from '../../runtime';
 import { WorkspaceUiProvider } from '../../selection';
+import { usePageKeys } from '../../teleprompter';
+import { ShowNotices } from '../frame/ShowNotices';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
 import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
@@ -70,6 +73,8 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
   const isPresenter = bar === 'presenter';
   const isBare = isFullScreen && menu.kind === 'monitor' && !isPresenter;
   const isLive = useStudio(isOnAir) && !isBare;
+  // Others may look at these windows.
+  const isPublic = isPresenter || isFullScreen || menu.kind === 'monitor';
   return (
     <div className={classes('window', isLive && 'app--live')}>
       <header className="window__bar" hidden={isBare}>
@@ -97,12 +102,18 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
           <PanelErrorBoundary label={title}>{children}</PanelErrorBoundary>
         </SurfaceBarProvider>
       </main>
+      {!isPublic && (
+        <NoticeStack>
+          <ShowNotices isAlone />
+        </NoticeStack>
+      )}
     </div>
   );
 };
 
 const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dispatch'>) => {
   useShortcuts(dispatch);
+  usePageKeys();
   useFocusReport();
   const isSending = useStudio(isBroadcasting);
   const Page = 'panel' in row ? isSending && row.onAir : row.content;

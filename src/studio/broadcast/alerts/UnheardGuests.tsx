@@ -1,0 +1,49 @@
+import { MicOff } from 'lucide-react';
+import { Button, Notice } from '../../../ui';
+import { isLayerOn } from '../../composition';
+import { useProgram } from '../../program';
+import { isAtWork, useOpenMatters, useStore, useStudio } from '../../runtime';
+import { BACKSTAGE_GROUP_ID, guestBusId, isGroupOnAir, STAGE_GROUP_ID, useMixerGuests, useSound } from '../../sound';
+
+const NAMES = new Intl.ListFormat('en-GB');
+
+/** Viewers see these guests, but their group is off the broadcast, as after a break. */
+export const UnheardGuests = () => {
+  const isWorking = useStudio(isAtWork);
+  const relays = useStudio((state) => state.relays);
+  const seen = useStore(useProgram().onAir, ({ composition }) => composition.remoteSources);
+  const { guests, state } = useMixerGuests();
+  const { guestGroups } = useSound();
+
+  const seenIds = seen.flatMap((layer) => (isLayerOn(layer) ? [layer.relayId] : []));
+  const seenBuses = relays.flatMap(({ id, contributionId }) =>
+    seenIds.includes(id) ? [guestBusId(contributionId || id)] : [],
+  );
+  const unheard = guests.filter(({ bus, group }) => seenBuses.includes(bus) && !isGroupOnAir(state, group));
+  const { open, close } = useOpenMatters('unheard-guests', isWorking ? unheard.map(({ bus }) => bus) : []);
+  if (open.length === 0) return null;
+
+  const letBeHeard = () => {
+    for (const { bus, group } of unheard) {
+      // Others may wait backstage, too, and must stay off the broadcast.
+      if (group === BACKSTAGE_GROUP_ID) guestGroups.assign(bus, STAGE_GROUP_ID);
+      guestGroups.setOnAir(group === BACKSTAGE_GROUP_ID ? STAGE_GROUP_ID : group, true);
+    }
+  };
+  return (
+    <Notice
+      isUrgent
+      icon={MicOff}
+      tally="alert"
+      title={
+        <>
+          Viewers do not hear <bdi>{NAMES.format(unheard.map(({ label }) => label))}</bdi>
+        </>
+      }
+      text="They are in the picture, but their group is off the broadcast."
+      onDismiss={close}
+    >
+      <Button onClick={letBeHeard}>Let them be heard</Button>
+    </Notice>
+  );
+};

@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from '../../../store';
+import { emptyComposition } from '../../composition';
+import type { OnAir } from '../../program';
+import { createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
+import type { MasterMix } from '../graph/masterMix';
+import { createSilentVeroGuard, UNHEARD, unheardMatter } from './silentVeroGuard';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const studioOnAir = () => {
+  const store = createStore<StudioState>(createDefaultStudioState(null));
+  const empty = emptyComposition(store.getState());
+  const onAir = createStore({ sceneId: 'talk', composition: empty } as OnAir);
+  const notices = createNotices(store);
+  const levels: Record<string, number> = {};
+  const mix = { engine: () => undefined, levels: { takePeakActivity: (name: string) => levels[name] ?? 0 } };
+  tellAgainAtStart(store);
+  createSilentVeroGuard({
+    store,
+    onAir,
+    notices,
+    mix: mix as unknown as MasterMix,
+    inputs: { get: () => undefined },
+    addLog: () => {},
+  });
+  const mute = (channel: string, muted: boolean) => {
+    const { channels } = store.getState();
+    patch(store, { channels: { ...channels, [channel]: { type: 'audio-interface', gain: 75, muted } } });
+  };
+  const camera = { id: 'c', deviceId: 'c', name: 'Camera', x: 0, y: 0, w: 1, h: 1, visible: true };
+  const studio = {
+    mute,
+    goVero: async () => {
+      patch(store, { isVero: false });
+      await vi.advanceTimersByTimeAsync(0);
+      patch(store, { isVero: true });
+      await vi.advanceTimersByTimeAsync(0);
+    },
+    take: (shows: 'a picture' | 'a camera') => {
+      const cameraSources = shows === 'a camera' ? [camera] : [];
+      onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
+    },
+    hint: () => store.getState().speakingWhileMutedHint?.channel,
+    close: () => {
+      const voice = store.getState().speakingWhileMutedHint;
+      if (voice) notices.closeMatters(UNHEARD, [unheardMatter(voice)]);
+    },
+    /** Somebody talks into each of these microphones. */
+    talk: async (seconds: number, ...channels: string[]) => {
+      for (const name of channels) levels[name] = 0.1;
+      await vi.advanceTimersByTimeAsync(seconds * 1000);
+      for (const name of channels) levels[name] = 0;
+    },
+  };
+  mute('Mic', true);
+  return studio;
+};
+type Studio = ReturnType<typeof studioOnAir>;
+
+test('the hint about a muted microphone can still be read and answered eight seconds after the last word', async () => {
+  const { goVero, talk, mute, hint } = studioOnAir();
+  await goVero();
+  await talk(1, 'Mic');
+  await talk(3);
+  expect(hint()).toBeUndefined();
+  await talk(4, 'Mic');
+  await talk(7);
+  expect(hint()).toBe('Mic');
+  await talk(3);
+  expect(hint()).toBeUndefined();
+  await talk(15, 'Mic');
+  expect(hint()).toBe('Mic');
+  mute('Mic', false);
+  expect(hint()).toBeUndefined();
+});
+
+test.each<[string, (studio: Studio) => unknown, string | undefined]>([
+  ['by itself', () => {}, undefined],
+  ['after a TAKE to a picture', ({ take }) => take('a picture'), undefined],
+  [
+    'after a TAKE to a camera, while another voice is heard',
+    ({ mute, take }) => {
+      mute('Guitar', false);
+      take('a camera');
+    },
+    undefined,
+  ],
+  ['after a TAKE to a camera, in silence', ({ take }) => take('a camera'), 'Mic'],
+  [
+    'after a new mute',
+    ({ mute }) => {
+      mute('Mic', false);
+      mute('Mic', true);
+    },
+    'Mic',
+  ],
+  ['with the next broadcast', ({ goVero }) => goVero(), 'Mic'],
+])('a closed hint comes back %s: %s', async (_when, happens, expected) => {
+  const studio = studioOnAir();
+  await studio.goVero();
+  await studio.talk(5, 'Mic');
+  studio.close();
+  await studio.talk(30, 'Mic');
+  expect(studio.hint()).toBeUndefined();
+  await happens(studio);
+  await studio.talk(5, 'Mic');
+  expect(studio.hint()).toBe(expected);
+});
