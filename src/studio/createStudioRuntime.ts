@@ -33,6 +33,7 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  isAtWork,
   isBroadcasting,
   isContributing,
   keepDisplaysOn,
@@ -450,6 +451,7 @@ export const createStudioRuntime = ({
       bridge,
       storage,
       page: window,
+      isAtWork: () => isAtWork(store.getState()),
     }),
   );
   const windows = open(

@@ -1,5 +1,6 @@
 export { EmptyVeroAlert } from './alerts/EmptyVero';
 export { GapNotice } from './alerts/GapNotice';
+export { NotOnVero } from './alerts/NotOnVero';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { SoloNotice } from './alerts/SoloNotice';

@@ -2,6 +2,7 @@ import { patch, type Store, watch, watchFields } from '../../store';
 import { COMPOSITION_FIELDS, type Composition, cloneComposition, emptyComposition } from '../composition';
 import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
+import { isGuestLayer, newToVero } from './newToVero';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
 
@@ -72,6 +73,15 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
   const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());
 
+  const learn = () => {
+    const { isVero, isRecordingLocal, takesLearned } = store.getState();
+    if (!isVero && !isRecordingLocal) return;
+    const added = newToVero(store.getState(), model.onAir.getState().composition);
+    const guests = takesLearned.guests + (added.some(isGuestLayer) ? 1 : 0);
+    const sources = takesLearned.sources + (added.length > 0 ? 1 : 0);
+    if (added.length > 0) patch(store, { takesLearned: { sources, guests } });
+  };
+
   const performTake = (kind: TransitionKind, isSilent: boolean) => {
     if (isSingle()) return;
     const taken = editOf(store.getState());
@@ -121,7 +131,11 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
       if (!isStillBlank(store.getState())) performTake(kind, true);
     },
     actions: {
-      takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),
+      /** `isOwnKey`: the operator thought of it, and was not told to press TAKE. */
+      takeProgram: (kind: TransitionKind = 'cut', isOwnKey = false) => {
+        if (isOwnKey) learn();
+        performTake(kind, false);
+      },
       setStudioScreenMode: (mode: StudioState['studioScreenMode']) => {
         const { studioScreenMode, system } = store.getState();
         // A webinar is edited as its audience sees it.

@@ -1,6 +1,7 @@
 import { Chip, type Tally } from '../../../ui';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
 import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
+import { pictureSizeText } from '../pictureSize';
 import { MonitorButton } from './MonitorButton';
 
 export type Bus = 'preview' | 'program';
@@ -40,12 +41,8 @@ export const StageTab = ({ bus }: { bus: Bus }) => {
 };
 
 const formatOf = (bus: Bus, state: StudioState): string => {
-  const { resolution, orientation, fps } = state.quality;
-  const sides = resolution.split('x').map(Number);
-  const long = Math.max(...sides);
-  const short = Math.min(...sides);
-  const size = orientation === 'portrait' ? `${short} × ${long}` : `${long} × ${short}`;
-  return showsVero(bus, state) ? `${size} · ${fps} fps` : size;
+  const size = pictureSizeText(state.quality);
+  return showsVero(bus, state) ? `${size} · ${state.quality.fps} fps` : size;
 };
 
 /** The name and format of the scene on a monitor, with the monitor's controls. */

@@ -82,7 +82,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
         ref={row}
         className="scene"
         draggable
-        grip={<RowGrip title="Drag to reorder scenes" />}
+        grip={<RowGrip title="Drag to reorder scenes, or press Alt+↑ or Alt+↓" />}
         picture={number}
         name={name}
         more={
