@@ -126,15 +126,23 @@ test.each<[string, 'landscape' | 'portrait', Partial<Composition>, object]>([
   expect(turnComposition(composition, aspectLayouts, from).composition).toMatchObject(layers);
 });
 
-test('a name keeps its place on the bar of its lower third, and its size in proportion', () => {
-  const bar = { ...picture, x: 80, y: 400, w: 480, h: 80 };
-  const canvas = { ...blank, imageLayers: [bar], textSources: [{ ...title, x: 100, y: 420, w: 240, h: 40 }] };
+test.each([
+  ['as large as before', { x: 240, y: 400, w: 480, h: 80 }, 1],
+  ['as large as fits', { x: 0, y: 400, w: 900, h: 80 }, 0.6],
+])('a name keeps its place on the bar of its lower third, which is %s', (_size, box, scale) => {
+  const canvas = {
+    ...blank,
+    imageLayers: [{ ...picture, ...box }],
+    textSources: [{ ...title, x: box.x + 20, y: box.y + 20, w: 240, h: 40 }],
+  };
   const { composition } = turnComposition(canvas, emptyAspectLayouts(), 'portrait');
-  const [turned] = composition.imageLayers;
-  const scale = 540 / 960;
-  expect(turned).toMatchObject({ w: 270, h: 45 });
-  expect(composition.textSources).toMatchObject([
-    { x: (turned?.x ?? 0) + 20 * scale, y: (turned?.y ?? 0) + 20 * scale, w: 135, h: 22.5, style: { fontSize: 16 } },
+  const [bar] = composition.imageLayers;
+  expect([bar?.w, bar?.h]).toEqual([box.w * scale, box.h * scale]);
+  const [name] = composition.textSources;
+  expect(name).toMatchObject({ w: 240 * scale, style: { fontSize: Math.round(28 * scale) } });
+  expect([(name?.x ?? 0) - (bar?.x ?? 0), (name?.y ?? 0) - (bar?.y ?? 0)]).toEqual([
+    expect.closeTo(20 * scale),
+    expect.closeTo(20 * scale),
   ]);
 });
 

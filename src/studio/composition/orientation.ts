@@ -163,6 +163,7 @@ export const turnComposition = <Canvas extends Composition>(
   const saved = layouts[to];
 
   const frame = designFrameFor(from);
+  const plates = new Set(composition.textSources.map(({ id }) => plateOf(composition, id)?.id));
   const layers = layersInOrder(composition).filter(({ visible }) => visible !== false);
   const isBackground = ({ id }: CanvasSource): boolean =>
     layers.findIndex((layer) => layer.id === id) < layers.length - 1;
@@ -173,7 +174,7 @@ export const turnComposition = <Canvas extends Composition>(
       if (!boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer))
         return { ...layer, ...refilledFrameBox(to, pictureAspect(layer), normalizeCrop(layer.crop)) };
       return {
-        ...turnLayer(layer, boxes, from, to),
+        ...turnLayer(layer, boxes, from, to, plates.has(layer.id) ? 'size' : 'fraction'),
         crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
       };
     };
@@ -183,7 +184,7 @@ export const turnComposition = <Canvas extends Composition>(
   const turnMedia = turn(saved.media, saved.mediaCrops, unlessWhole);
   const imageLayers = composition.imageLayers.map(turn(saved.images, saved.imageCrops, unlessWhole));
 
-  /** A text keeps its size, so that viewers can read it. On a plate, it keeps its place on it. */
+  /** A text keeps its size, so that viewers can read it. So does its plate, on which it keeps its place. */
   const placeOfText = (text: TextSource): Box => {
     const plate = plateOf(composition, text.id);
     const turned = imageLayers.find(({ id }) => id === plate?.id);

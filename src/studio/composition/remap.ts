@@ -86,7 +86,11 @@ export const turnLayer = <Layer extends SourceBox & { id: string }>(
   saved: BoxMap | undefined,
   from: Orientation,
   to: Orientation,
+  kept?: Kept,
 ): Layer => {
   const remembered = saved?.[layer.id];
-  return { ...layer, ...(remembered ? recallBox(remembered, to, layer.rotation) : remapLayerBox(layer, from, to)) };
+  return {
+    ...layer,
+    ...(remembered ? recallBox(remembered, to, layer.rotation) : remapLayerBox(layer, from, to, kept)),
+  };
 };
