@@ -1,5 +1,6 @@
 export { EmptyVeroAlert } from './alerts/EmptyVero';
 export { GapNotice } from './alerts/GapNotice';
+export { LostWindowNotice } from './alerts/LostWindowNotice';
 export { NotOnVero } from './alerts/NotOnVero';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
@@ -7,7 +8,7 @@ export { SoloNotice } from './alerts/SoloNotice';
 export { StreamWarning } from './alerts/StreamWarning';
 export { UnheardGuests } from './alerts/UnheardGuests';
 export { VeroFailureModal, VeroFailureNotice } from './alerts/VeroFailure';
-export { createBroadcast, useBroadcast } from './createBroadcast';
+export { type Broadcast, createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './health/healthHistory';
 export type { SentSettings } from './publisher/ingestSettings';
@@ -26,6 +27,7 @@ export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';
 export { StreamHealth } from './surfaces/StreamHealth';
 export { awaitSound, HEARD_AGAIN, type HeldSound } from './takeover/awaitSound';
+export { closedDevices, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './takeover/longGap';
 export {
   askForInterrupted,
   type Interrupted,
@@ -33,4 +35,5 @@ export {
   type Moments,
   withShowOnAir,
 } from './takeover/showOnAir';
+export { sentQuality } from './veroFields';
 export { within } from './waiting';

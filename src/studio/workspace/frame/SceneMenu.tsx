@@ -69,7 +69,7 @@ export const SceneMenu = () => {
         aria-description={shown}
         {...buttonProps}
       >
-        <span className="cut">{shown}</span>
+        <span className="cut" dir="auto">{shown}</span>
         <Icon of={ChevronDown} />
       </button>
       {menu}

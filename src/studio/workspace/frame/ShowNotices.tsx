@@ -1,6 +1,7 @@
 import {
   EmptyVeroAlert,
   GapNotice,
+  LostWindowNotice,
   NotOnVero,
   RecoveryBanner,
   SilentVeroBanner,
@@ -64,6 +65,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <StreamWarning />
       <EmptyVeroAlert />
       <NotOnVero />
+      <LostWindowNotice />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <SoloNotice />
       <UnheardGuests />

@@ -1,4 +1,5 @@
 import { Chip, type Tally } from '../../../ui';
+import { sentQuality } from '../../broadcast';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
 import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { pictureSizeText } from '../pictureSize';
@@ -41,8 +42,9 @@ export const StageTab = ({ bus }: { bus: Bus }) => {
 };
 
 const formatOf = (bus: Bus, state: StudioState): string => {
-  const size = pictureSizeText(state.quality);
-  return showsVero(bus, state) ? `${size} · ${state.quality.fps} fps` : size;
+  const quality = showsVero(bus, state) ? sentQuality(state) : state.quality;
+  const size = pictureSizeText(quality);
+  return showsVero(bus, state) ? `${size} · ${quality.fps} fps` : size;
 };
 
 /** The name and format of the scene on a monitor, with the monitor's controls. */
@@ -53,7 +55,7 @@ export const StageLegend = ({ bus }: { bus: Bus }) => {
   );
   return (
     <>
-      <span className="bus__name grow cut">{name}</span>
+      <span className="bus__name grow cut" dir="auto">{name}</span>
       <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
       {bus === 'preview' ? <OrientationControl /> : <VeroModeControl />}
       {useStudio((state) => showsVero(bus, state)) && <MonitorButton />}

@@ -203,7 +203,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
     float: {
       id: 'broadcast-live-monitor',
       title: 'Vero destinations',
-      menu: { label: 'Vero destinations', icon: Radio, isOffered: ({ state }) => state.isVero },
+      menu: { label: 'Vero destinations', icon: Radio, isOffered: ({ state }) => isBroadcasting(state) },
     },
   },
   {
