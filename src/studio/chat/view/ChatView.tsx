@@ -24,6 +24,9 @@ const hearsNobody = ({ destinations }: StudioState): boolean => {
   return chosen.length > 0 && chosen.every(({ type }) => type === 'rtmp');
 };
 
+const isOnAirElsewhere = ({ remoteProduction }: StudioState): boolean =>
+  remoteProduction?.isLeading === false && remoteProduction.status === 'vero';
+
 const VeroRoom = ({ draft }: { draft: Draft }) => {
   const { canPost } = useChat();
   const field = useRef<HTMLInputElement>(null);
@@ -39,7 +42,9 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const isConnected = useStudio((state) => state.chatSocketStatus === 'connected');
-  const placeholder = isVero ? 'Send to everyone watching…' : 'Start a broadcast to chat';
+  const isElsewhere = useStudio(isOnAirElsewhere);
+  const beforeShow = isElsewhere ? 'Chat runs in the Studio that is on air.' : 'Start a broadcast to chat';
+  const placeholder = isVero ? 'Send to everyone watching…' : beforeShow;
   return (
     <>
       <p className="chat-view__status note" role="status">

@@ -98,7 +98,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       if (chosen?.message && !chosen.canceled) refuse(chosen.message);
       return;
     }
-    const { fileName, filePath } = chosen;
+    const { fileName, filePath, refused } = chosen;
     const picture = localMediaUrl(filePath);
     // The host only checks the name of the file. An unreadable picture would become an invisible layer.
     if (!(await canDecode(picture))) {
@@ -106,6 +106,11 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       return refuse('This file could not be read as an image.');
     }
     place(picture, fileName || 'Image', filePath);
+    if (refused.length > 0)
+      notices.showNoticeModal({
+        title: 'Some images could not be added',
+        text: `These files could not be read: ${refused.join(', ')}.`,
+      });
     if (await isMoving(picture).catch(() => false))
       notices.showNoticeModal({
         title: 'This picture will not move',

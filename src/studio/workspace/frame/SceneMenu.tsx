@@ -69,7 +69,9 @@ export const SceneMenu = () => {
         aria-description={shown}
         {...buttonProps}
       >
-        <span className="cut" dir="auto">{shown}</span>
+        <span className="cut" dir="auto">
+          {shown}
+        </span>
         <Icon of={ChevronDown} />
       </button>
       {menu}

@@ -55,7 +55,9 @@ export const StageLegend = ({ bus }: { bus: Bus }) => {
   );
   return (
     <>
-      <span className="bus__name grow cut" dir="auto">{name}</span>
+      <span className="bus__name grow cut" dir="auto">
+        {name}
+      </span>
       <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
       {bus === 'preview' ? <OrientationControl /> : <VeroModeControl />}
       {useStudio((state) => showsVero(bus, state)) && <MonitorButton />}
