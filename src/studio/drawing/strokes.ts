@@ -51,6 +51,8 @@ export const applyStrokeStyle = (
   context.strokeStyle = stroke.color || color;
 };
 
+const DOT_LENGTH = 0.0001;
+
 /** `frame` is in pixels. The canvas must hold only strokes, because the eraser removes everything on it. */
 export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingStroke[], frame: Box): void => {
   keepingState(context, () => {
@@ -60,9 +62,9 @@ export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingSt
       applyStrokeStyle(context, stroke, strokeScaleFor(frame.w));
       context.beginPath();
       context.moveTo(frame.x + first.x * frame.w, frame.y + first.y * frame.h);
-      // A line that leads nowhere is a dot.
-      for (const { x, y } of others.length > 0 ? others : [first])
-        context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
+      // The browser draws no line of length 0, so a dot is a very short one.
+      const drawn = others.length > 0 ? others : [{ x: first.x + DOT_LENGTH, y: first.y }];
+      for (const { x, y } of drawn) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
       context.stroke();
     }
   });
