@@ -60,6 +60,7 @@ type RunningField =
   | 'desktopSourceIdHint'
   | 'native'
   | 'awaitingCaptureShape'
+  | 'borderCut'
   | 'withSound'
   | 'hasAudio'
   | 'audioChannel'

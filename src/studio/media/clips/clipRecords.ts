@@ -64,6 +64,8 @@ const audioPlace = (present: readonly MediaSource[], orientation: Orientation) =
 export const withNewClip = (state: StudioState, id: string, clip: NewClip): StudioState => {
   const { filePath, kind, metadata, name, crop, box } = clip;
   const { mediaSources, orientation } = state;
+  // What was cut to fill one format is a strip in the other.
+  const isCutElsewhere = crop !== undefined && box?.orientation !== undefined && box.orientation !== orientation;
   const settings = normalizeMediaPlaybackSettings({ ...defaultMediaPlaybackSettings(), ...clip.settings });
   const trimmed = mediaSources.map((source) => ({ name: source.name.trim() }));
   const source: MediaSource = {
@@ -80,8 +82,8 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip): Stud
     rotation: 0,
     ...(kind === 'audio'
       ? audioPlace(mediaSources, orientation)
-      : ((box && rememberedBox(box, orientation)) ?? videoBox(metadata, orientation))),
-    ...(crop && { crop }),
+      : (box && !isCutElsewhere && rememberedBox(box, orientation)) || videoBox(metadata, orientation)),
+    ...(crop && !isCutElsewhere && { crop }),
   };
   const added = { ...state, mediaSources: [...mediaSources, source] };
   return kind === 'audio' ? added : withLayerInFront(added, id);
