@@ -31,7 +31,16 @@ const AGREEMENT = 0.004;
 /** Wide enough to find the thinnest border that counts. */
 const SAMPLE_WIDTH = 480;
 
-type Run = { share: string; key: string; size: Size; looks: number; found?: Crop | undefined; timer?: number };
+type Run = {
+  share: string;
+  key: string;
+  size: Size;
+  looks: number;
+  /** Bars are cut away. If they are back, the operator has uncovered them. */
+  isCut: boolean;
+  found?: Crop | undefined;
+  timer?: number;
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -95,11 +104,11 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     run.timer = Number(setTimeout(look, delayMs, run));
   };
   const isInHand = ({ share }: Run) => [...transforms.running.getState().values()].includes(`screen:${share}`);
-  /** Undefined if somebody has cropped or locked the share. */
+  /** Undefined if somebody has cropped, uncovered or locked the share. */
   const untouched = (run: Run): ScreenSource | undefined => {
     const share = store.getState().screenShares.find(({ id }) => id === run.share);
     if (!share || isSourceLocked(share)) return undefined;
-    return cutOf(share) || sameCrop(share.crop, FULL_CROP) ? share : undefined;
+    return cutOf(share) || (!run.isCut && sameCrop(share.crop, FULL_CROP)) ? share : undefined;
   };
 
   /** Also changes the steps of undo, so that it does not cover the picture again. */
@@ -159,13 +168,14 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     const share = untouched(run);
     if (!share) return settle(run);
     cut(share, run.size, run.found);
+    run.isCut = true;
     run.found = undefined;
     lookIn(run, WATCHES_EVERY_MS);
   };
 
   const follow = () => {
     const sizes = feeds.sources.getState();
-    const due = new Map<string, Pick<Run, 'key' | 'size'> & { isCut: boolean }>();
+    const due = new Map<string, Pick<Run, 'key' | 'size' | 'isCut'>>();
     for (const share of store.getState().screenShares) {
       const size = sizes[mediaOwnerIdOf(share)]?.size;
       if (size && !isWholeDisplay(share)) {
@@ -176,7 +186,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     for (const run of [...runs.values()]) if (due.get(run.share)?.key !== run.key) end(run);
     for (const [share, { key, size, isCut }] of due) {
       if (runs.has(share) || (settled.has(key) && !isCut)) continue;
-      const run: Run = { share, key, size, looks: 0 };
+      const run: Run = { share, key, size, isCut, looks: 0 };
       runs.set(share, run);
       lookIn(run, LOOKS_EVERY_MS);
     }
