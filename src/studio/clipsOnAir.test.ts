@@ -261,6 +261,18 @@ test.each(MODES)('%s: a replay that was added during the show does not come back
   expect(studio.onVero()).toEqual(['film', 'replay']);
 });
 
+test('a film that is off on Vero stays open on Preview after a test, and comes with the TAKE', async () => {
+  const off = { ...film({ onEnd: 'hide' }), visible: false };
+  const studio = openStudio('studio', [off]);
+  await studio.take();
+  patch(studio.store, { mediaSources: [{ ...off, visible: true }] });
+  studio.send('film', { type: 'play' });
+  studio.end('film');
+  expect(studio.onVero()).toEqual([]);
+  await studio.take();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
 test('a sting that is played by hand and tried on Preview stands in nobody’s way on Vero', async () => {
   const studio = openStudio('studio', [clip('sting', { onEnd: 'hide', autoPlay: 'off' })]);
   studio.send('sting', { type: 'play' });

@@ -173,14 +173,15 @@ export const createRunningClips = ({
     changeScene(sceneId, (canvas) => changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, eye)));
 
   /**
-   * Hides a film that has ended on Vero, but not its copies in other scenes. On Preview, only a film that is played by
-   * hand is hidden: the others begin when they come on Vero.
+   * Hides a film that has ended on Vero, but not its copies in other scenes. One that only Preview shows is hidden if it
+   * is played by hand: the others begin when they come on Vero.
    */
   const closeEye = (source: MediaSource) => {
     const { id } = source;
     const { composition, sceneId } = onAir.getState();
     const beginsByItself = playableOf(source).settings.autoPlay !== 'off';
-    if (findLayer(composition, 'mediaSources', id))
+    const taken = findLayer(composition, 'mediaSources', id);
+    if (taken && isActive(taken))
       setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
     else if (!beginsByItself) setEye(store.getState().activeScene, id, { visible: false, isOver: false });
   };
