@@ -181,8 +181,7 @@ export const createRunningClips = ({
     const { composition, sceneId } = onAir.getState();
     const beginsByItself = playableOf(source).settings.autoPlay !== 'off';
     const taken = findLayer(composition, 'mediaSources', id);
-    if (taken && isActive(taken))
-      setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
+    if (taken && isActive(taken)) setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
     else if (!beginsByItself) setEye(store.getState().activeScene, id, { visible: false, isOver: false });
   };
   /**
@@ -206,7 +205,8 @@ export const createRunningClips = ({
     return uses.get(id)?.isOnAir === true;
   };
 
-  const send = (id: string, command: MediaCommand) => {
+  /** `isChosen`: the keys belong to this clip. If it has hidden itself, it is visible again when it starts. */
+  const send = (id: string, command: MediaCommand, isChosen = true) => {
     const source = sourceOf(id);
     if (!source) return;
     const isStart = command.type === 'play' || command.type === 'restart';
@@ -216,7 +216,7 @@ export const createRunningClips = ({
       change(id, { error: undefined });
       openPlayers();
     }
-    const isBack = isStart && openEye(source, command);
+    const isBack = isStart && isChosen && openEye(source, command);
     carryOut(source, command, isBack ? program.untilShown() : undefined);
     prepare();
   };

@@ -121,7 +121,8 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
       const { imageLayers, textSources, orientation } = store.getState();
       // In a narrower box, the lines of a text would break.
       const kept = clip.kind === 'text' ? 'size' : 'fraction';
-      const layer = copiedIn === orientation ? clip.layer : turnLayer(clip.layer, undefined, copiedIn, orientation, kept);
+      const layer =
+        copiedIn === orientation ? clip.layer : turnLayer(clip.layer, undefined, copiedIn, orientation, kept);
       const pasted = { ...clip, layer } as SourceClip;
       switch (pasted.kind) {
         case 'image':
