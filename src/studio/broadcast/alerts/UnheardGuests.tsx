@@ -3,7 +3,7 @@ import { Button, Notice } from '../../../ui';
 import { isLayerOn } from '../../composition';
 import { useProgram } from '../../program';
 import { isAtWork, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { BACKSTAGE_GROUP_ID, guestBusId, isGroupOnAir, STAGE_GROUP_ID, useMixerGuests, useSound } from '../../sound';
+import { BACKSTAGE_GROUP_ID, guestBusId, isGroupOnAir, useMixerGuests, useSound } from '../../sound';
 
 const NAMES = new Intl.ListFormat('en-GB');
 
@@ -19,16 +19,14 @@ export const UnheardGuests = () => {
   const seenBuses = relays.flatMap(({ id, contributionId }) =>
     seenIds.includes(id) ? [guestBusId(contributionId || id)] : [],
   );
-  const unheard = guests.filter(({ bus, group }) => seenBuses.includes(bus) && !isGroupOnAir(state, group));
+  // Whoever is in the picture when the show begins is on stage from then on.
+  const isOff = (group: string) => group !== BACKSTAGE_GROUP_ID && !isGroupOnAir(state, group);
+  const unheard = guests.filter(({ bus, group }) => seenBuses.includes(bus) && isOff(group));
   const { open, close } = useOpenMatters('unheard-guests', isWorking ? unheard.map(({ bus }) => bus) : []);
   if (open.length === 0) return null;
 
   const letBeHeard = () => {
-    for (const { bus, group } of unheard) {
-      // Others may wait backstage, too, and must stay off the broadcast.
-      if (group === BACKSTAGE_GROUP_ID) guestGroups.assign(bus, STAGE_GROUP_ID);
-      guestGroups.setOnAir(group === BACKSTAGE_GROUP_ID ? STAGE_GROUP_ID : group, true);
-    }
+    for (const { group } of unheard) guestGroups.setOnAir(group, true);
   };
   return (
     <Notice
