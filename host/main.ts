@@ -451,10 +451,12 @@ pages.serveRest(
     : createPageFilesHandler(rendererDistDir, contentSecurityPolicy({ isDev })),
 );
 
-const root = studioFiles.resolveRoot();
+await studioFiles.resolveRoot();
+const root = studioFiles.root();
 sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 hostLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 hostLog.info('app', `studio files root: ${root}`);
+if (studioFiles.trouble()) hostLog.warn('file', studioFiles.trouble());
 
 if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
   const { environmentFile: address } = release;

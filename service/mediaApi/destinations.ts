@@ -16,6 +16,8 @@ export type Destination = {
 
 /** FFmpeg reads its options in lines of at most a thousand bytes. */
 const LONGEST_ADDRESS = 900;
+/** Each has an FFmpeg of its own, on the computer that carries every show. */
+const MOST_DESTINATIONS = 50;
 const FINGERPRINT_KEY = randomBytes(32);
 const fingerprint = ({ server, streamKey }: Address): string =>
   createHmac('sha256', FINGERPRINT_KEY).update(`${server}/${streamKey}`).digest('hex').slice(0, 24);
@@ -59,7 +61,10 @@ const readDestination = (item: Fields, userId: string, connected: ConnectedAccou
 };
 
 export const readDestinations = (given: unknown, userId: string, connected: ConnectedAccounts): Destination[] => {
-  const destinations = asList(given).map((item) => readDestination(item, userId, connected));
+  const items = asList(given);
+  if (items.length > MOST_DESTINATIONS)
+    throw new Refusal(400, `A broadcast has at most ${MOST_DESTINATIONS} destinations.`);
+  const destinations = items.map((item) => readDestination(item, userId, connected));
   return [...new Map(destinations.map((destination) => [destination.destinationId, destination])).values()];
 };
 

@@ -35,6 +35,7 @@ import {
   createSettingsDialog,
   isBroadcasting,
   isContributing,
+  isHoldingWebinar,
   keepDisplaysOn,
   type Press,
   reportSession,
@@ -500,8 +501,9 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(keepDisplaysOn(store, window));
-  const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
+  atEnd(keepDisplaysOn(store, windows.registry, window));
+  const isSeen = (state: StudioState) =>
+    isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
@@ -514,6 +516,12 @@ export const createStudioRuntime = ({
       text: 'Studio starts with an empty one. The old one is kept on this computer.',
     });
   }
+
+  if (!interrupted)
+    bridge.app?.studioFilesPath?.().then(
+      ({ trouble }) => trouble && notices.showNoticeModal({ title: 'A folder does not respond', text: trouble }),
+      () => {},
+    );
 
   // The start.
   network.refreshNetworkHealth();

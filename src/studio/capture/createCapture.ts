@@ -66,6 +66,11 @@ export const createCapture = (given: Given) => {
     }),
   ];
   followSoon();
+  // In a browser, nothing but the operator brings a share back after a reload.
+  const askBeforeLeaving = (event: Event) => {
+    if (!bridge.desktop && screens.isSharing()) event.preventDefault();
+  };
+  page.addEventListener('beforeunload', askBeforeLeaving);
 
   return {
     devices,
@@ -79,6 +84,7 @@ export const createCapture = (given: Given) => {
     },
     dispose: () => {
       isDue = false;
+      page.removeEventListener('beforeunload', askBeforeLeaving);
       for (const end of endings) end?.();
       screenRestore.dispose();
       screens.dispose();

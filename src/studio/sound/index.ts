@@ -10,7 +10,7 @@ export type { Audience, SoundInput } from './graph/soundInputs';
 export { useMixerGuests } from './groupsPanel/mixerGuests';
 export { silenceTitle } from './guard/audioPresence';
 export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
-export { type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
+export { showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups, STAGE_GROUP_ID } from './guests/guestGroups';
 export { isHostMuted } from './guests/guestRelays';

@@ -63,6 +63,7 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
   return {
     startScreenShare,
     followLayers: shares.followLayers,
+    isSharing: shares.isSharing,
     /** True while a share is starting or the operator is choosing one. */
     isStarting: () => lock.isBusy() || store.getState().screenPickerOpen,
     /** Returns an empty list if the desktop cannot be read now. */

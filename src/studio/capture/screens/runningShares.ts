@@ -223,6 +223,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     replace,
     shown,
     shareRunning,
+    isSharing: () => running.size > 0,
     followLayers,
     dispose: watch(store, frameRateOf, applyFrameRates),
   };

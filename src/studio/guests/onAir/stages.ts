@@ -306,7 +306,8 @@ export const createStages = (given: Given) => {
     places.bringBack(relayId, store.getState().activeScene);
     groups.followGroup(guestBusId(relay.contributionId ?? ''));
     bringCameraBack(relay);
-    await decisions.setRemoteContributionAudioMuted(relayId, false);
+    const isMutedHere = store.getState().channels[relay.audioChannelName ?? '']?.muted === true;
+    if (relay.remoteAudioMuted || isMutedHere) await decisions.setRemoteContributionAudioMuted(relayId, false);
   };
 
   const stops = [

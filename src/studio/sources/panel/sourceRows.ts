@@ -30,7 +30,7 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
-import { type GuestRelay, rtmpInputStatusText } from '../../remote';
+import { type GuestRelay, isScreenRelayId, rtmpInputStatusText } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -295,7 +295,8 @@ const guestRow = (
     },
     duplicate: () => guests.duplicateRemoteSource(id),
     remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
-    ...(!hasOthers && { ends: encoder ? 'input' : 'guest' }),
+    // Deleting a screen that a guest shares only takes it out of the picture.
+    ...(!hasOthers && !isScreenRelayId(relayId) && { ends: encoder ? 'input' : 'guest' }),
   };
 };
 
