@@ -12,15 +12,17 @@ import { leadsProduction } from '../state';
 import { relayStatusLabel } from './relayStatusLabel';
 import type { Run } from './useAction';
 
+const useIsOnVero = ({ id }: RelayRecord): boolean =>
+  useStore(useProgram().onAir, ({ composition }) => showsGuest(composition, id));
+
 /** Where a guest is seen. What their own program is told changes later, and not with every scene. */
-const usePlace = ({ id, stage }: RelayRecord): string => {
+const usePlace = (relay: RelayRecord): string => {
   const isLeading = useStudio(leadsProduction);
-  const isOnVero = useStore(useProgram().onAir, ({ composition }) => showsGuest(composition, id));
-  const isOnPreview = useStudio((state) => showsGuest(state, id));
-  // The Studio that leads has told them.
-  if (!isLeading && !isOnVero && !isOnPreview) return stage;
+  const isOnVero = useIsOnVero(relay);
+  const isOnPreview = useStudio((state) => showsGuest(state, relay.id));
   if (isOnVero) return 'program';
-  return isOnPreview ? 'preview' : 'hidden';
+  if (isOnPreview) return 'preview';
+  return isLeading ? 'hidden' : relay.stage;
 };
 
 const tallyOf = ({ admissionStatus }: RelayRecord, stage: string, isLive: boolean): Tally | undefined => {
@@ -81,11 +83,12 @@ const GuestTools = ({ relay, pendingKey, run }: CardProps) => {
   const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
   const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;
   const name = guestNameOf(relay);
-  const isInPicture = stage !== 'hidden';
+  const isInScene = useStudio((state) => scenesShowing(state, id).length > 0);
+  const isInPicture = useIsOnVero(relay) || isInScene;
+  // Only the Studio that shows a guest can take them out of its picture.
+  const isShownElsewhere = !useStudio(leadsProduction) && !isInPicture;
   const isBusy = relay.tallyStatus === 'saving' || pendingKey === `stage:${id}`;
   const picture = isInPicture ? `Take ${name} out of the picture` : `Bring ${name} into the picture`;
-  // Only the Studio that shows a guest can take them out of its picture.
-  const isShownElsewhere = useStudio((state) => !leadsProduction(state) && scenesShowing(state, id).length === 0);
   // With two screens, a guest goes to Preview first and on air with the next TAKE.
   const shown = isTwoScreen && stage !== 'program' ? 'preview' : 'program';
   const isMuted = isMutedByHost || contributorSelfMuted;

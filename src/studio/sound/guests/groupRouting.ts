@@ -131,7 +131,7 @@ export const followGuestGroups = ({ store, groups, onAir, hideGuest, userId, has
   const stops = [
     watchFields(store, FIELDS, follow),
     groups.subscribe(follow),
-    onAir.subscribe(follow),
+    onAir.subscribe(noteSeen),
     // A recording may have begun before, and its "Starting soon" must not carry what guests say among themselves.
     watchShowStart(store, { onPress: () => groups.setSeen([]) }, hasBegun),
   ];
