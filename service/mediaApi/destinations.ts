@@ -11,6 +11,8 @@ export type Destination = {
   platform: string;
   /** The last known state of the stream at the destination. */
   state: 'connecting' | 'publishing' | 'failed';
+  /** What the operator reads instead of the media server's words when nothing can be sent there. */
+  failure?: string;
   target: RtmpDestination;
 };
 
@@ -57,7 +59,13 @@ const readDestination = (item: Fields, userId: string, connected: ConnectedAccou
   const found = connected.findDestination(userId, givenId);
   if (!found) throw refuse(destinationName, 'is not among your connected accounts.');
   if (!found.isAllowedStream) throw refuse(destinationName, 'does not allow VarNelo to stream.');
-  return { ...shown, destinationId: givenId, target: { destinationId: givenId, ...splitAddress(found.rtmpUrl) } };
+  const failure = `This is a practice account, nothing goes to ${shown.platform}. Choose Custom RTMP, and enter the server and key that ${shown.platform} shows you.`;
+  return {
+    ...shown,
+    failure,
+    destinationId: givenId,
+    target: { destinationId: givenId, ...splitAddress(found.rtmpUrl) },
+  };
 };
 
 export const readDestinations = (given: unknown, userId: string, connected: ConnectedAccounts): Destination[] => {

@@ -8,7 +8,7 @@ export const consentPage = ({ provider, state, scopes, isConnection }: Asked): R
   const field = (name: string, label: string, value: string) =>
     `<label>${label} <input name="${name}" value="${escaped(value)}" required></label>`;
   return page(
-    `Allow VarNelo Studio to use ${provider}?`,
+    isConnection ? `This is not ${provider}. Connect a practice account?` : `Allow VarNelo Studio to use ${provider}?`,
     `<p>This is a local stand-in for ${escaped(provider)}. Nothing is sent to ${escaped(provider)}.</p>
 <ul>${scopes.map((scope) => `<li>${escaped(scope)}</li>`).join('')}</ul>
 <form method="post" action="/consent">

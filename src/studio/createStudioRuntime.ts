@@ -9,6 +9,7 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
+import { endShowAfterSleep } from './afterSleep';
 import { createBroadcast, type Interrupted, startProgramPublisher, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
@@ -184,6 +185,7 @@ export const createStudioRuntime = ({
       captures,
       layers: canvas.actions,
       onAir: program.onAir,
+      changeOnAir: program.change,
       notices,
       heldFrame: feeds.heldFrame,
       isSaturated: load.isSaturated,
@@ -243,6 +245,8 @@ export const createStudioRuntime = ({
       storage,
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
+      takeScene: program.takeScene,
+      isTakenOver: interrupted !== undefined,
       runAfter,
     }),
   );
@@ -411,6 +415,19 @@ export const createStudioRuntime = ({
   const recording = open(
     useRecording,
     createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
+  );
+
+  atEnd(
+    endShowAfterSleep({
+      store,
+      host: bridge.stream,
+      runtime: capabilities.runtime,
+      runEvery,
+      broadcast,
+      recording,
+      guests,
+      notices,
+    }),
   );
 
   // The account.
