@@ -11,7 +11,7 @@ export const isWebinarOpen = ({ remoteProduction }: Pick<StudioState, 'remotePro
  * What a guest has in the production on the canvas. `by group`: a guest of Studio's own show. `waits`: only the host and
  * others who wait hear them. `elsewhere`: they are in the webinar of another Studio, and this one leaves them alone.
  */
-export type GuestPart = 'by group' | 'picture and voice' | 'voice' | 'waits' | 'elsewhere';
+type GuestPart = 'by group' | 'picture and voice' | 'voice' | 'waits' | 'elsewhere';
 
 export const partOf = (relay: GuestRelay, situation: Pick<StudioState, 'system' | 'remoteProduction'>): GuestPart => {
   if (situation.system !== 'varbinar') return relay.webinarRole && isWebinarOpen(situation) ? 'elsewhere' : 'by group';

@@ -11,7 +11,7 @@ export { silenceTitle } from './guard/audioPresence';
 export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
 export { showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
-export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups, STAGE_GROUP_ID } from './guests/guestGroups';
+export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups } from './guests/guestGroups';
 export { isHostMuted } from './guests/guestRelays';
 export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
 export {

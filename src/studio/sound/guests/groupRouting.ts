@@ -87,6 +87,7 @@ export const followGuestGroups = ({ store, groups, onAir, hideGuest, userId, has
     const { remoteSources } = onAir.getState().composition;
     const isSeen = (relay: GuestRelay) =>
       isContributor(relay) &&
+      isAdmitted(relay) &&
       !isSharedScreen(relay) &&
       partOf(relay, state) === 'by group' &&
       remoteSources.some((layer) => layer.relayId === relay.id && isLayerOn(layer));

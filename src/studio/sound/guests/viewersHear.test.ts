@@ -95,7 +95,15 @@ const openStudio = () => {
       const { channels, relays } = store.getState();
       const inputs = new Map([[BUS, { id: BUS } as SoundInput]]);
       const { composition } = onAir.getState();
-      const given = { channels, relays, inputs, shown: [composition], edited: composition, debugMode: 'all' };
+      const given = {
+        channels,
+        relays,
+        inputs,
+        shown: composition,
+        edited: composition,
+        debugMode: 'all',
+        fadeSeconds: 0,
+      };
       return planBroadcastRoutes(given).routes[0]?.sends.includes('master');
     },
   };
