@@ -1,4 +1,5 @@
 import type { StatePart } from '../runtime';
+import { clampFadeMs } from './takeModel';
 
 export type StreamMetrics = {
   fps: number;
@@ -65,6 +66,11 @@ export const programPart: StatePart<ProgramState> = {
     streamMetrics: { fps: 0, bitrateKbps: 0, time: '00:00:00.00' },
     chatData: [],
   }),
-  saved: ['studioScreenMode'],
-  restore: ({ studioScreenMode }) => ({ studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio' }),
+  // Vero Mode opens the way to the audience, so it is off after a start.
+  saved: ['studioScreenMode', 'veroSyncTransition', 'fadeSeconds'],
+  restore: ({ studioScreenMode, veroSyncTransition, fadeSeconds }) => ({
+    studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio',
+    veroSyncTransition: veroSyncTransition === 'cut' ? 'cut' : 'fade',
+    fadeSeconds: clampFadeMs(Number(fadeSeconds) * 1000) / 1000,
+  }),
 };
