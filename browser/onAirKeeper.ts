@@ -13,8 +13,8 @@ type Times = Omit<OnAirRecord, 'memory'> & { aliveAt: number };
 type KeyRow = { id: string; key: CryptoKey };
 const KEY_ID = 'on-air';
 
-/** `performance.now()` alone starts again with each page. */
-const now = () => performance.timeOrigin + performance.now();
+/** `performance.now()` starts again with each page, and stands still while the computer sleeps. */
+const now = () => Date.now();
 const keys = createTable<KeyRow>({ database: 'varnelo-studio-on-air', table: 'keys', keyPath: 'id' });
 
 /** Each broadcast has its own key, so that leftovers of an earlier one cannot be read. */

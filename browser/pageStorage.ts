@@ -24,6 +24,8 @@ export const registerPageStorage = ({ bridge }: Pick<Shared, 'bridge'>, table = 
     message: normalizeAxiosError(error, 'The browser could not store this.'),
   });
   const done = () => ({ ok: true as const });
+  // Otherwise the browser may delete everything when the disk is full.
+  void navigator.storage?.persist?.();
 
   bridge.answer('pageStorage', 'read', ({ account }) => {
     const owner = ownerOf(account);
@@ -32,11 +34,9 @@ export const registerPageStorage = ({ bridge }: Pick<Shared, 'bridge'>, table = 
       .then((rows) => ({ ok: true as const, items: rows.map(({ key, revision, text }) => ({ key, revision, text })) }))
       .catch(refused);
   });
-  bridge.answer('pageStorage', 'write', ({ account, key, revision, text }) => {
-    const owner = ownerOf(account);
-    const written = text === null ? table.take([owner, key]) : table.put({ owner, account, key, revision, text });
-    return written.then(done, refused);
-  });
+  bridge.answer('pageStorage', 'write', ({ account, key, revision, text }) =>
+    table.put({ owner: ownerOf(account), account, key, revision, text }).then(done, refused),
+  );
   bridge.answer('pageStorage', 'setAside', ({ account, key }) =>
     table
       .take([ownerOf(account), key])

@@ -3,12 +3,17 @@ import { startHost } from './main';
 import { isPhone } from './phone';
 import { hasStorage, isSupported } from './support';
 
+/** The local service accepts calls only from pages on its usual port. */
+const isRefusedByLocalService = (): boolean =>
+  document.querySelector('meta[name="varnelo-local-settings"]') !== null && window.location.port !== '4173';
+
 const pageInstead = (): PageInstead | undefined => {
   if (/^\/guest\/*$/.test(window.location.pathname)) return 'guest';
   const { userAgent, maxTouchPoints } = navigator;
   const hasCoarsePointer = window.matchMedia('(pointer: coarse)').matches;
   if (isPhone({ userAgent, maxTouchPoints, hasCoarsePointer, screen: window.screen })) return 'phone';
   if (!isSupported()) return 'otherBrowser';
+  if (isRefusedByLocalService()) return 'otherPort';
   return hasStorage() ? undefined : 'noStorage';
 };
 

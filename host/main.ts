@@ -1,7 +1,7 @@
 /** Starts the host: creates every part of it, in order, and connects them. */
 
 import { readFileSync } from 'node:fs';
-import { release as systemRelease } from 'node:os';
+import { release as systemRelease, uptime } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -332,6 +332,8 @@ const streaming = untilQuit(
   createStreaming({
     ...shared,
     powerSave: createPowerSave(blockPowerSaving),
+    // The process's own clock stands still while the computer sleeps.
+    sleptMs: () => uptime() * 1000 - performance.now(),
     openFfmpeg: (parts) => createFfmpegStreaming({ ...shared, encoders, ...parts }),
   }),
 );
@@ -354,7 +356,10 @@ const shutdown = createShutdown({
     Promise.allSettled([usage.cleanup(), streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
-  waitForLastLines: () => mainWindow.current()?.page.catchUp(),
+  waitForLastLines: async () => {
+    await mainWindow.current()?.page.catchUp();
+    await sessionLog.settled();
+  },
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();
@@ -451,10 +456,12 @@ pages.serveRest(
     : createPageFilesHandler(rendererDistDir, contentSecurityPolicy({ isDev })),
 );
 
-const root = studioFiles.resolveRoot();
+await studioFiles.resolveRoot();
+const root = studioFiles.root();
 sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 hostLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 hostLog.info('app', `studio files root: ${root}`);
+if (studioFiles.trouble()) hostLog.warn('file', studioFiles.trouble());
 
 if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
   const { environmentFile: address } = release;

@@ -1,7 +1,7 @@
 /** Checks this computer, and installs missing programs and packages. Needs nothing but Node.js itself. */
 
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 import { findChromium } from '../shell/chromium/findChromium.mjs';
 
@@ -68,20 +68,24 @@ const run = (command, given, env) => {
 /** @param {Record<string, string>} programs */
 export const needPrograms = (programs) => {
   const complaint = 'chromium' in programs ? chromiumComplaint() : '';
+  // Where Chromium is a snap, the system has no other package of it.
+  const isSnap = complaint !== '' && isInstalled('chromium chromium-browser');
   const missing = Object.entries(programs)
-    .filter(([program]) => (program === 'chromium' ? complaint : !isInstalled(program)))
+    .filter(([program]) => (program === 'chromium' ? complaint && !isSnap : !isInstalled(program)))
     .map(([, name]) => name)
     // Debian's desktops depend on PipeWire, which conflicts with the sound server that the tests start.
     .filter((name) => name !== 'pulseaudio' || !isInstalled('pipewire-pulse'));
-  if (missing.length === 0) return;
+  if (missing.length === 0 && !isSnap) return;
   // Never removes an installed package.
   const install = ['install', '--no-remove', '--no-install-recommends', ...missing];
-  if (process.getuid?.() === 0 && isInstalled('apt-get')) {
+  if (missing.length > 0 && process.getuid?.() === 0 && isInstalled('apt-get')) {
     console.log(`Installing ${missing.join(', ')}.`);
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    if (run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet)) return;
+    const isDone = run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet);
+    if (isDone && !isSnap) return;
   }
   if (complaint) console.error(complaint);
+  if (missing.length === 0) process.exit(1);
   console.error(
     isInstalled('apt-get')
       ? `Studio needs a few more programs. Install them as root, or with sudo:\n\n  apt-get update\n  apt-get ${install.join(' ')}\n`
@@ -112,6 +116,8 @@ const isStudioOpen = () =>
     try {
       const given = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0');
       const folder = readlinkSync(`/proc/${id}/cwd`);
+      // Studio replaces its command line with its name.
+      if (given[0] === 'VarNelo Vero' && folder === realpathSync(appFolder)) return true;
       return ['main', 'serveBrowser'].some((name) =>
         given.some((word) => resolve(folder, word) === join(appFolder, 'build', 'host', `${name}.js`)),
       );

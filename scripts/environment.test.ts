@@ -41,7 +41,11 @@ test('as root it installs by itself, and removes nothing', () => {
 test.each<{ where: string; programs: Record<string, string>; says: RegExp }>([
   { where: 'PipeWire is', programs: { ...apt, chromium: '', 'pipewire-pulse': '' }, says: /^all there/ },
   { where: 'Chromium has another name', programs: { 'chromium-browser': '', pulseaudio: '' }, says: /^all there/ },
-  { where: 'Chromium is a snap', programs: { 'chromium-browser': SNAP, pulseaudio: '' }, says: /is a snap/ },
+  {
+    where: 'Chromium is a snap',
+    programs: { ...apt, 'chromium-browser': SNAP },
+    says: /is a snap(?!.*chromium).*install .*pulseaudio/s,
+  },
   { where: 'there is no apt-get', programs: { chromium: '' }, says: /^(?!.*apt-get).*called pulseaudio/s },
 ])('where $where, it asks only for programs that help', ({ programs, says }) => {
   expect(ask({ programs })).toMatch(says);

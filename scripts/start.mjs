@@ -17,6 +17,10 @@ if (!hasDisplay && process.env.WAYLAND_DISPLAY) {
   );
   process.exit(1);
 }
+if (process.env.XDG_SESSION_TYPE === 'wayland')
+  console.log(
+    'On this Wayland desktop, only windows of X11 programs can be shared. To share everything, sign in to an Xorg session.',
+  );
 needPrograms({ ...TO_RUN, ...(hasDisplay ? {} : FOR_A_VIRTUAL_DISPLAY) });
 needPackages();
 nameMissingFonts();

@@ -40,7 +40,7 @@ export const openData = (dataFolder: string) => {
 };
 
 export const startService = async (settings: Settings, createMediaServer: CreateMediaServer) => {
-  const { host, userPort, mediaPort, rtmpPort, controlPort } = settings;
+  const { host, userPort, mediaPort, rtmpPort, rtmpHost, controlPort } = settings;
   const cleanups: (() => unknown)[] = [];
   const dispose = async () => {
     for (const cleanUp of cleanups.splice(0).reverse()) await cleanUp();
@@ -84,13 +84,14 @@ export const startService = async (settings: Settings, createMediaServer: Create
   });
   cleanups.push(productions.dispose);
   cleanups.push(signIns.watchShows((signIn) => broadcasts.isOnAir(signIn.id) || productions.isInShow(signIn)));
-  const encoderInputs = createEncoderInputs(signIns);
+  const encoderInputs = createEncoderInputs({ ...signIns, file: data.dataFile('encoder-inputs', {}) });
   const encoderBroadcasts = createEncoderBroadcasts(broadcasts);
   const control = controlPort === undefined ? undefined : createControl();
 
   try {
     const rtmp = await startRtmpServer({
-      host,
+      // All networks of this computer: its address may change from one hall to the next.
+      host: rtmpHost ? '0.0.0.0' : host,
       port: rtmpPort,
       findEntrance: (key) => encoderInputs.findEntrance(key) ?? encoderBroadcasts.findEntrance(key),
     });
@@ -103,6 +104,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       encoderInputs,
       encoderBroadcasts,
       rtmpPort: rtmp.port,
+      rtmpHost,
     });
     const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
     const services: UserServices = {
@@ -115,6 +117,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       broadcasts,
       chat,
       mediaAddress: media.address,
+      isOpenToOthers: host !== '127.0.0.1',
       challenge: createPasswordChallenge(),
       passwordCheck: createPasswordCheck(accounts),
       verification: createVerification({ accounts, mail }),

@@ -15,12 +15,18 @@ const InPlaceOfSignIn = ({ title, children }: { title: string; children: ReactNo
 /** For a browser without the features that the Studio needs for its picture and sound. */
 export const OtherBrowserScreen = () => (
   <InPlaceOfSignIn title="VarNelo Studio needs another browser">
-    Open this address in Chrome, Edge or another browser that is based on Chromium.
+    On a computer, open this address in Chrome, Edge or another browser that is based on Chromium.
   </InPlaceOfSignIn>
 );
 
 export const NoStorageScreen = () => (
   <InPlaceOfSignIn title="VarNelo Studio cannot store anything here">
     Your browser does not let this site store data. Allow it in the browser’s settings, then reload this page.
+  </InPlaceOfSignIn>
+);
+
+export const OtherPortScreen = () => (
+  <InPlaceOfSignIn title="You cannot sign in on this port">
+    The local service refuses pages on other ports than 4173. Start “npm run browser” without VARNELO_BROWSER_PORT.
   </InPlaceOfSignIn>
 );

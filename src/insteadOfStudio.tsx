@@ -1,6 +1,6 @@
 import './look/index.css';
 import { createRoot } from 'react-dom/client';
-import { NoStorageScreen, OtherBrowserScreen } from './OtherBrowserScreen';
+import { NoStorageScreen, OtherBrowserScreen, OtherPortScreen } from './OtherBrowserScreen';
 import { GuestRouteUnavailable } from './visitors/GuestRouteUnavailable';
 import { StudioOnPhone } from './visitors/StudioOnPhone';
 
@@ -9,6 +9,7 @@ const PAGES = {
   phone: StudioOnPhone,
   otherBrowser: OtherBrowserScreen,
   noStorage: NoStorageScreen,
+  otherPort: OtherPortScreen,
 };
 export type PageInstead = keyof typeof PAGES;
 

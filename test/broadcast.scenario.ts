@@ -179,11 +179,11 @@ test('a changed selection reaches the running broadcast without a gap for destin
   await page.getByRole('button', { name: 'Manage Custom RTMP' }).click();
   await page.getByRole('button', { name: 'Selected: Web' }).click();
   await page.getByRole('button', { name: 'Close Destinations' }).click();
-  await page.getByRole('button', { name: 'Apply live changes' }).click();
+  await page.getByRole('button', { name: 'Apply live changes', exact: true }).click();
   await toClub.arrives();
   await toWeb.closes();
   await chipsBecome(page, 'Vero', 'Vero');
   expect(toHall.process.exitCode).toBeNull();
-  await page.getByRole('button', { name: 'Apply live changes' }).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Apply live changes', exact: true }).waitFor({ state: 'detached' });
   await endVero(page);
 });

@@ -63,3 +63,39 @@ test('an encoder is a source like any camera, and survives its own restart and t
   expect(await startEncoder(target).ended).toContain('This stream key is not valid');
   expect(computer.log() + studio.output()).not.toContain(target.split('/').at(-1));
 });
+
+test('the next day, an encoder sends with the same key and has its place in the scene', async ({ computer }) => {
+  await computer.startKeyring();
+  const { page, studio, service } = await startSignedIn(computer);
+  const { dialog, address } = await openRtmpInput(page);
+  const target = await address();
+  await dialog.getByText('For encoders on this computer').waitFor();
+  const encoder = startEncoder(target);
+  await dialog.getByRole('img', { name: 'What the encoder sends' }).waitFor();
+  await dialog.getByRole('button', { name: 'Add' }).click();
+  const layers = async (on: typeof page) =>
+    (await runtimeOf(on)).evaluate(({ store }) =>
+      store.getState().remoteSources.map(({ id, x, y, w, h }) => [id, x, y, w, h]),
+    );
+  const placed = await eventually(
+    async () => layers(page),
+    (found) => found.length === 1,
+  );
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+  await encoder.ended;
+
+  const next = await computer.start({ env: service.studioEnvironment }).page();
+  await next.getByRole('button', { name: 'Account menu' }).waitFor();
+  // The operator only presses "Start streaming" in the encoder.
+  await eventually(async () => {
+    const again = startEncoder(target);
+    const isOver = await Promise.race([again.ended.then(() => true), next.waitForTimeout(2000).then(() => false)]);
+    return !isOver;
+  });
+  const [[, x, y, w, h] = []] = placed as [string, number, number, number, number][];
+  const program = await watchProgram(next, { middle: [Number(x) + Number(w) / 2, Number(y) + Number(h) / 2] });
+  await take(next);
+  await program.until(({ middle: [red] }) => red > 200);
+  expect(await layers(next)).toEqual(placed);
+});

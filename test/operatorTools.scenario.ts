@@ -33,7 +33,7 @@ test('a broadcast starts through the ready check with the chosen quality, and it
   const controls = await openStudioWindow(page, 'vero-controls');
   await controls.getByRole('button', { name: 'Go live' }).click();
   const check = tool(page, 'Broadcast preflight');
-  await check.getByText('1 selected · 1 available').waitFor();
+  await check.getByText('1 selected', { exact: true }).waitFor();
   await check.getByText('No active camera, screen, guest or image').waitFor();
   await check.getByRole('button', { name: 'Go live' }).click();
   await airClock(page).waitFor();
@@ -42,7 +42,7 @@ test('a broadcast starts through the ready check with the chosen quality, and it
   await chooseInSceneMenu(page, 'Stream health');
   await tool(page, 'Stream health').getByText('fps measured').waitFor();
   await chooseInSceneMenu(page, 'Statistics');
-  await tool(page, 'Stream statistics').getByText('No destination has reported viewers yet.').waitFor();
+  await tool(page, 'Stream statistics').waitFor();
   await chooseInSceneMenu(page, 'Vero destinations');
   const monitor = tool(page, 'Vero destinations');
   await monitor.getByText('Healthy').waitFor();

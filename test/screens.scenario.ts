@@ -57,7 +57,7 @@ test('the open picker shows new and closed windows, and leaves nothing running',
   expect(captureHelpers(computer)).toEqual([]);
 });
 
-test('a window behind the Studio keeps moving on the canvas, survives resizing and minimizing, and leaves when it closes', async ({
+test('a window behind the Studio keeps moving on the canvas, survives resizing and minimizing, and keeps its place when it closes', async ({
   computer,
 }) => {
   const { run } = computer.display;
@@ -75,8 +75,10 @@ test('a window behind the Studio keeps moving on the canvas, survives resizing a
   await seeItBlink(page);
 
   window.close();
-  await layers(page).waitFor({ state: 'detached' });
+  await sourceRow(page, 'Screen Share 1').getByText('reconnect required').waitFor();
   await eventually(() => captureHelpers(computer).length === 0);
+  await openWindow(computer, 'Lamp', BLINKING);
+  await seeItBlink(page);
 });
 
 test('a window that was hidden comes back with its present picture', async ({ computer }) => {

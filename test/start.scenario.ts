@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { expect } from 'vitest';
 import { freePort } from './harness/media/server';
 import { startRecording } from './harness/recording';
@@ -23,6 +24,10 @@ test('npm start opens a Studio for the account that it offers, beside the one fo
   await page.keyboard.press('Enter');
   await enterStudio(page);
   await page.getByRole('button', { name: 'Account menu' }).waitFor();
+
+  const update = "(await import('./scripts/environment.mjs')).needClosedStudio()";
+  const { stderr } = spawnSync(process.execPath, ['--input-type=module', '-e', update], { encoding: 'utf8' });
+  expect(stderr).toContain('Close it to update it.');
 
   const browsers = computer.start({ script: 'scripts/browser.mjs', env });
   const address = await eventually(() => /open at (\S+)/.exec(browsers.output())?.[1]);

@@ -20,7 +20,12 @@ export type ClientMetadata = {
   environment: string;
 };
 export type ClientEnvironment = ClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
-export type StudioFiles = { root: string; subfolders: readonly string[] };
+export type StudioFiles = {
+  root: string;
+  subfolders: readonly string[];
+  /** Which folder does not respond, and what takes its place until the next start; empty if all respond. */
+  trouble: string;
+};
 
 const activeOnly = (active: boolean) => ({ active: active === true });
 const enabledAsGiven = (enabled: boolean) => ({ enabled });

@@ -78,7 +78,13 @@ export type DestinationRecord = {
   destinationType?: string;
   /** The platform's own id. */
   externalId?: string;
+  /** It is selected and can be used. */
   enabled: boolean;
+  /**
+   * It is selected and not in the running broadcast. If it is enabled, too, it joins by itself; else it cannot be used
+   * yet.
+   */
+  isWaiting?: boolean;
   status: DestinationStatus;
   /** The progress of a change to a running broadcast. */
   veroStatus?: DestinationVeroStatus;

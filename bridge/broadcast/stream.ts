@@ -129,6 +129,10 @@ export const stream = {
     deletePublisherResource: call<PublisherSignal, PublisherSignalResult>('stream:publisher-delete'),
     endOwnedStream: call<Signed & NamedStream, OwnedStreamEndResult>('stream:end-owned'),
     rememberVero: message<VeroMemory | null>(),
+    /** The computer has slept for this long, a minute or more, while a show was on. */
+    onSlept: event<number>(),
+    /** The page has ended that show. */
+    sleepHandled: message<undefined>(),
     interruptedVero: call<undefined, InterruptedVero | null>(),
     writePreviewChunk: call<StreamChunk, PipeWriteResult>('stream:preview-chunk'),
     writePreviewChunkFast: acknowledged<StreamChunk>('stream:preview-chunk-fast'),

@@ -15,7 +15,9 @@ export type RecordingDescription = {
 };
 
 export type RecordingRequest = { format?: string; fileName?: string; metadata?: RecordingDescription };
-export type RecordingStart = { ok: true; filePath: string; startedAt: number } | (Failure & { needsFolder?: true });
+/** `missing` is the chosen folder, if it is away and the recording is in Studio's own one. */
+export type RecordingStart =
+  { ok: true; filePath: string; startedAt: number; missing?: string } | (Failure & { needsFolder?: true });
 
 export type FinishedRecording = {
   ok: true;

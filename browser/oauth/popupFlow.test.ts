@@ -63,7 +63,7 @@ const startPage = ({ isBlocked = false } = {}) => {
   const answer = async (choice: 'allow' | 'decline', page = 1): Promise<Fields> => {
     await vi.waitFor(() => expect(popups.at(-1)?.shown).toHaveLength(page), 5000);
     const address = popups.at(-1)?.shown.at(-1) ?? '';
-    expect(await (await fetch(address)).text()).toContain('Allow VarNelo Studio');
+    expect(await (await fetch(address)).text()).toMatch(/Allow VarNelo Studio|Connect a practice account/);
     const body = new URLSearchParams({
       state: new URL(address).searchParams.get('state') ?? '',
       answer: choice,

@@ -20,7 +20,11 @@ export const registerAppHandlers = ({ bridge, mainWindow, origin, clients, urls,
     mediaApiBaseUrl: clients.mediaApiBaseUrl(),
   }));
   bridge.answer('app', 'confirmClose', given.confirmClose);
-  bridge.answer('app', 'studioFilesPath', () => ({ root: studioFiles.root(), subfolders: STUDIO_SUBFOLDERS }));
+  bridge.answer('app', 'studioFilesPath', () => ({
+    root: studioFiles.root(),
+    subfolders: STUDIO_SUBFOLDERS,
+    trouble: studioFiles.trouble(),
+  }));
   bridge.answer('app', 'setBroadcastPriority', ({ active }) => {
     // On air, the sound of every process must keep up even on a busy computer.
     setOwnPriority(active);

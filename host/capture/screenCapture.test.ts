@@ -15,6 +15,7 @@ import { registerScreenCapture } from './screenCapture';
 const area = (x: number, width = 1920) => ({ x, y: 0, width, height: 1080 });
 const DISPLAYS = ['left', 'right'].map((id, index) => ({
   id,
+  connector: id,
   bounds: area(index * 1920),
   workArea: area(0),
   isPrimary: index === 0,

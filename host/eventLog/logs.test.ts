@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
@@ -70,29 +70,37 @@ const launch = ({ opened = true } = {}) => {
     desktop,
     signedIn,
     sessionLog,
-    ask: async (channel: string, request?: unknown) => (await bridge.call(channel, request, {} as Page)) as Answer,
+    ask: async (channel: string, request?: unknown) => {
+      await sessionLog.settled();
+      return (await bridge.call(channel, request, {} as Page)) as Answer;
+    },
     append: (lines: unknown) => bridge.message('logs:append', lines, {} as Page),
   };
 };
-const put = (name: string, content: string) => writeFileSync(join(home, 'logs', name), content);
+const put = (name: string, content: string) => {
+  mkdirSync(join(home, 'logs'), { recursive: true });
+  writeFileSync(join(home, 'logs', name), content);
+};
 const OWN = 'varnelo-session-2026-02-03_04-05-06.log';
 const SECRET = 'Authorization: Bearer abc.def-ghi';
 
-test('a launch writes each line separately, without blank lines and secrets', () => {
-  const { append } = launch();
+test('a launch writes each line separately, without blank lines and secrets', async () => {
+  const { append, sessionLog } = launch();
   append(['', '  ', '10:00 [app] one', `10:01 ${SECRET}`]);
   append('10:02 [app] alone');
+  await sessionLog.settled();
   const [head, ...lines] = readFileSync(join(home, 'logs', OWN), 'utf8').split('\n');
   expect(head).toMatch(/^Studio 1\.2\.3 - session started 20\d\d-.*Z$/);
   expect(lines).toEqual(['10:00 [app] one', '10:01 Authorization: ***', '10:02 [app] alone', '']);
 });
 
 test('each account has its own logs, and sees no others', async () => {
-  const { ask, append, signedIn } = launch();
+  const { ask, append, signedIn, sessionLog } = launch();
   const seen: Record<string, string[]> = {};
   for (const account of ['ines', 'omar', 'ines']) {
     signedIn.account = account;
     append(`by ${account}`);
+    await sessionLog.settled();
     const sessions = (await ask('logs:list')).sessions as { name: string; current: boolean }[];
     const own = sessions.find(({ current }) => current)?.name;
     seen[account] = [String(sessions.length), ...((await ask('logs:read', { name: own })).lines as string[]).slice(1)];
@@ -100,23 +108,34 @@ test('each account has its own logs, and sees no others', async () => {
   expect(seen).toEqual({ ines: ['2', 'by ines', 'by ines'], omar: ['2', 'by omar'] });
 });
 
-test('a log folder that cannot be used is reported once, and the Studio continues', async () => {
+test('a log folder that cannot be used is reported once, and gets all lines when it is back', async () => {
   writeFileSync(join(home, 'logs'), 'a file in its place');
-  const { append, told, ask } = launch();
-  append('lost');
-  expect(told).toEqual(['logs: Session log unavailable: The file or its folder is no longer there.']);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const { append, told, ask, sessionLog } = launch();
+  for (const line of ['one', 'two']) {
+    append(line);
+    await sessionLog.settled();
+    await vi.advanceTimersByTimeAsync(60_000);
+    await sessionLog.settled();
+  }
+  expect(told).toHaveLength(1);
   expect(await ask('logs:folder')).toMatchObject({ ok: true, available: false });
   expect(await ask('logs:list')).toMatchObject({ ok: true, sessions: [] });
 
   rmSync(join(home, 'logs'));
-  const later = launch();
-  rmSync(join(home, 'logs'), { recursive: true });
-  for (const line of ['one', 'two']) later.append(line);
-  expect(later.told).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(60_000);
+  await sessionLog.settled();
+  vi.useRealTimers();
+  expect(
+    readFileSync(join(home, 'logs', OWN), 'utf8')
+      .split('\n')
+      .slice(1),
+  ).toEqual(['one', 'two', '']);
 });
 
 test('only session logs older than thirty days are deleted', async () => {
   const { sessionLog } = launch();
+  await sessionLog.settled();
   const now = Date.now();
   const aged = { 'varnelo-session-old.log': 30 * DAY_MS + 1000, 'varnelo-session-kept.log': 30 * DAY_MS - 1000 };
   for (const [name, ageMs] of Object.entries({ ...aged, 'notes.log': 99 * DAY_MS })) {
@@ -128,7 +147,8 @@ test('only session logs older than thirty days are deleted', async () => {
 });
 
 test('the sessions are listed newest first, at most two hundred, with this launch marked', async () => {
-  const { ask } = launch();
+  const { ask, sessionLog } = launch();
+  await sessionLog.settled();
   for (let day = 1; day <= 210; day++) put(sessionLogFileName(new Date(2025, 0, day)), 'x');
   put('varnelo-session-unnamed.log', 'x');
   const sessions = (await ask('logs:list')).sessions as { name: string; current: boolean }[];
@@ -151,7 +171,8 @@ test.each(['../secret.log', 'varnelo-session-/../../x.log', 'varnelo-session-\\x
 );
 
 test('a link among the logs is not followed', async () => {
-  const { ask, desktop } = launch();
+  const { ask, desktop, sessionLog } = launch();
+  await sessionLog.settled();
   desktop.chosen = join(home, 'bundle.txt');
   writeFileSync(join(home, 'diary.txt'), 'private');
   symlinkSync(join(home, 'diary.txt'), join(home, 'logs', 'varnelo-session-x.log'));
@@ -203,7 +224,8 @@ test('the log is copied and exported without its secrets, and a cancelled or fai
 });
 
 test('a support bundle contains the readable logs, and names the others', async () => {
-  const { ask, desktop } = launch();
+  const { ask, desktop, sessionLog } = launch();
+  await sessionLog.settled();
   desktop.chosen = join(home, 'bundle.txt');
   const gone = 'varnelo-session-gone.log';
   expect(await ask('logs:export-bundle', { names: [gone] })).toMatchObject({ empty: true });

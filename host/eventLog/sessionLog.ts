@@ -1,5 +1,4 @@
-import { appendFileSync, mkdirSync } from 'node:fs';
-import { readdir, rm, stat } from 'node:fs/promises';
+import { appendFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileFailure } from '../files/failures';
 import type { HostLog } from '../hostLog/hostLog';
@@ -7,10 +6,14 @@ import { isSessionLogFile, listSessionLogs, sessionLogFileName } from './session
 
 const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
+/** After a failure, the disk may be emptied or plugged in again. */
+const TRY_AGAIN_MS = 60_000;
+/** What a session writes in some hours. Beyond that, the oldest text is lost. */
+const MOST_WAITING = 20_000;
+
 /**
- * Stores this launch's event log beside the operator's own files, one file for each account that signs in. If the disk
- * does not accept it, the Studio works without it. After the first failure nothing more is written, so that a full disk
- * does not fail again for each line.
+ * Stores this launch's event log beside the operator's own files, one file for each account that signs in. It writes in
+ * the background, so that a disk that does not answer holds up nothing. What the disk refuses waits for the next try.
  */
 export const createSessionLog = (log: Pick<HostLog, 'warn' | 'error'>, account: () => string | undefined) => {
   let directory = '';
@@ -18,18 +21,41 @@ export const createSessionLog = (log: Pick<HostLog, 'warn' | 'error'>, account: 
   let head = '';
   const begun = new Set<string>();
   let isAvailable = false;
+  let waiting: { file: string; text: string }[] = [];
+  let writing: Promise<void> | undefined;
+  let retry: NodeJS.Timeout | undefined;
 
   const filePath = () => (directory ? join(directory, sessionLogFileName(startedAt, account())) : '');
-  const write = (text: string) => {
-    const file = filePath();
-    try {
-      appendFileSync(file, begun.has(file) ? text : head + text);
+
+  const writeWaiting = async () => {
+    while (waiting.length > 0) {
+      const file = waiting[0]?.file ?? '';
+      const batch = waiting.filter((one) => one.file === file);
+      const text = batch.map((one) => one.text).join('');
+      try {
+        await mkdir(directory, { recursive: true });
+        await appendFile(file, begun.has(file) ? text : head + text);
+      } catch (error) {
+        if (isAvailable || !retry) log.error('logs', `Session log unavailable: ${fileFailure(error, 'unknown error')}`);
+        isAvailable = false;
+        retry = setTimeout(flush, TRY_AGAIN_MS);
+        retry.unref();
+        return;
+      }
       begun.add(file);
       isAvailable = true;
-    } catch (error) {
-      isAvailable = false;
-      log.error('logs', `Session log unavailable: ${fileFailure(error, 'unknown error')}`);
+      retry = undefined;
+      waiting = waiting.filter((one) => !batch.includes(one));
     }
+  };
+  const flush = () => {
+    writing ??= writeWaiting().finally(() => {
+      writing = undefined;
+    });
+  };
+  const write = (text: string) => {
+    waiting = [...waiting, { file: filePath(), text }].slice(-MOST_WAITING);
+    if (!retry) flush();
   };
 
   return {
@@ -41,16 +67,13 @@ export const createSessionLog = (log: Pick<HostLog, 'warn' | 'error'>, account: 
       directory = join(studioRoot, 'logs');
       startedAt = now;
       head = `${program} - session started ${now.toISOString()}\n`;
-      try {
-        mkdirSync(directory, { recursive: true });
-      } catch {
-        // The first write reports the reason.
-      }
       write('');
     },
+    /** Resolves when all lines are on the disk, or were refused. */
+    settled: async () => writing,
     /** Writes the lines of one call together. */
     append: (lines: readonly string[]) => {
-      if (isAvailable && lines.length > 0) write(lines.map((line) => `${line}\n`).join(''));
+      if (directory && lines.length > 0) write(lines.map((line) => `${line}\n`).join(''));
     },
     removeExpired: async (now = Date.now()) => {
       const names = await readdir(directory).catch(() => []);

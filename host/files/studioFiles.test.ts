@@ -1,10 +1,18 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createAccountSettings, safeAccountId } from './accountSettings';
 import { createStudioFiles, isForeignUserProfilePath, STUDIO_SUBFOLDERS } from './studioFiles';
 import { uniqueFilePath } from './writing';
+
+/** Like a link to a network drive that is gone. */
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const disk = await importOriginal<typeof import('node:fs/promises')>();
+  const mkdir = (path: string, options: object) =>
+    path.includes('hanging') ? new Promise(() => {}) : disk.mkdir(path, options);
+  return { ...disk, mkdir };
+});
 
 let folder = '';
 beforeEach(() => {
@@ -41,12 +49,13 @@ test.each([
   expect(safeAccountId(given)).toBe(taken);
 });
 
-test('the folder that an account has chosen is found again, and its other settings survive', () => {
+test('the folder that an account has chosen is found again, and its other settings survive', async () => {
   const first = studio();
   expect(first.settings.writeStudioConfig({ recordingFolder: '/r' })).toBe(false);
   first.settings.setAccount('ines');
   first.settings.writeStudioConfig({ recordingFolder: '/recordings' });
-  const root = first.files.resolveRoot();
+  await first.files.resolveRoot();
+  const root = first.files.root();
   expect(root).toBe(join(folder, 'Documents', 'VarNelo Studio'));
   expect(readdirSync(root).sort()).toEqual([...STUDIO_SUBFOLDERS].sort());
 
@@ -69,12 +78,25 @@ test('each account has its own library, and the first one inherits the shared li
   expect(seen).toEqual([true, false, true]);
 });
 
-test('the usual folder replaces one that can no longer be created', () => {
+test('the usual folder replaces one that can no longer be created', async () => {
   writeFileSync(join(folder, 'anna'), 'no folder');
   const { settings, files } = studio();
   settings.setAccount('ines');
   settings.writeStudioConfig({ studioFilesPath: join(folder, 'anna', 'Documents', 'VarNelo Studio') });
-  expect(files.resolveRoot()).toBe(join(folder, 'Documents', 'VarNelo Studio'));
+  await files.resolveRoot();
+  expect(files.trouble()).toBe('');
+  expect(files.root()).toBe(join(folder, 'Documents', 'VarNelo Studio'));
+});
+
+test('a drive that hangs is replaced until the next start, and stays chosen', async () => {
+  const { settings, files } = studio();
+  settings.setAccount('ines');
+  const hanging = join(folder, 'hanging', 'VarNelo Studio');
+  settings.writeStudioConfig({ studioFilesPath: hanging });
+  await files.resolveRoot();
+  expect(files.trouble()).toContain(`${hanging} does not respond`);
+  expect(files.projectsDir()).toBe(join(folder, 'Projects'));
+  expect(settings.readStudioConfig()).toMatchObject({ studioFilesPath: hanging });
 });
 
 test('a settings file is replaced as a whole', () => {
@@ -115,19 +137,22 @@ test.each([
   expect(isForeignUserProfilePath(path, 'C:\\Users\\Ines')).toBe(foreign);
 });
 
-test('the older registry key is used when it is the only one', () => {
+test('the older registry key is used when it is the only one', async () => {
   const target = join(folder, 'shared');
   const readInstallerKey = (key: string) =>
     key.includes('Vero') ? `\r\n${key}\r\n    studiofilespath    REG_SZ    ${target}\r\n\r\n` : missingKey();
-  expect(studio({ readInstallerKey }).files.resolveRoot()).toBe(target);
+  const { files } = studio({ readInstallerKey });
+  await files.resolveRoot();
+  expect(files.root()).toBe(target);
 });
 
-test('an isolated root does not change any setting', () => {
+test('an isolated root does not change any setting', async () => {
   const target = join(folder, 'isolated');
   const { files, settings } = studio({ env: { VARNELO_E2E: '1', VARNELO_E2E_STUDIO_FILES_ROOT: ` ${target} ` } });
   settings.setAccount('ines');
   expect(files.snapshotsDir()).toBe(join(folder, 'VarNelo Snapshots'));
-  expect(files.resolveRoot()).toBe(target);
+  await files.resolveRoot();
+  expect(files.root()).toBe(target);
   expect(files.snapshotsDir()).toBe(join(target, 'Snapshots'));
   expect(settings.readStudioConfig()).toEqual({});
 });

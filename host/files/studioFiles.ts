@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join, posix, resolve, win32 } from 'node:path';
+import { pause } from '../pause';
 import type { AccountSettings } from './accountSettings';
 
 export const STUDIO_SUBFOLDERS = [
@@ -39,6 +41,18 @@ export const isForeignUserProfilePath = (path: string, homeFolder: string, syste
   return owner.toLowerCase() !== home.toLowerCase();
 };
 
+/** The operator waits for the window meanwhile. */
+const RESPONDS_WITHIN_MS = 3000;
+
+/** Creates the folder, and says whether its drive has responded. The first write reports every other problem. */
+const responds = (folder: string): Promise<boolean> => {
+  const created = mkdir(folder, { recursive: true }).then(
+    () => true,
+    () => true,
+  );
+  return Promise.race([created, pause(RESPONDS_WITHIN_MS, false)]);
+};
+
 type Given = {
   userDataFolder: string;
   documentsFolder: string;
@@ -49,8 +63,13 @@ type Given = {
 };
 
 export type StudioFiles = {
-  /** Chooses the folder for this launch, and creates it. */
-  resolveRoot: () => string;
+  /**
+   * Chooses the folder for this launch, and creates it. Until the next start, folders in the profile take the place of
+   * those whose drive does not respond.
+   */
+  resolveRoot: () => Promise<void>;
+  /** Says which folders do not respond; empty if all do. */
+  trouble: () => string;
   root: () => string;
   assetsDir: () => string;
   mediaLibraryFile: () => string;
@@ -75,6 +94,8 @@ export const createStudioFiles = ({
   readInstallerKey = queryRegistry,
 }: Given): StudioFiles => {
   let studioFilesRoot = '';
+  let silent: string[] = [];
+  let trouble = '';
 
   const installerRoot = (): string | undefined => {
     for (const key of INSTALLER_KEYS) {
@@ -103,16 +124,19 @@ export const createStudioFiles = ({
     return folder;
   };
 
-  const chooseRoot = (): string => {
+  const chooseRoot = async (): Promise<string> => {
     const isolated = env.VARNELO_E2E === '1' ? env.VARNELO_E2E_STUDIO_FILES_ROOT?.trim() : '';
     if (isolated) return resolve(isolated);
     const { studioFilesPath } = settings.readStudioConfig();
     const stored = typeof studioFilesPath === 'string' ? studioFilesPath.trim() : '';
     // In a home folder restored from a backup, the path may contain another user name.
-    return stored && existsSync(create(stored)) ? stored : seed();
+    const isUsable = stored !== '' && (!(await responds(stored)) || existsSync(stored));
+    return isUsable ? stored : seed();
   };
   const inRoot = (name: string, before = `VarNelo ${name}`) =>
-    studioFilesRoot ? join(studioFilesRoot, name) : join(userDataFolder, before);
+    studioFilesRoot && !silent.includes(join(studioFilesRoot, name))
+      ? join(studioFilesRoot, name)
+      : join(userDataFolder, before);
   /** All accounts used to share one list. It goes to the first account that needs it. */
   const libraryFile = (name: string): string => {
     const shared = join(userDataFolder, 'Library', `${name}.json`);
@@ -124,12 +148,18 @@ export const createStudioFiles = ({
   };
 
   return {
-    resolveRoot: () => {
-      const root = chooseRoot();
-      for (const name of STUDIO_SUBFOLDERS) create(join(root, name));
-      studioFilesRoot = root;
-      return root;
+    resolveRoot: async () => {
+      const root = await chooseRoot();
+      const isThere = await responds(root);
+      studioFilesRoot = isThere ? root : userDataFolder;
+      const folders = STUDIO_SUBFOLDERS.map((name) => join(studioFilesRoot, name));
+      const answers = await Promise.all(folders.map(responds));
+      silent = folders.filter((_, index) => !answers[index]);
+      const troubled = isThere ? silent : [root];
+      if (troubled.length > 0)
+        trouble = `${troubled.join(' and ')} does not respond. Check its drive, then start Studio again. Until then, new files go to ${userDataFolder}.`;
     },
+    trouble: () => trouble,
     root: () => studioFilesRoot,
     assetsDir: () => inRoot('Assets', 'VarNelo Scene Assets'),
     mediaLibraryFile: () => libraryFile('media-library'),

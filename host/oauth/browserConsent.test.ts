@@ -87,7 +87,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
   const answer = async (choice: 'allow' | 'decline', { fullName, email }: Person = PERSON): Promise<string> => {
     const address = operator.opened.at(-1)?.replace('https://', `${relay.addresses.user}/consent/`) ?? '';
     const shown = await fetch(address);
-    expect(await shown.text()).toContain('Allow VarNelo Studio');
+    expect(await shown.text()).toMatch(/Allow VarNelo Studio|Connect a practice account/);
     const body = new URLSearchParams({
       state: new URL(address).searchParams.get('state') ?? '',
       answer: choice,

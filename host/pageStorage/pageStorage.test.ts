@@ -25,7 +25,10 @@ test('each account reads the latest version of its own items', async () => {
     write({ account: 'ada', key: 'gone', revision: 4, text: null }),
   ]);
   const next = createPageStorage(folder);
-  expect(await next.read('ada')).toEqual([{ key: production.key, revision: 2, text }]);
+  expect((await next.read('ada')).toSorted((one, other) => one.revision - other.revision)).toEqual([
+    { key: production.key, revision: 2, text },
+    { key: 'gone', revision: 4, text: null },
+  ]);
   expect(await next.read('../ada')).toEqual([{ key: '../../x', revision: 1, text: 'elsewhere' }]);
   expect(await read('nobody')).toEqual([]);
   expect(readdirSync(folder).length).toBe(4);

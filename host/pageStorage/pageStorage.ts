@@ -10,8 +10,9 @@ const ENDING = '.item';
 
 export const pageStorageFolder = (profileFolder: string): string => join(profileFolder, 'Page storage');
 
-/** The first line of a file is the revision. The rest is the page's text. */
+/** The first line of a file is the revision. The rest is the page's text; a removed item has only the revision. */
 const parseItem = (content: string): Omit<StoredItem, 'key'> => {
+  if (/^\d+$/.test(content)) return { revision: Number(content), text: null };
   const [, revision, text] = /^(\d+)\n(.*)$/s.exec(content) ?? [];
   // A damaged file may be the only copy of somebody's work, so all of it is returned.
   return { revision: Number(revision ?? 0), text: text ?? content };
@@ -55,9 +56,9 @@ export const createPageStorage = (folder: string) => {
     },
     write: ({ revision, text, ...place }: StoredItemPlace & StoredItem): Promise<void> =>
       inTurn(place, async (file) => {
-        if (text === null) return rm(file, { force: true });
         await mkdir(folderOf(place.account), { recursive: true, mode: 0o700 });
-        await writeFileInBackground(file, `${revision}\n${text}`);
+        // A removal is written down, too: after a crash the browser may still have the old text.
+        await writeFileInBackground(file, text === null ? `${revision}` : `${revision}\n${text}`);
       }),
     /** Moves an item where the page does not find it, but keeps it. Moving a file needs no space on the disk. */
     setAside: (place: StoredItemPlace): Promise<void> =>

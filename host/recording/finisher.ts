@@ -101,16 +101,23 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     forget: journal.forget,
     /** Leaves a closed part file for the next `finishInterrupted`. */
     letGo: (filePath: string) => inHand.delete(filePath),
-    /** Finishes recordings of the signed-in account. Those of other accounts wait for their owners. */
+    /** Finishes the recordings of all accounts, and gives those of the signed-in one. */
     finishInterrupted: async (): Promise<RecordingEnd[]> => {
       const isOwn = (entry: Unfinished) => !entry.account || entry.account === account();
-      const left = journal.list().filter((entry) => isOwn(entry) && !inHand.has(entry.filePath));
+      const left = journal
+        .list()
+        .filter((entry) => !inHand.has(entry.filePath) && (isOwn(entry) || !entry.finished))
+        // The signed-in operator waits for theirs.
+        .sort((one, other) => Number(isOwn(other)) - Number(isOwn(one)));
       for (const { filePath } of left) inHand.add(filePath);
       const ends: RecordingEnd[] = [];
       for (const entry of left) {
-        const end = await finishLeftover(entry);
+        const end = entry.finished ?? (await finishLeftover(entry));
+        if (isOwn(entry)) {
+          if (entry.finished) journal.forget(entry.filePath);
+          if (end) ends.push(end);
+        } else if (end) journal.note({ ...entry, ...(end.ok && { finished: end }) });
         inHand.delete(entry.filePath);
-        if (end) ends.push(end);
       }
       return ends;
     },

@@ -5,11 +5,11 @@ import type { AccountSettings } from '../files/accountSettings';
 import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';
 import { fileExists, safeFileName } from './fileNames';
-import { measureFolder, tryFolder } from './recordingFolder';
+import { measureFolder, needRoom, type RecordingFolder, tryFolder } from './recordingFolder';
 import { bytesOfBase64, isFilm, writeNewFile } from './savedFiles';
 
 type Given = Pick<Shared, 'bridge' | 'chooseFolder' | 'showItemInFolder'> & {
-  folder: () => string;
+  folder: () => RecordingFolder;
   defaultFolder: string;
   wholeRecordingFolder: string;
   settings: Pick<AccountSettings, 'writeStudioConfig'>;
@@ -22,24 +22,24 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
     const now = folder();
     // The dialog would wait for a drive that does not respond.
     const startIn = await measureFolder(now).then(
-      () => now,
+      () => now.path,
       () => given.defaultFolder,
     );
     const chosen = await given.chooseFolder({ title: 'Choose where to save VarNelo recordings', startIn });
     if (!chosen) return { ok: false, canceled: true, message: '' } as const;
-    await tryFolder(chosen);
+    await tryFolder({ path: chosen, mayBeMade: true });
     settings.writeStudioConfig({ recordingFolder: chosen });
     return { ok: true, folder: chosen } as const;
   };
 
   const measure = async (): Promise<RecordingStorage> => {
     const place = folder();
-    if (!place) return { ok: false, folder: '', message: 'Choose a recording folder to inspect storage.' };
     const { totalBytes, freeBytes } = await measureFolder(place);
-    return { ok: totalBytes > 0, folder: place, totalBytes, freeBytes };
+    return { ok: totalBytes > 0, folder: place.path, totalBytes, freeBytes };
   };
 
   const tryNow = async () => {
+    await needRoom(folder());
     await tryFolder(folder());
     return { ok: true } as const;
   };
@@ -64,7 +64,7 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
     return { ok: true, filePath } as const;
   };
 
-  bridge.answer('recording', 'getFolder', () => ({ folder: folder() }));
+  bridge.answer('recording', 'getFolder', () => ({ folder: folder().path }));
   bridge.answer('recording', 'chooseFolder', answering(choose, 'Unable to choose a folder.'));
   bridge.answer('recording', 'getStorage', answering(measure, 'Unable to inspect recording storage.'));
   bridge.answer('recording', 'tryFolder', answering(tryNow, 'Unable to write to the recording folder.'));

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { RecordingFormat } from '../../bridge/media/recording';
+import type { RecordingEnd, RecordingFormat } from '../../bridge/media/recording';
 import { messageOf } from '../../bridge/reading';
 import { writeFileAtomically } from '../files/writing';
 import type { RecordingLog } from './failures';
@@ -15,6 +15,8 @@ export type Unfinished = {
   account?: string | undefined;
   /** How many later starts have failed to finish it. */
   failures: number;
+  /** It was finished while somebody else was signed in, and its own account has not been told yet. */
+  finished?: RecordingEnd;
 };
 
 const isEntry = (value: Partial<Unfinished> | null): boolean =>

@@ -47,7 +47,7 @@ const probe = (file: unknown) => {
 let home = '';
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'varnelo-recording-'));
-  for (const name of ['Videos', 'Snapshots', 'Replays', 'Clips']) mkdirSync(join(home, name));
+  for (const name of ['Videos', 'Shows', 'Snapshots', 'Replays', 'Clips']) mkdirSync(join(home, name));
 });
 afterEach(() => rmSync(home, { recursive: true }));
 const names = (folder = 'Videos') => readdirSync(join(home, folder)).sort();
@@ -195,7 +195,7 @@ test.each([
   expect([await host.finishInterrupted(), names()]).toEqual([[], []]);
 });
 
-test('an interrupted recording is finished for its account when its disk is back', async () => {
+test('an interrupted recording is finished when its disk is back, whoever signs in, and told to its own account', async () => {
   const host = startHost();
   await host.record(FILM);
   host.crashPage();
@@ -206,7 +206,24 @@ test('an interrupted recording is finished for its account when its disk is back
   rmdirSync(join(home, 'Videos'));
   renameSync(join(home, 'Unplugged'), join(home, 'Videos'));
   expect(await startHost(TOOLS, 'omar').finishInterrupted()).toEqual([]);
-  expect(await startHost().finishInterrupted()).toMatchObject([{ ok: true }]);
+  expect(names()).toEqual(['show.mp4']);
+  expect(await startHost().finishInterrupted()).toMatchObject([{ ok: true, filePath: join(home, 'Videos/show.mp4') }]);
+  expect(await startHost().finishInterrupted()).toEqual([]);
+});
+
+test('while the chosen folder is away, a recording goes to the usual one, and nothing is made in its place', async () => {
+  const host = startHost();
+  host.desktop.chosen = join(home, 'Shows');
+  await host.ask('recording:choose-folder');
+  rmdirSync(join(home, 'Shows'));
+  expect(await host.record(FILM)).toMatchObject({
+    ok: true,
+    filePath: join(home, 'Videos/show.mp4'),
+    missing: join(home, 'Shows'),
+  });
+  expect((await host.ask('recording:get-storage')).ok).toBe(false);
+  expect(readdirSync(home)).not.toContain('Shows');
+  await host.stop();
 });
 
 test('without FFmpeg an MP4 is refused and leaves nothing, a WebM is kept as it was recorded', async () => {
@@ -432,7 +449,7 @@ test.each([
 
 test('the recording folder stays when the next choice is cancelled or not writable', async () => {
   const host = startHost();
-  host.desktop.chosen = join(home, 'New', 'Shows');
+  host.desktop.chosen = join(home, 'Shows');
   await host.ask('recording:choose-folder');
   host.desktop.chosen = undefined;
   expect(await host.ask('recording:choose-folder')).toMatchObject({ ok: false, canceled: true });
@@ -441,5 +458,5 @@ test('the recording folder stays when the next choice is cancelled or not writab
     ok: false,
     message: `${host.desktop.chosen} is not available. Plug in its disk, or choose another folder.`,
   });
-  expect(await host.ask('recording:get-storage')).toMatchObject({ ok: true, folder: join(home, 'New', 'Shows') });
+  expect(await host.ask('recording:get-storage')).toMatchObject({ ok: true, folder: join(home, 'Shows') });
 });

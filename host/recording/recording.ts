@@ -7,6 +7,7 @@ import type { RecordingLog } from './failures';
 import { createFinisher } from './finisher';
 import { registerRecordingStorageHandlers } from './folderHandlers';
 import { createJournal } from './journal';
+import type { RecordingFolder } from './recordingFolder';
 import { registerSnapshotHandlers } from './snapshotHandlers';
 import { createRecordingWriter } from './writer';
 
@@ -24,9 +25,10 @@ type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'findMediaTools' | 'choos
 /** The host's part of recordings, snapshots and clips: the page encodes them, and the host stores the files. */
 export const createRecording = (given: Given) => {
   const { bridge, mainWindow, findMediaTools, log } = given;
-  const folder = (): string => {
+  const folder = (): RecordingFolder => {
     const { recordingFolder } = given.settings.readStudioConfig();
-    return typeof recordingFolder === 'string' && recordingFolder.trim() ? recordingFolder : given.defaultFolder;
+    const path = typeof recordingFolder === 'string' && recordingFolder.trim() ? recordingFolder : given.defaultFolder;
+    return { path, mayBeMade: path === given.defaultFolder };
   };
   const journal = createJournal(given.profileFolder, log);
   const finisher = createFinisher({ journal, account: given.settings.account, findMediaTools, log });

@@ -21,7 +21,7 @@ export const writeNewFile = async (folder: string, fileName: string, bytes: Uint
   const path = uniqueFilePath(folder, fileName);
   closeSync(openSync(path, 'wx'));
   try {
-    await writeFile(path, bytes);
+    await writeFile(path, bytes, { flush: true });
   } catch (error) {
     await discard(path);
     throw error;

@@ -18,7 +18,7 @@ import type { Finisher } from './finisher';
 import { normalizeRecordingMetadata } from './metadata';
 import { openPartFile, type PartFile } from './partFile';
 import { createPieceWriter, type PieceWriter } from './pieceWriter';
-import { needRoom } from './recordingFolder';
+import { FolderAway, needRoom, type RecordingFolder } from './recordingFolder';
 
 /**
  * Less than the time that a closing window gets. Enough for the page's last second, and to finish a short recording.
@@ -36,7 +36,7 @@ type RecordingSession = { files: RecordingFile[]; startedAt: number; writer: Pie
 
 type Given = Omit<Finalizing, 'stop'> & {
   finisher: Finisher;
-  folder: () => string;
+  folder: () => RecordingFolder;
   defaultFolder: string;
   /** Asks the page to stop the recording in the usual way. */
   requestStop: () => void;
@@ -62,12 +62,24 @@ export const createRecordingWriter = (given: Given) => {
     return work.finally(() => finishing.delete(work));
   };
 
+  /** A recording must not fail because the drive for it is away: it goes to Studio's own folder. */
+  const findPlace = async (): Promise<{ path: string; missing?: string }> => {
+    const chosen = folder();
+    try {
+      await needRoom(chosen);
+      return chosen;
+    } catch (error) {
+      if (chosen.mayBeMade || !(error instanceof FolderAway)) throw error;
+      log.warn('recording', `${messageOf(error)} The recording goes to ${defaultFolder}.`);
+      await needRoom({ path: defaultFolder, mayBeMade: true });
+      return { path: defaultFolder, missing: chosen.path };
+    }
+  };
+
   const open = async (request: RecordingRequest): Promise<RecordingStart> => {
-    const place = folder();
-    if (!place) return { ok: false, needsFolder: true, message: 'No recording folder is set.' };
     const format: RecordingFormat = request.format?.toLowerCase() === 'webm' ? 'webm' : 'mp4';
     if (format === 'mp4' && !findMediaTools()) return { ok: false, message: TOOLS_MISSING };
-    await needRoom(place);
+    const { path: place, missing } = await findPlace();
 
     const name = safeFileName(request.fileName || `VarNelo-recording-${Date.now()}`);
     const fileName = name.toLowerCase().endsWith(`.${format}`) ? name : `${name}.${format}`;
@@ -95,7 +107,7 @@ export const createRecordingWriter = (given: Given) => {
     });
     active = { files, startedAt: first.startedAt, writer };
     log.info('recording', 'local recording started (recoverable media tap)');
-    return { ok: true, filePath: first.filePath, startedAt: first.startedAt };
+    return { ok: true, filePath: first.filePath, startedAt: first.startedAt, ...(missing && { missing }) };
   };
 
   const start = async (request: RecordingRequest): Promise<RecordingStart> => {

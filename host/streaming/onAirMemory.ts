@@ -7,6 +7,8 @@ export type OnAirRecord = {
   memory?: VeroMemory | undefined;
   toldAt: number;
   goneAt?: number | undefined;
+  /** How long the computer has slept, until the page has ended its show. */
+  sleptMs?: number | undefined;
   deaths: readonly number[];
 };
 /** Stores the record where the host itself ends together with the page, as in a browser. */
@@ -38,6 +40,9 @@ export const createOnAirMemory = ({ signedInId, keeper = IN_THIS_PROCESS }: Give
   return {
     /** True when a page that loads now would take over a broadcast. */
     isHeld: () => ofSignedIn() !== undefined,
+    /** The clock of this process stands still during a sleep, and the page may die at the wake-up. */
+    slept: (ms: number) => change({ sleptMs: (record.sleptMs ?? 0) + ms }),
+    sleepHandled: () => change({ sleptMs: undefined }),
     remember: (memory: VeroMemory | null) => change({ memory: memory ?? undefined, toldAt: now(), goneAt: undefined }),
     pageGone: () => {
       if (record.memory) change({ goneAt: record.goneAt ?? now(), deaths: [...recentDeaths(), now()] });
@@ -48,7 +53,7 @@ export const createOnAirMemory = ({ signedInId, keeper = IN_THIS_PROCESS }: Give
       if (!memory) return null;
       return {
         show: memory.show,
-        goneForMs: now() - (record.goneAt ?? now()),
+        goneForMs: now() - (record.goneAt ?? now()) + (record.sleptMs ?? 0),
         toldForMs: now() - record.toldAt,
         recentDeaths: recentDeaths().length,
       };

@@ -91,6 +91,9 @@ export const registerStreamHandlers = (given: Given): void => {
   bridge.receive('stream', 'rememberVero', (memory, sender) => {
     if (isOwnPage(sender)) onAir.remember(memory);
   });
+  bridge.receive('stream', 'sleepHandled', (_request, sender) => {
+    if (isOwnPage(sender)) onAir.sleepHandled();
+  });
   bridge.answer('stream', 'interruptedVero', async (_request, sender) =>
     isOwnPage(sender) ? onAir.interrupted() : null,
   );

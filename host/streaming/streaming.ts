@@ -8,6 +8,7 @@ import { createOnAirMemory, type OnAirKeeper } from './onAirMemory';
 import { createPublisherSignaling } from './publisherSignaling';
 import { registerRtmpInputHandlers } from './rtmpInputHandlers';
 import { createSessionManager } from './sessionManager';
+import { watchSleep } from './sleepWatch';
 import { createStartLock } from './startLock';
 import { registerStreamHandlers } from './streamHandlers';
 import { createStreamShutdown } from './streamShutdown';
@@ -15,9 +16,11 @@ import { createStreamShutdown } from './streamShutdown';
 type Given = Pick<Shared, 'bridge' | 'clients'> & {
   urls: Pick<ServerUrls, 'SERVER_COMPAT_APP_VERSION'>;
   account: Pick<AccountSession, 'tokenFromPayload' | 'signedInId'>;
-  mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone' | 'onPageNavigated'>;
+  mainWindow: Pick<MainWindow, 'isPage' | 'push' | 'onPageGone' | 'onPageNavigated'>;
   powerSave: { start: () => void; stop: () => void };
   onAirKeeper?: OnAirKeeper;
+  /** How long the computer has slept since it was started, where this is known. */
+  sleptMs?: () => number;
   /** Opens the streaming by FFmpeg, where programs can be started. */
   openFfmpeg: (parts: FfmpegParts) => Pick<FfmpegStreaming, 'stop' | 'stopFrameClock'>;
   log: Pick<HostLog, 'info' | 'warn' | 'error'>;
@@ -71,6 +74,13 @@ export const createStreaming = (given: Given) => {
     onAir.pageGone();
     pageLost(reason);
   });
+  if (given.sleptMs)
+    watchSleep(given.sleptMs, (ms) => {
+      if (!onAir.isHeld()) return;
+      log.info('stream', `the computer has slept for ${Math.round(ms / 1000)} s during a show`);
+      onAir.slept(ms);
+      mainWindow.push(bridge.eventChannel('stream', 'onSlept'), ms);
+    });
   // A stream that depends on a page's data ends with that page.
   mainWindow.onPageNavigated(ffmpeg.stop);
   return {

@@ -3,7 +3,13 @@ import { describeDisplays } from './studioDisplays';
 import { displayOf, keptInside, type PlacedWindow, placeWindow } from './windowPlacement';
 
 const area = (x: number, height = 1080) => ({ x, y: 0, width: 1920, height });
-const display = (id: string, x: number) => ({ id, bounds: area(x), workArea: area(x, 1040), isPrimary: x === 0 });
+const display = (id: string, x: number) => ({
+  id,
+  connector: id,
+  bounds: area(x),
+  workArea: area(x, 1040),
+  isPrimary: x === 0,
+});
 const [desk, projector] = describeDisplays([display('desk', 0), display('projector', 1920)]);
 const both = [desk, projector].filter((each) => each !== undefined);
 const mixer = { size: { width: 900, height: 600 }, minimumSize: { width: 720, height: 480 } };

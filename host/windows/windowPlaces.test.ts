@@ -4,7 +4,13 @@ import type { PlacedWindow } from './windowPlacement';
 import { createWindowPlaces, type StandingWindow } from './windowPlaces';
 
 const area = (x: number) => ({ x, y: 0, width: 1920, height: 1080 });
-const display = (id: string, x: number) => ({ id, bounds: area(x), workArea: area(x), isPrimary: x === 0 });
+const display = (id: string, x: number) => ({
+  id,
+  connector: id,
+  bounds: area(x),
+  workArea: area(x),
+  isPrimary: x === 0,
+});
 
 afterEach(() => void vi.useRealTimers());
 

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
+import { domainToASCII } from 'node:url';
 import { createDataFile } from '../data/dataFile';
 import { Refusal } from '../http/refusal';
 import type { Profile, ProfileField } from './profileRules';
@@ -54,6 +55,12 @@ export const hasProvenEmail = ({ authMethod, isEmailProven, isConfirmed, verific
 
 export const newId = (): string => randomBytes(12).toString('hex');
 
+/** A browser's form writes domains such as "مثال.مصر" in ASCII, a person does not. */
+const withAsciiDomain = (email: string): string => {
+  const at = email.lastIndexOf('@') + 1;
+  return email.slice(0, at) + (domainToASCII(email.slice(at)) || email.slice(at));
+};
+
 const EMPTY: Omit<Account, 'id'> = {
   fullName: '',
   nickname: '',
@@ -101,7 +108,9 @@ export const createAccounts = (dataFolder: string) => {
     /** Finds an account by nickname, or by an address that is known to be theirs. */
     findNamed: (name: string): Account => {
       const wanted = name.toLowerCase().replace(/^@/, '');
-      const found = findBy('nickname', wanted) ?? all().find((one) => one.email === wanted && hasProvenEmail(one));
+      const email = withAsciiDomain(wanted);
+      const isTheirs = (one: Account) => withAsciiDomain(one.email) === email && hasProvenEmail(one);
+      const found = findBy('nickname', wanted) ?? all().find(isTheirs);
       if (!found) throw new Refusal(404, `There is no VarNelo account for "${name}".`);
       return found;
     },

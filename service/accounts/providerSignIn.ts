@@ -24,6 +24,8 @@ export const hasAccount = (accounts: Accounts, email: string): boolean =>
  * proven, its previous owner loses every way into it.
  */
 const findForOwner = ({ accounts, signIns }: Given, email: string, authMethod: string): Account | undefined => {
+  // A provider may keep the address to itself. Then nobody can be found by it.
+  if (!email) return undefined;
   const user = providerUser(authMethod, email);
   const visited = accounts.all().find(({ providerUsers }) => providerUsers?.includes(user));
   const known = visited ?? accounts.findBy('email', email);
@@ -55,7 +57,7 @@ export const registerFromProvider = (given: Given, user: Fields, body: Fields): 
       email,
       authMethod,
       isConfirmed: true,
-      providerUsers: [providerUser(authMethod, email)],
+      providerUsers: email ? [providerUser(authMethod, email)] : [],
     })
   );
 };

@@ -53,7 +53,7 @@ test('viewers are counted while they watch, and heard', async () => {
   expect((await watch({ token: 'guessed' })).isRefused).toBe(true);
   const ana = await watch();
   const ben = await watch();
-  await vi.waitFor(() => expect(heard.viewers).toEqual([2]), 3000);
+  await vi.waitFor(() => expect(heard.viewers).toEqual([0, 2]), 3000);
   ana.socket.emit('comment', { name: 'Ana', text: '<img src=x>' });
   ana.socket.emit('heart', {});
   const refused = nextEvent(ana.socket, 'refused');
@@ -65,7 +65,7 @@ test('viewers are counted while they watch, and heard', async () => {
   ];
   expect(heard.items).toMatchObject(written);
   ben.socket.disconnect();
-  await vi.waitFor(() => expect(heard.viewers).toEqual([2, 1]), 3000);
+  await vi.waitFor(() => expect(heard.viewers).toEqual([0, 2, 1]), 3000);
 
   // A Studio that was cut off hears again what it may have missed.
   studio.disconnect();
@@ -105,7 +105,7 @@ test('a test can play an audience', async () => {
   await service.steer('audience', { ...audience, streamId: broadcast.streamId });
   await vi.waitFor(() => expect(heard.items.length).toBeGreaterThan(30), 3000);
   await service.steer('audience', {});
-  expect(heard.viewers).toEqual([12]);
+  expect(heard.viewers).toEqual([0, 12]);
   expect(new Set(heard.items.map(({ platformName }) => platformName))).toEqual(new Set(['Twitch', 'Kick']));
   expect(heard.items.find(({ type }) => type === 'gift')).toMatchObject({ value: '', paidStars: expect.any(Number) });
 });

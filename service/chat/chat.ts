@@ -94,10 +94,9 @@ export const createChat = ({ tellStudio, tellViewers }: Given) => {
       telling.add(broadcastId);
       setTimeout(tellCount, TELL_VIEWERS_EVERY_MS, broadcastId).unref();
     },
-    /** The latest items and counts, for a Studio that reconnects; `undefined` when nothing has happened yet. */
-    missed: (broadcastId: string): ChatData | undefined => {
+    /** The latest items and counts, for a Studio that connects. After a recovery, it still shows those of before. */
+    missed: (broadcastId: string): ChatData => {
       const chatData = latest.get(broadcastId);
-      if (!chatData && !viewers.has(broadcastId)) return undefined;
       return { viewers: viewersOf(broadcastId), ...(chatData && { chatData }) };
     },
   };

@@ -9,6 +9,8 @@ import { type Call, findRoute, Reply, type Routes } from './routes';
 
 const LARGEST_BODY = 256 * 1024;
 const DEEPEST_BODY = 100;
+/** More than any call has. */
+const MOST_VALUES = 50_000;
 /** Fits four screenshots and their text. */
 const LARGEST_TICKET = 24 * 1024 * 1024;
 /** Fits a watermark in base64. */
@@ -48,20 +50,27 @@ const endOfText = (json: string, start: number): number => {
   return json.length;
 };
 
-/** `JSON.parse` takes half a second for 100,000 nested lists, and blocks everything else meanwhile. */
-const isTooDeep = (json: string): boolean => {
+/**
+ * `JSON.parse` takes half a second for 100,000 nested lists, and longer for millions of small values. It blocks everything
+ * else meanwhile.
+ */
+const isTooMuch = (json: string): boolean => {
   let depth = 0;
-  for (let at = 0; at < json.length && depth <= DEEPEST_BODY; at += 1) {
+  let values = 0;
+  for (let at = 0; at < json.length && depth <= DEEPEST_BODY && values <= MOST_VALUES; at += 1) {
     const character = json[at];
     if (character === '"') at = endOfText(json, at);
-    else if (character === '[' || character === '{') depth += 1;
-    else if (character === ']' || character === '}') depth -= 1;
+    else if (character === ',') values += 1;
+    else if (character === '[' || character === '{') {
+      depth += 1;
+      values += 1;
+    } else if (character === ']' || character === '}') depth -= 1;
   }
-  return depth > DEEPEST_BODY;
+  return depth > DEEPEST_BODY || values > MOST_VALUES;
 };
 
 const parseJson = (text: string): unknown => {
-  if (isTooDeep(text)) throw new Refusal(400, 'The request is nested too deeply.');
+  if (isTooMuch(text)) throw new Refusal(400, 'The request holds too many values, or nests them too deeply.');
   try {
     return JSON.parse(text);
   } catch {
@@ -69,15 +78,19 @@ const parseJson = (text: string): unknown => {
   }
 };
 
+const isForm = (type = ''): boolean => type.startsWith('multipart/form-data');
+/** Millions of short fields would take seconds. */
+const isList = (type = ''): boolean => type.startsWith('application/x-www-form-urlencoded');
+
 const readBodyFields = (text: string, type = ''): Fields => {
   if (!text || type.startsWith('application/sdp')) return {};
-  if (type.startsWith('application/x-www-form-urlencoded')) return Object.fromEntries(new URLSearchParams(text));
+  if (isList(type)) return Object.fromEntries(new URLSearchParams(text));
   return asFields(parseJson(text));
 };
 
-const largestBody = (path: string): number => {
-  if (path.startsWith('tickets/')) return LARGEST_TICKET;
-  return path === 'images/upload' ? LARGEST_PICTURE : LARGEST_BODY;
+const largestBody = (path: string, type?: string): number => {
+  if (path.startsWith('tickets/') && isForm(type)) return LARGEST_TICKET;
+  return path === 'images/upload' && !isList(type) ? LARGEST_PICTURE : LARGEST_BODY;
 };
 
 const readCall = async (request: IncomingMessage): Promise<Call> => {
@@ -85,9 +98,8 @@ const readCall = async (request: IncomingMessage): Promise<Call> => {
   const calledAt = `http://${headers.host}`;
   const url = new URL(request.url ?? '/', 'http://service');
   const path = url.pathname.replace(/^\/+/, '');
-  const bytes = await readBody(request, largestBody(path));
-  const isForm = headers['content-type']?.startsWith('multipart/form-data');
-  const text = isForm ? '' : bytes.toString('utf8');
+  const bytes = await readBody(request, largestBody(path, headers['content-type']));
+  const text = isForm(headers['content-type']) ? '' : bytes.toString('utf8');
   return {
     method,
     path,

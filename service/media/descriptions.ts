@@ -7,12 +7,15 @@ export type OfferedMedia = { kind: Kind; mid: string; payloadType: number; param
 type Format = { payloadType: number; encoding: string; parameters: string };
 type Direction = 'sendonly' | 'recvonly';
 
-/** Reads the section in one pass, however many formats it names: anybody with a watch page's link can send an offer. */
+/**
+ * Reads the section in one pass, and each format once, however often it names them: anybody with a watch page's link can
+ * send an offer.
+ */
 const formatsOf = (section: string): Format[] => {
   const offered = section.match(/^m=\S+ \S+ \S+ (.*)$/m)?.[1] ?? '';
   const said = new Map<string, string>();
   for (const [, about, text = ''] of section.matchAll(/^a=((?:rtpmap|fmtp):\d+) (.*)$/gm)) said.set(`${about}`, text);
-  return (offered.match(/\d+/g) ?? []).map((type) => ({
+  return [...new Set(offered.match(/\d+/g))].map((type) => ({
     payloadType: Number(type),
     encoding: said.get(`rtpmap:${type}`)?.trim().toLowerCase() ?? '',
     parameters: said.get(`fmtp:${type}`)?.trim() ?? '',
@@ -57,6 +60,7 @@ const narrowSection = (section: string, { payloadType }: Format, direction: Dire
  */
 export const narrowOffer = (offer: string, direction: Direction, wantedProfile?: string) => {
   const [session = '', ...sections] = offer.replace(/\r?\n/g, '\r\n').split(/^(?=m=)/m);
+  if (sections.length > 2) throw new Error('The offer must hold one picture and one sound.');
   const media: OfferedMedia[] = [];
   const narrowed = sections.map((section) => {
     const kind = section.startsWith('m=video') ? 'picture' : 'sound';

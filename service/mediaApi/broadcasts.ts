@@ -94,7 +94,7 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
       destinationId,
       externalId: destinationId,
       destinationName: affected.destinationName,
-      message,
+      message: kind === 'destination-failed' ? (affected.failure ?? message) : message,
     });
   };
 

@@ -11,11 +11,15 @@ export type Destination = {
   platform: string;
   /** The last known state of the stream at the destination. */
   state: 'connecting' | 'publishing' | 'failed';
+  /** What the operator reads instead of the media server's words when nothing can be sent there. */
+  failure?: string;
   target: RtmpDestination;
 };
 
 /** FFmpeg reads its options in lines of at most a thousand bytes. */
 const LONGEST_ADDRESS = 900;
+/** Each has an FFmpeg of its own, on the computer that carries every show. */
+const MOST_DESTINATIONS = 50;
 const FINGERPRINT_KEY = randomBytes(32);
 const fingerprint = ({ server, streamKey }: Address): string =>
   createHmac('sha256', FINGERPRINT_KEY).update(`${server}/${streamKey}`).digest('hex').slice(0, 24);
@@ -55,11 +59,20 @@ const readDestination = (item: Fields, userId: string, connected: ConnectedAccou
   const found = connected.findDestination(userId, givenId);
   if (!found) throw refuse(destinationName, 'is not among your connected accounts.');
   if (!found.isAllowedStream) throw refuse(destinationName, 'does not allow VarNelo to stream.');
-  return { ...shown, destinationId: givenId, target: { destinationId: givenId, ...splitAddress(found.rtmpUrl) } };
+  const failure = `This is a practice account, nothing goes to ${shown.platform}. Choose Custom RTMP, and enter the server and key that ${shown.platform} shows you.`;
+  return {
+    ...shown,
+    failure,
+    destinationId: givenId,
+    target: { destinationId: givenId, ...splitAddress(found.rtmpUrl) },
+  };
 };
 
 export const readDestinations = (given: unknown, userId: string, connected: ConnectedAccounts): Destination[] => {
-  const destinations = asList(given).map((item) => readDestination(item, userId, connected));
+  const items = asList(given);
+  if (items.length > MOST_DESTINATIONS)
+    throw new Refusal(400, `A broadcast has at most ${MOST_DESTINATIONS} destinations.`);
+  const destinations = items.map((item) => readDestination(item, userId, connected));
   return [...new Map(destinations.map((destination) => [destination.destinationId, destination])).values()];
 };
 

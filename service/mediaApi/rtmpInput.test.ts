@@ -88,7 +88,7 @@ test('an encoder that reconnects replaces its old connection', async () => {
   await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
 });
 
-test.each(['regenerate-stream-key', 'suspend-third-party', 'end-stream', 'create-rtmp-server'])(
+test.each(['regenerate-stream-key', 'suspend-third-party', 'end-stream'])(
   '%s cuts the encoder off, and its key is worth nothing',
   async (path) => {
     const input = await ask('create-rtmp-server');
@@ -100,6 +100,22 @@ test.each(['regenerate-stream-key', 'suspend-third-party', 'end-stream', 'create
     expect(await encode(input)).toContain('This stream key is not valid.');
   },
 );
+
+test('server and key stay valid after the Studio or the service has started again', async () => {
+  const input = await ask('create-rtmp-server');
+  await service.end({ keepsData: true });
+  service = await startTestService(service.dataFolder, createMediaServer);
+  const { ingestServerUrl } = await ask('third-party-status', input);
+  encode({ ...input, ingestServerUrl });
+  await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
+
+  await ask('suspend-third-party', input);
+  expect(await ask('third-party-status', input)).toMatchObject({ code: 'STREAM_NOT_FOUND' });
+  const { streamKey } = input;
+  expect(await ask('create-rtmp-server')).toMatchObject({ streamKey, inputStatus: 'waiting' });
+  await ask('end-stream', input);
+  expect((await ask('create-rtmp-server')).streamKey).not.toBe(streamKey);
+});
 
 test('nobody sees or ends the input of another account', async () => {
   const input = await ask('create-rtmp-server');

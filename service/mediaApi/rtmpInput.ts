@@ -7,8 +7,8 @@ import { readNewBroadcast } from './newBroadcast';
 import type { MediaServices } from './services';
 
 export const rtmpInputRoutes = (services: MediaServices): Routes => {
-  const { signIns, connectedAccounts, broadcasts, encoderInputs, encoderBroadcasts, rtmpPort } = services;
-  const serverAt = ({ calledAt }: Call) => `rtmp://${new URL(calledAt).hostname}:${rtmpPort}/live/`;
+  const { signIns, connectedAccounts, broadcasts, encoderInputs, encoderBroadcasts, rtmpPort, rtmpHost } = services;
+  const serverAt = ({ calledAt }: Call) => `rtmp://${rtmpHost ?? new URL(calledAt).hostname}:${rtmpPort}/live/`;
   const describe = (call: Call, { id, streamKey, keyVersion, viewToken, entrance }: EncoderInput) => ({
     streamId: id,
     ingestServerUrl: serverAt(call),
@@ -57,8 +57,9 @@ export const rtmpInputRoutes = (services: MediaServices): Routes => {
     'POST rtmp/third-party-status': (call) => describe(call, findOwn(call)),
     'POST rtmp/regenerate-stream-key': (call) => describe(call, encoderInputs.renewKey(findOwn(call))),
     'POST rtmp/suspend-third-party': (call) => {
-      const { id, accountId } = findOwn(call);
-      return { streamId: id, suspended: encoderInputs.end(id, accountId) };
+      const input = findOwn(call);
+      encoderInputs.suspend(input);
+      return { streamId: input.id, suspended: true };
     },
     'GET rtmp/flv/:streamId': ({ params, bearer }) => {
       const input = encoderInputs.find(params.streamId ?? '');

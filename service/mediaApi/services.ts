@@ -13,5 +13,6 @@ export type MediaServices = {
   encoderInputs: EncoderInputs;
   encoderBroadcasts: EncoderBroadcasts;
   rtmpPort: number;
+  rtmpHost: string | undefined;
   productions: Productions;
 };

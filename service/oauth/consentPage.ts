@@ -8,7 +8,7 @@ export const consentPage = ({ provider, state, scopes, isConnection }: Asked): R
   const field = (name: string, label: string, value: string) =>
     `<label>${label} <input name="${name}" value="${escaped(value)}" required></label>`;
   return page(
-    `Allow VarNelo Studio to use ${provider}?`,
+    isConnection ? `This is not ${provider}. Connect a practice account?` : `Allow VarNelo Studio to use ${provider}?`,
     `<p>This is a local stand-in for ${escaped(provider)}. Nothing is sent to ${escaped(provider)}.</p>
 <ul>${scopes.map((scope) => `<li>${escaped(scope)}</li>`).join('')}</ul>
 <form method="post" action="/consent">
@@ -22,12 +22,12 @@ export const consentPage = ({ provider, state, scopes, isConnection }: Asked): R
   );
 };
 
-/** For an address that has an account: typing the address is not enough to sign in to it. */
+/** Typing an address is not enough to sign in with it. */
 export const codePage = ({ state, email, fullName }: { state: string; email: string; fullName: string }): Reply => {
   const known = Object.entries({ state, email, fullName, answer: 'allow' });
   return page(
     'Enter your code',
-    `<p>${escaped(email)} has an account. Its code is in the terminal of the service.</p>
+    `<p>The code for ${escaped(email)} is in the terminal of the service.</p>
 <form method="post" action="/consent">
   ${known.map(([name, value]) => `<input type="hidden" name="${name}" value="${escaped(value)}">`).join('\n  ')}
   <label>Code <input name="code" inputmode="numeric" autocomplete="off" required autofocus></label>

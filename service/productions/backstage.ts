@@ -7,10 +7,15 @@ import type { Store } from './store';
 const LONGEST_MESSAGE = 2000;
 const LARGEST_PAGE = 100;
 
+const tooLong = () => new Refusal(400, 'Backstage messages are limited to 2,000 characters.');
+
 const readBody = (given: unknown): string => {
-  const body = (typeof given === 'string' ? given : '').replace(/\r\n?/g, '\n').normalize('NFC').trim();
+  const text = typeof given === 'string' ? given : '';
+  // The normal form of 240 KB of accents on one letter takes ten seconds.
+  if (text.length > 4 * LONGEST_MESSAGE) throw tooLong();
+  const body = text.replace(/\r\n?/g, '\n').normalize('NFC').trim();
   if (!body) throw new Refusal(400, 'Backstage message text is required.');
-  if (body.length > LONGEST_MESSAGE) throw new Refusal(400, 'Backstage messages are limited to 2,000 characters.');
+  if (body.length > LONGEST_MESSAGE) throw tooLong();
   return body;
 };
 

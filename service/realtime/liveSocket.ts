@@ -25,8 +25,7 @@ export const createLiveSocket = (signIns: SignIns) => {
         const { endReason, startedAt } = broadcasts.find(streamId) ?? {};
         if (endReason) socket.emit('stream-finished', { reason: endReason });
         else if (startedAt) socket.emit('stream-live', { streamId });
-        const missed = chat.missed(streamId);
-        if (missed) socket.emit('Chat-Data', missed);
+        socket.emit('Chat-Data', chat.missed(streamId));
       });
     },
     tell: (streamId: string, event: string, payload: unknown): void => {

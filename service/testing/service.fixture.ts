@@ -28,11 +28,12 @@ const encrypt = (password: string, passphrase: string): string => {
 export const startTestService = async (
   dataFolder = mkdtempSync(join(tmpdir(), 'varnelo-service-')),
   createMediaServer: CreateMediaServer = createStandInMediaServer,
+  host = '127.0.0.1',
 ) => {
   const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
   let media: MediaServer | undefined;
   let report: (event: MediaEvent) => void = () => {};
-  const settings = { host: '127.0.0.1', userPort: 0, mediaPort: 0, rtmpPort: 0, controlPort: 0, dataFolder };
+  const settings = { host, userPort: 0, mediaPort: 0, rtmpPort: 0, controlPort: 0, dataFolder };
   const service = await startService(settings, (given) => {
     report = given.onEvent;
     media = createMediaServer(given);

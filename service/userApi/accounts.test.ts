@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { asFields } from '../http/fields';
+import { narrowOffer } from '../media/descriptions';
 import { claimsOf, startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
@@ -80,6 +81,31 @@ test('no text from a stranger blocks the service', async () => {
   const body = `{"email":${'['.repeat(100_000)}${']'.repeat(100_000)}}`;
   for (let attempt = 0; attempt < 15; attempt++)
     expect((await fetch(`${service.addresses.user}/auth/login`, { method: 'POST', headers, body })).status).toBe(400);
+
+  const send = async (path: string, type: string, text: string) => {
+    const given = { method: 'POST', headers: { ...headers, 'content-type': type }, body: text };
+    return (await fetch(`${service.addresses.user}/${path}`, given)).status;
+  };
+  for (const path of ['tickets/x', 'images/upload'])
+    expect(await send(path, 'application/x-www-form-urlencoded', 'a&'.repeat(4_000_000))).toBe(413);
+  expect(await send('images/upload', 'application/json', `{"a":[${'{},'.repeat(2_900_000)}{}]}`)).toBe(400);
+
+  const { accessToken } = (await service.steer('accounts')).body;
+  const { production } = (await service.user('POST', 'productions', {}, String(accessToken))).body;
+  const messages = `productions/${asFields(production).id}/backstage/messages`;
+  const accents = { body: `e${'\u0301\u0323'.repeat(60_000)}` };
+  expect((await service.user('POST', messages, accents, String(accessToken))).status).toBe(400);
+
+  const selectedDestinations = Array.from({ length: 51 }, (_, hall) => ({ serverURL: `rtmp://hall.test/${hall}` }));
+  const ingest = service.mediaApi('POST', 'webrtc/owner-ingest', { selectedDestinations }, String(accessToken));
+  expect((await ingest).body.message).toContain('at most 50');
+
+  const picture = `m=video 9 UDP/TLS/RTP/SAVPF ${'96 '.repeat(60_000)}\r\na=mid:0\r\na=rtpmap:96 H264/90000\r\n`;
+  const offer = `v=0\r\n${picture}a=fmtp:96 packetization-mode=1;${'x'.repeat(60_000)}\r\n`;
+  expect(narrowOffer(offer, 'recvonly').media).toHaveLength(1);
+  expect(() => narrowOffer(`v=0\r\n${picture.replaceAll('96 96 ', '').repeat(200)}`, 'recvonly')).toThrow(
+    'one picture',
+  );
   expect(performance.now() - startedAt).toBeLessThan(5000);
 });
 

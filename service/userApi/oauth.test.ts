@@ -1,5 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createAccounts } from '../accounts/accounts';
+import { registerFromProvider } from '../accounts/providerSignIn';
+import { createSignIns } from '../accounts/signIns';
 import { startTestService, type TestService } from '../testing/service.fixture';
 
 let service: TestService;
@@ -56,6 +59,22 @@ test('the page of a provider signs in to an existing account only with the code 
   expect(await answer('')).not.toContain('handoff=');
   const { code } = (await service.steer('next-code', { to: email })).body;
   expect(await answer(String(code))).toContain('handoff=');
+});
+
+test('on a service that others reach, nobody signs in with an address that is not theirs', async () => {
+  const own = service;
+  service = await startTestService(undefined, undefined, '127.0.0.2');
+  const { status, allow } = await startAttempt();
+  expect([status, await allow()]).toEqual([200, '']);
+  await service.end();
+  service = own;
+});
+
+test('two people whose provider keeps their address to itself have two accounts', () => {
+  const accounts = createAccounts(service.dataFolder);
+  const given = { accounts, signIns: createSignIns(accounts) };
+  const register = () => registerFromProvider(given, { authMethod: 'facebook', email: '' }, {}).id;
+  expect(register()).not.toBe(register());
 });
 
 test('a hand-off works once, for its own provider and verifier', async () => {

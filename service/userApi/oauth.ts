@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { readProfile } from '../accounts/profileRules';
 import { hasAccount, signInWithProvider } from '../accounts/providerSignIn';
 import { createTries, TRIES_COUNT_MINUTES } from '../accounts/tries';
 import { asText, type Fields } from '../http/fields';
@@ -26,7 +27,7 @@ const webNameOf = (provider: string): string => (provider.endsWith('-platform') 
 
 /** Sign-ins and connections that need the operator's browser: the Studio's calls, and the pages. */
 export const oauthRoutes = (services: UserServices): Routes => {
-  const { accounts, signIns, providers, connectedAccounts, consents, mail } = services;
+  const { accounts, signIns, providers, connectedAccounts, consents, mail, isOpenToOthers } = services;
 
   const codes = new Map<string, string>();
   const tries = createTries();
@@ -106,16 +107,17 @@ export const oauthRoutes = (services: UserServices): Routes => {
       Object.values(CONSENT_RULES).map(({ address }) => [`GET consent/${address}`, showConsent] as const),
     ),
     'POST consent': ({ body }) => {
-      const email = asText(body.email).toLowerCase();
+      const isAllowed = body.answer === 'allow';
+      const { email = '' } = isAllowed ? readProfile({ email: body.email }) : {};
       const fullName = asText(body.fullName);
       const grant = { email, fullName, rtmpAddress: asText(body.rtmpAddress) };
       const state = asText(body.state);
       const attempt = consents.find(state);
       const isSignIn = attempt !== undefined && attempt.rules.callback !== 'platform';
-      if (isSignIn && body.answer === 'allow' && hasAccount(accounts, email) && !isCodeFor(email, asText(body.code)))
-        return codePage({ state, email, fullName });
+      const needsCode = isAllowed && isSignIn && (isOpenToOthers || hasAccount(accounts, email));
+      if (needsCode && !isCodeFor(email, asText(body.code))) return codePage({ state, email, fullName });
       const provider = webNameOf(attempt?.provider ?? '');
-      const { webOrigin, callback, outcome } = consents.answer(state, body.answer === 'allow' ? grant : undefined);
+      const { webOrigin, callback, outcome } = consents.answer(state, isAllowed ? grant : undefined);
       if (webOrigin) return deliveryPage(webOrigin, { provider, ...outcome });
       return returnPage(`varnelo-studio://oauth/${callback}/callback?${new URLSearchParams(outcome)}`);
     },

@@ -395,6 +395,11 @@ test('a named invitation waits two minutes for its addressee', async () => {
   ]);
 });
 
+test('a person is found by their address, however its domain is written', async () => {
+  await newAccount({ email: 'mona@xn--mgbh0fb.xn--wgbh1c' });
+  expect(await invite({ invitee: 'mona@مثال.مصر' })).toMatchObject({ status: 'active' });
+});
+
 test('an account decides who may invite it by name', async () => {
   const ben = await newAccount({ nickname: 'ben' });
   const { _id: id, nickname, email, fullName: name } = asFields(claimsOf(host).user);

@@ -33,6 +33,8 @@ export type UserServices = {
   chat: Chat;
   /** The address to which guests and hosts send, and from which they receive. */
   mediaAddress: string;
+  /** Other computers reach the service, too. */
+  isOpenToOthers: boolean;
   appEnvironment: DataFile<Record<string, Record<string, string>>>;
   /** The pictures in support tickets. */
   screenshots: Pictures;

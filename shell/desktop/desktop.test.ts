@@ -34,7 +34,7 @@ test('a pointer at the right edge of a band does not reappear on the left', () =
 test('a display keeps its id and name when another one is added before it', () => {
   const at = (id: string, x: number) => {
     const bounds = { x, y: 0, width: 1920, height: 1080 };
-    return { id, bounds, workArea: bounds, isPrimary: false };
+    return { id, connector: id, bounds, workArea: bounds, isPrimary: false };
   };
   const [, before] = screensOf([at('DP-1.2', 1920), at('eDP-1', 0)]);
   const [, , after] = screensOf([at('DP-1.2', 3840), at('eDP-1', 0), at('HDMI-1', 1920)]);

@@ -8,7 +8,7 @@ import type { AreaChange, Size, Still, StillsAnswer, StillsJob, StreamAnswer, St
 import { listWindows } from './windowList';
 
 export type DesktopSource = {
-  /** "screen:" and the display's connector, or "window:", the window's number and ":0". */
+  /** "screen:" and the display's id, or "window:", the window's number and ":0". */
   id: string;
   name: string;
   target: Target;
@@ -59,13 +59,13 @@ const RELEASED_ENDS_WITHIN_MS = 2000;
 /** In a Wayland session, the X server has no picture of a display, only those of X11 programs. */
 const hasDisplayPictures = (): boolean => process.env.XDG_SESSION_TYPE !== 'wayland';
 
-/** From left to right. A display's id depends on its connector, so it stays when another display comes or goes. */
+/** From left to right. A display's id stays when another display comes or goes. */
 export const screensOf = (displays: readonly Display[]): DesktopSource[] =>
   displays
     .toSorted(({ bounds: one }, { bounds: other }) => one.x - other.x || one.y - other.y)
-    .map(({ id, bounds }) => ({
+    .map(({ id, connector, bounds }) => ({
       id: `screen:${id.replace(/[^\w-]/g, '_')}`,
-      name: displays.length === 1 ? 'Entire screen' : `Screen ${id}`,
+      name: displays.length === 1 ? 'Entire screen' : `Screen ${connector}`,
       target: { area: bounds },
       displayId: id,
     }));

@@ -20,10 +20,12 @@ const WITH_CONTROL_AND_SHIFT = new Set(['KeyN', 'KeyT', 'KeyO', 'KeyB', 'KeyA', 
 const ALONE = new Set(['F1', 'F3', 'F6', 'F7', 'F10']);
 const WITH_ALT = new Set(['ArrowLeft', 'ArrowRight', 'Home', 'KeyD', 'KeyE', 'KeyF']);
 
-type Key = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'shiftKey' | 'altKey' | 'metaKey'>;
+type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'shiftKey' | 'altKey' | 'metaKey'>;
 
 /** Keys that open ordinary browser windows, panels or dialogs, or leave the page. */
-export const belongsToTheBrowser = ({ code, ctrlKey, shiftKey, altKey }: Key): boolean => {
+export const belongsToTheBrowser = ({ key, ctrlKey, shiftKey, altKey, ...event }: Key): boolean => {
+  // The letter counts, not its place, which differs between keyboards. Only other alphabets go by the place.
+  const code = /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : event.code;
   if (ctrlKey && !altKey) return (shiftKey ? WITH_CONTROL_AND_SHIFT : WITH_CONTROL).has(code);
   if (altKey && !ctrlKey && !shiftKey) return WITH_ALT.has(code);
   if (shiftKey && code === 'Escape') return true;

@@ -1,10 +1,18 @@
-import type { RandR } from 'x11';
+import { createHash } from 'node:crypto';
+import type { Property, RandR } from 'x11';
 import { createSignal, type Listen } from '../signal';
 import { answerOf, type XConnection } from './connection';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
-/** The primary display has the desktop's panels, and new windows open there. */
-export type Display = { id: string; bounds: Rectangle; workArea: Rectangle; isPrimary: boolean };
+export type Display = {
+  /** The connector and the monitor at it: another monitor at the same connector is another display. */
+  id: string;
+  connector: string;
+  bounds: Rectangle;
+  workArea: Rectangle;
+  /** It has the desktop's panels, and new windows open there. */
+  isPrimary: boolean;
+};
 export type Displays = { list: () => Display[]; onChanged: Listen };
 
 export const intersection = (one: Rectangle, other: Rectangle): Rectangle => {
@@ -27,6 +35,10 @@ const withPrimary = (displays: Display[]): Display[] => {
   return displays.map((display) => ({ ...display, isPrimary: display === primary }));
 };
 
+const ANY_TYPE = 0;
+/** The part of a monitor's description with its maker, model and serial number, in words of four bytes. */
+const DESCRIPTION_WORDS = 32;
+
 /** The active displays. The list is kept up to date, so a window can be placed without waiting. */
 export const watchDisplays = async (connection: XConnection): Promise<Displays> => {
   const { client, root } = connection;
@@ -38,6 +50,15 @@ export const watchDisplays = async (connection: XConnection): Promise<Displays> 
     if (data.length < 16) return undefined;
     const [x = 0, y = 0, width = 0, height = 0] = [0, 4, 8, 12].map((offset) => data.readUInt32LE(offset));
     return { x, y, width, height };
+  };
+
+  const edid = await connection.atom('EDID');
+  /** Empty for a monitor that does not describe itself. */
+  const markOf = async (output: number): Promise<string> => {
+    const { data } = await answerOf<Pick<Property, 'data'>>((answer) =>
+      randr.GetOutputProperty(output, edid, ANY_TYPE, 0, DESCRIPTION_WORDS, false, false, answer),
+    );
+    return data.length > 0 ? `-${createHash('sha256').update(data).digest('hex').slice(0, 8)}` : '';
   };
 
   const read = async (): Promise<Display[]> => {
@@ -57,7 +78,8 @@ export const watchDisplays = async (connection: XConnection): Promise<Displays> 
         const { x, y, width, height } = await answerOf<Rectangle>((answer) => randr.GetCrtcInfo(crtc, 0, answer));
         const bounds = { x, y, width, height };
         return {
-          id: name,
+          id: name + (await markOf(output)),
+          connector: name,
           bounds,
           workArea: workArea ? intersection(bounds, workArea) : bounds,
           isPrimary: output === primary,

@@ -75,6 +75,16 @@ declare module 'x11' {
       time: number,
       answer: Answer<{ crtc: number; connection: number; name: string }>,
     ) => void;
+    GetOutputProperty: (
+      output: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      remove: boolean,
+      pending: boolean,
+      answer: Answer<Pick<Property, 'data'>>,
+    ) => void;
     /** 0 when there is no primary display. */
     GetOutputPrimary: (window: number, answer: Answer<number>) => void;
     GetCrtcInfo: (

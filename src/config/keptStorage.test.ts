@@ -21,8 +21,7 @@ const computer = () => {
     write: async (item: StoredItemPlace & StoredItem) => {
       if (!disk.isConnected) throw new Error('The Studio has ended.');
       if (disk.refuses) return { ok: false as const, message: disk.refuses };
-      if (item.text === null) files.delete(`${item.account} ${item.key}`);
-      else files.set(`${item.account} ${item.key}`, item);
+      files.set(`${item.account} ${item.key}`, item);
       return { ok: true as const };
     },
   };
@@ -143,11 +142,13 @@ test('an account that was not restored does not overwrite its items on the host'
   expect((await startPage('eli')).getItem(ELI)).toBe('his work');
 });
 
-test('a removed item does not come back', async () => {
-  const { files, startPage } = computer();
+test.each(['everything', 'the removal'])('a removed item does not come back when a crash loses %s', async (lost) => {
+  const { browser, startPage } = computer();
   const page = await startPage('ada');
   page.setItem(ADA, 'first');
+  const earlier = new Map(browser);
   page.removeItem(ADA);
   await vi.runAllTimersAsync();
-  expect([files.size, (await startPage('ada')).getItem(ADA)]).toEqual([0, null]);
+  forget(browser, lost === 'everything' ? undefined : earlier);
+  expect((await startPage('ada')).getItem(ADA)).toBeNull();
 });

@@ -110,7 +110,9 @@ export const createKeptStorage = ({ browser, host, trouble }: Given) => {
       for (const { key, revision, text } of answer.items) {
         const name = nameOf({ account, key });
         copied.set(name, text);
-        if (text !== null && (revisionOf(revision) > known || browser.getItem(name) === null)) hold(name, text);
+        const isNewer = revisionOf(revision) > known;
+        if (text === null && isNewer) browser.removeItem(name);
+        if (text !== null && (isNewer || browser.getItem(name) === null)) hold(name, text);
       }
       nextRevision(account, Math.max(known, ...answer.items.map(({ revision }) => revisionOf(revision))));
       const start = nameOf({ account, key: 'varnelo' });

@@ -9,6 +9,7 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
+import { endShowAfterSleep } from './afterSleep';
 import { createBroadcast, type Interrupted, startProgramPublisher, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
@@ -35,6 +36,7 @@ import {
   createSettingsDialog,
   isBroadcasting,
   isContributing,
+  isHoldingWebinar,
   keepDisplaysOn,
   type Press,
   reportSession,
@@ -182,6 +184,7 @@ export const createStudioRuntime = ({
       captures,
       layers: canvas.actions,
       onAir: program.onAir,
+      changeOnAir: program.change,
       notices,
       heldFrame: feeds.heldFrame,
       isSaturated: load.isSaturated,
@@ -240,6 +243,8 @@ export const createStudioRuntime = ({
       storage,
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
+      takeScene: program.takeScene,
+      isTakenOver: interrupted !== undefined,
       runAfter,
     }),
   );
@@ -410,6 +415,19 @@ export const createStudioRuntime = ({
     createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
   );
 
+  atEnd(
+    endShowAfterSleep({
+      store,
+      host: bridge.stream,
+      runtime: capabilities.runtime,
+      runEvery,
+      broadcast,
+      recording,
+      guests,
+      notices,
+    }),
+  );
+
   // The account.
   const account = createAccountRefresh({
     store,
@@ -498,8 +516,9 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(keepDisplaysOn(store, window));
-  const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
+  atEnd(keepDisplaysOn(store, windows.registry, window));
+  const isSeen = (state: StudioState) =>
+    isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
@@ -512,6 +531,12 @@ export const createStudioRuntime = ({
       text: 'Studio starts with an empty one. The old one is kept on this computer.',
     });
   }
+
+  if (!interrupted)
+    bridge.app?.studioFilesPath?.().then(
+      ({ trouble }) => trouble && notices.showNoticeModal({ title: 'A folder does not respond', text: trouble }),
+      () => {},
+    );
 
   // The start.
   network.refreshNetworkHealth();

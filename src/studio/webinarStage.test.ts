@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../store';
-import { adoptIntoSourceSlot } from './capture/screens/screenSlots';
+import { withCapture } from './capture/screens/screenSlots';
 import { type CameraSource, isLayerSeen, orderedLayerIds, type ScreenSource } from './composition';
 import { createTestProduction } from './guests/production.fixture';
 import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
@@ -264,7 +264,7 @@ test('another screen in the place of the last one does not get its crop or name 
   const [slides] = store.getState().screenShares;
   if (!slides) throw new Error('The screen is gone.');
   const other = { captureKind: 'screenShare', desktopSourceId: 'window:2' } as const;
-  store.update((state) => adoptIntoSourceSlot(state, slides, other, 'Budget'));
+  store.update(withCapture([slides.id], other, { id: slides.id, name: 'Budget' }));
   await pass(1000);
   canvas.actions.undoCanvas();
   expect(store.getState().screenShares).toMatchObject([{ name: 'Budget', crop: undefined }]);

@@ -11,9 +11,11 @@ const appAddress = (): string =>
 /** Shown on a phone, which is too small for the Studio. */
 export const StudioOnPhone = () => {
   const [isCopied, setCopied] = useForAWhile(COPIED_FOR_MS);
-  const { origin } = window.location;
+  const { origin, href, search } = window.location;
+  const isInvited = new URLSearchParams(search).has('join');
+  const address = isInvited ? href : origin;
   const copy = () =>
-    navigator.clipboard.writeText(origin).then(
+    navigator.clipboard.writeText(address).then(
       () => setCopied(true),
       // The operator can still copy the address beside the button.
       () => {},
@@ -21,10 +23,14 @@ export const StudioOnPhone = () => {
   return (
     <VisitorPage
       title="The Studio works on a computer"
-      text="Open VarNelo Studio on a computer or a tablet to go live, host a webinar and mix your show."
+      text={
+        isInvited
+          ? 'Open this link on a computer to join.'
+          : 'Open VarNelo Studio on a computer or a tablet to go live, host a webinar and mix your show.'
+      }
     >
       <p className="visitor__address">
-        <strong className="cut">{origin.replace(/^https?:\/\//, '')}</strong>
+        <strong className="cut">{address.replace(/^https?:\/\//, '')}</strong>
         <Button icon={Copy} onClick={copy}>
           {isCopied ? 'Copied' : 'Copy link'}
         </Button>
@@ -33,9 +39,11 @@ export const StudioOnPhone = () => {
         <Icon of={Smartphone} />
         Go live from the VarNelo app
       </a>
-      <p className="note">
-        Invited to a webinar or as a guest? Open the invite link you were sent - it works on a phone.
-      </p>
+      {!isInvited && (
+        <p className="note">
+          Invited to a webinar or as a guest? Open the invite link you were sent - it works on a phone.
+        </p>
+      )}
     </VisitorPage>
   );
 };

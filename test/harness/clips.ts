@@ -13,16 +13,16 @@ export const BEEPS = "aevalsrc='0.5*sin(2*PI*1000*t)*lt(mod(t,1),0.1)':s=48000";
 export const numberedFrames = (size: string): string =>
   `${FRAMES},scale=${size.replace('x', ':')}:flags=neighbor,setsar=1,format=yuv420p`;
 
-type ClipOptions = { seconds?: number; size?: string; given?: string[] };
+type ClipOptions = { seconds?: number; size?: string; given?: string[]; sound?: string };
 
-/** A clip of numbered frames, with a beep for each flash. */
+/** A clip of numbered frames, with a beep for each flash or another sound. */
 export const makeClip = ({ home }: Pick<Computer, 'home'>, name: string, options: ClipOptions = {}): string => {
-  const { seconds = 20, size = '1280x720', given = [] } = options;
+  const { seconds = 20, size = '1280x720', given = [], sound = BEEPS } = options;
   const file = join(home, name);
   const picture = numberedFrames(size);
   const codecs = ['-c:v', 'libx264', '-preset', 'veryfast', '-g', '60', '-c:a', 'aac'];
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-y', '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', BEEPS, '-t', String(seconds)],
+    ...['-v', 'error', '-y', '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', sound, '-t', String(seconds)],
     ...(name.endsWith('.mp4') || name.endsWith('.mov') ? codecs : []),
     ...given,
     file,

@@ -1,4 +1,8 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { makeClip } from '../harness/clips';
+import { answerFileDialogs } from '../harness/fileDialogs';
+import { runtimeOf, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import {
   addAudioInput,
@@ -9,6 +13,7 @@ import {
   switchToMusicMode,
   toneDb,
 } from '../harness/sound';
+import { chooseSourceKind, sourceRow } from '../harness/sources';
 import { eventually, test } from '../harness/studio';
 
 test('a fader thrown from end to end, and a mute, make no click', async ({ computer }) => {
@@ -59,4 +64,58 @@ test('a device and a program, through a card of 44.1 kHz, arrive without a drop-
     45_000,
   );
   expect([toneDb(clean, 600), toneDb(clean, 1000)].map(Math.round)).toEqual([-12, -10]);
+});
+
+/** The strength of both tones in each half second of the recording, where 1 is the whole film. */
+const strengthsIn = (samples: Float32Array, tones: readonly [number, number], full: readonly [number, number]) => {
+  const step = 12_000;
+  const parts = Array.from({ length: Math.floor(samples.length / step) - 1 }, (_, at) =>
+    samples.subarray(at * step, (at + 2) * step),
+  );
+  return parts.map((part) => tones.map((hertz, at) => 10 ** ((toneDb(part, hertz) - (full[at] ?? 0)) / 20)));
+};
+
+test('two films mix as slowly as their pictures, also after one has played for a while', async ({ computer }) => {
+  const dialogs = answerFileDialogs(computer);
+  const tones = [400, 1000] as const;
+  const { page } = await startSignedIn(computer, { env: dialogs.env });
+  const addFilm = async (on: Page, hertz: number) => {
+    dialogs.choose(
+      makeClip(computer, `${hertz}.mp4`, { seconds: 120, size: '640x360', sound: `sine=f=${hertz}:r=48000` }),
+    );
+    await chooseSourceKind(on, 'Video');
+    await on.getByRole('button', { name: 'Import video' }).click();
+    await on.getByRole('dialog', { name: 'Add a video' }).getByRole('button', { name: 'Add video' }).click();
+    await sourceRow(on, `${hertz}.mp4`).waitFor();
+  };
+  await addFilm(page, tones[0]);
+  await page.getByRole('button', { name: 'Add scene' }).first().click();
+  await addFilm(page, tones[1]);
+  const runtime = await runtimeOf(page);
+  const choose = (scene: number) =>
+    runtime.evaluate(({ store, actions }, at) => actions.setActiveScene(store.getState().scenes[at]?.id ?? ''), scene);
+  const full = [0, 0] as [number, number];
+  for (const scene of [1, 0]) {
+    await choose(scene);
+    await take(page);
+    const level = async () => toneDb(await recordMix(page, 0.5), tones[scene] ?? 0);
+    await eventually(level, (db) => db > -40);
+    full[scene] = await level();
+  }
+
+  await runtime.evaluate(({ actions }) => actions.setFadeSeconds(3));
+  for (const scene of [1, 0]) {
+    await choose(scene);
+    const recording = recordMix(page, 6);
+    await take(page, 'Fade');
+    const samples = await recording;
+    const strengths = strengthsIn(samples, tones, full);
+    const mixed = strengths.filter(([one = 0, other = 0]) => Math.min(one, other) > 0.1);
+    expect(mixed.length).toBeGreaterThan(6);
+    // The new film starts with its picture, which may take a moment.
+    for (const [one = 0, other = 0] of strengths) expect(Math.abs(one + other - 1)).toBeLessThan(0.25);
+    const leaving = strengths.map((both) => both[1 - scene] ?? 0);
+    expect([Math.round((leaving[0] ?? 0) * 10), Math.round((leaving.at(-1) ?? 0) * 10)]).toEqual([10, 0]);
+    expect(largestStep(samples)).toBeLessThan(0.03);
+  }
 });

@@ -104,7 +104,7 @@ const remuxAndProve = async (recorded: Recorded, output: string, tools: MediaToo
   const convertsSound =
     sound !== undefined && !(sound === 'aac' && (await isInStep(recorded.partPath, input, listening)));
   const given = buildRecordingFinalizeArgs(recorded, output, convertsSound);
-  const remux = await runProcess(ffmpegPath, given, { timeoutMs, stop });
+  const remux = await runProcess(ffmpegPath, given, { timeoutMs, stop, output });
   if (remux.code !== 0) throw new Error(`FFmpeg could not finalize the recording: ${failureDetail(remux)}`);
   const bytes = await stat(output).then(
     ({ size }) => size,

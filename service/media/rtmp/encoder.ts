@@ -64,18 +64,21 @@ export const serveEncoder = (socket: Socket, findEntrance: (streamKey: string) =
     },
     createStream: (call) => answer('_result', call, null, MEDIA_STREAM),
     publish: (_call, [, streamKey]) => {
-      const entrance = typeof streamKey === 'string' ? findEntrance(streamKey) : undefined;
-      if (!entrance) {
-        const reason = 'This stream key is not valid. Copy server and key from the Studio again.';
+      const refuse = (reason: string) => {
         tell('error', 'NetStream.Publish.BadName', reason);
         socket.end();
-        return;
-      }
+      };
+      const entrance = typeof streamKey === 'string' ? findEntrance(streamKey) : undefined;
+      if (!entrance) return refuse('This stream key is not valid. Copy server and key from the Studio again.');
       place?.leave();
-      place = entrance.take({ end: () => socket.destroy() });
+      place = entrance.take({ address: socket.remoteAddress ?? '', end: () => socket.destroy() });
+      if (!place) return refuse('Another computer is sending with this stream key. Stop streaming there first.');
       tell('status', 'NetStream.Publish.Start', 'Send picture and sound.');
     },
-    deleteStream: () => socket.end(),
+    deleteStream: () => {
+      place?.stop();
+      socket.end();
+    },
   };
 
   const onMessage = ({ type, atMs, bytes }: Message) => {

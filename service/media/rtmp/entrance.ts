@@ -6,16 +6,22 @@ const LARGEST_BACKLOG = 16 * 1024 * 1024;
 
 const PICTURE_MS = 33;
 
-export type Sender = { end: () => void };
+/** How long an encoder that has lost its connection keeps its place before another computer. */
+const PLACE_KEPT_MS = 20_000;
+
+/** `address` is that of its computer. */
+export type Sender = { address: string; end: () => void };
 /** Gets each piece, until it returns false. */
 type Follower = (piece: Piece) => boolean;
 
 /**
- * The place that one encoder sends to. The latest connection takes it over, because an encoder often returns before its
- * old connection counts as lost.
+ * The place that one encoder sends to. The latest connection from the same computer takes it over, because an encoder
+ * often returns before its old connection counts as lost. Other computers wait until it has stopped: two encoders that
+ * both return would throw each other off the air.
  */
 export const createEntrance = () => {
   let sender: Sender | undefined;
+  let holder: { address: string; seenAtMs: number } | undefined;
   let state: 'waiting' | 'receiving' | 'offline' = 'waiting';
   const setups = new Map<number, Piece>();
   /** Everything since the last key picture, so that a new viewer sees a picture at once. */
@@ -62,8 +68,14 @@ export const createEntrance = () => {
   };
 
   return {
-    /** Pieces that come after `leave`, or from a replaced sender, are ignored. */
+    /**
+     * Returns `undefined` while another computer has the place. Pieces that come after `leave`, or from a replaced
+     * sender, are ignored.
+     */
     take: (arriving: Sender) => {
+      const isHeld = holder !== undefined && performance.now() - holder.seenAtMs < PLACE_KEPT_MS;
+      if (isHeld && holder?.address !== arriving.address) return undefined;
+      holder = { address: arriving.address, seenAtMs: performance.now() };
       const replaced = sender;
       if (replaced) leave(replaced);
       replaced?.end();
@@ -73,6 +85,7 @@ export const createEntrance = () => {
         receive: (piece: Piece) => {
           if (arriving !== sender || piece.bytes.length === 0) return;
           state = 'receiving';
+          holder = { address: arriving.address, seenAtMs: performance.now() };
           const bytes = flvPiece(piece);
           keep(piece, bytes);
           const told = inFollowersTime(piece);
@@ -83,6 +96,11 @@ export const createEntrance = () => {
           }
         },
         leave: () => leave(arriving),
+        /** The encoder has stopped, and will not return by itself. */
+        stop: () => {
+          if (arriving === sender) holder = undefined;
+          leave(arriving);
+        },
       };
     },
     /** Says whether media is awaited, arriving, or has ended. */

@@ -1,7 +1,9 @@
+import './alerts/alerts.css';
 import { useSyncExternalStore } from 'react';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
-import { enabledBroadcastTargets, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
-import { useStudio } from '../runtime';
+import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
+import { isBroadcasting, useStudio } from '../runtime';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
@@ -13,19 +15,30 @@ const EmptyVeroNote = () =>
     </p>
   );
 
-export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
+/** Stands there while the show would be lost, and before that unless a recording is sure to begin. */
+const UnrecordedNote = () => {
+  const isUnrecorded = useStudio((state) => !state.isRecordingLocal && (isBroadcasting(state) || !state.recordLocally));
+  if (!isUnrecorded || !readStudioCapabilities().localRecording) return null;
+  return <p className="note">This show is not recorded. Press REC to keep it.</p>;
+};
+
+type GoVeroButtonProps = {
+  onEndVeroRequest: () => void;
+  /** Whether there is room for notes above the button. */
+  hasNotes?: boolean;
+};
+
+export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButtonProps) => {
   const { machine, actions } = useBroadcast();
   const { state } = useSyncExternalStore(machine.subscribe, machine.getSnapshot);
   const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
-  const canGoVero = useStudio(
-    ({ destinations, relays, startupPhase }) =>
-      startupPhase === 'ready' && enabledBroadcastTargets(destinations, relays).hasAny,
-  );
+  const canGoVero = useStudio((all) => all.startupPhase === 'ready' && hasSelectedTarget(all));
   // The button that applies these changes then has the stronger colour.
   const hasWaitingChanges = useStudio((all) => all.isVero && hasVeroDestinationChanges(waitingVeroChanges(all)));
   // The operator can also end a broadcast that is recovering.
   const { mode, disabled, label } = goVeroButtonModel(isRecovering ? 'vero' : state, canGoVero);
   const isBusy = disabled && label !== 'GO VERO';
+  const isStarting = isBusy && mode === 'go-vero';
   const button = (
     <Button
       {...(!hasWaitingChanges && { kind: mode === 'end' ? 'air' : 'main' })}
@@ -42,8 +55,18 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   );
   return (
     <>
-      {mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
-      {button}
+      {hasNotes && mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
+      {hasNotes && (mode === 'end' || canGoVero) && <UnrecordedNote />}
+      {isStarting ? (
+        <div className="go-vero">
+          {button}
+          <Button size="l" onClick={actions.stopSending}>
+            Cancel
+          </Button>
+        </div>
+      ) : (
+        button
+      )}
     </>
   );
 };

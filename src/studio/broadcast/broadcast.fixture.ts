@@ -171,6 +171,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     confirm,
     dispose: control.dispose,
     takeOver: control.takeOver,
+    endAfterSleep: control.endAfterSleep,
     state: store.getState,
     goOnAir: async () => {
       control.actions.toggleVero();

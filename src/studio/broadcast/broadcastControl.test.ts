@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
+import type { DestinationRecord } from '../destinations';
 import { isBroadcasting } from '../runtime';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
@@ -270,7 +271,8 @@ describe('recovery', () => {
     studio.restartBroadcast();
     studio.restartBroadcast();
     await studio.confirm();
-    expect(asked()).toMatchObject(asBegun);
+    // A press may follow a change for a weak line.
+    expect(asked()).toMatchObject({ ...asBegun, quality: { resolution: '1280x720' } });
     expect(studio.world.opened).toHaveLength(5);
 
     studio.stopSending();
@@ -337,7 +339,46 @@ describe('recovery', () => {
     expect(studio.world.opened).toHaveLength(3);
   });
 
-  test('an outage uses up no attempt, and ends the broadcast only after two minutes', async () => {
+  test('a refused key costs one fresh session, is named with its reason, and can be corrected on air', async () => {
+    const studio = createTestBroadcast();
+    studio.world.prompt.add('delete');
+    const refuse = () =>
+      studio.hear((socket) => {
+        for (const destinationId of ['hall', 'web'])
+          socket.onStreamIssue({ type: 'destination_failed', destinationId, message: `No ${STREAM_KEY}.` });
+      });
+    const waitInVain = async () => {
+      await refuse();
+      await studio.pass(14_000);
+      await studio.confirm();
+      await refuse();
+      await studio.pass(120_000);
+    };
+    await studio.goOnAir();
+    await waitInVain();
+    expect(studio.world.opened).toEqual(['stream-1', 'stream-2']);
+    expect(studio.state().recoveryBanner?.message).toContain('“hall”: No ***.');
+    const { destinations } = studio.state();
+    patch(studio.store, { destinations: destinations.map((one) => ({ ...one, streamKey: 'right' })) });
+    studio.world.told.length = 0;
+    await studio.pass(2000);
+    expect(studio.world.told.map(({ added }) => added)).toEqual(['hall', 'web']);
+    await studio.pass(10 * 60_000);
+    expect(studio.state().veroFailure?.terminal?.userReason).toContain('“web”: No ***.');
+  });
+
+  test('a line may break any number of times', async () => {
+    const studio = await onAir();
+    for (let round = 0; round < 6; round += 1) {
+      for (const { onConnectionState } of [...studio.world.publishers]) onConnectionState('failed');
+      await studio.pass(4000);
+      await studio.confirm();
+      await studio.pass(10_000);
+    }
+    expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-7', veroFailure: null });
+  });
+
+  test('an outage uses up no attempt, and ends the broadcast only after ten minutes', async () => {
     const studio = await onAir();
     studio.world.isReachable = false;
     await lose(studio);
@@ -355,7 +396,7 @@ describe('recovery', () => {
     await studio.pass(100_000);
     studio.world.isReachable = false;
     await lose(studio);
-    await studio.pass(123_000);
+    await studio.pass(603_000);
     expect(studio.state()).toMatchObject({ recoveryBanner: null, veroFailure: { terminal: { attempts: 0 } } });
     await studio.pass(60_000);
     expect(studio.machine.generation()).toBe(2);
@@ -560,9 +601,13 @@ describe('the watchdog', () => {
 
 describe('changing the destinations on air', () => {
   const select = ({ store, state }: TestBroadcast, ...ids: string[]) => {
-    const { destinations } = state();
+    const { destinations, veroDestinationIds } = state();
     const [template] = destinations;
-    const known = destinations.map((one) => ({ ...one, enabled: ids.includes(one.id) }));
+    const isLost = ({ id, status }: DestinationRecord) => status === 'Offline' && veroDestinationIds.includes(id);
+    const known = destinations.map((one): DestinationRecord => {
+      const enabled = ids.includes(one.id);
+      return { ...one, enabled, ...(!enabled && isLost(one) && { veroStatus: 'stopped' }) };
+    });
     const fresh = ids.filter((id) => !destinations.some((one) => one.id === id));
     patch(store, {
       destinations: [

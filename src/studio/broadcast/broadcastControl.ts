@@ -1,6 +1,6 @@
 import { createStore, patch } from '../../store';
 import { withoutStreamKeys } from '../destinations';
-import { isContributing } from '../runtime';
+import { isBroadcasting, isContributing } from '../runtime';
 import { type Attempt, createAttempts } from './attempts';
 import { createEndVero } from './endVero';
 import { createDestinationReports, type DestinationReports } from './health/destinationReports';
@@ -16,7 +16,7 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
-import { initialVeroState, NO_DESTINATIONS, USER_STOPPED } from './veroFields';
+import { initialVeroState, NO_DESTINATIONS, SLEPT, USER_STOPPED } from './veroFields';
 
 type Given = {
   access: StudioAccess;
@@ -174,6 +174,16 @@ export const createBroadcastControl = (given: Given) => {
     await (isOnAirOrComingBack() ? endVero() : start(reason));
   };
 
+  /** The broadcast waits for a press. If the operator had already ended it, nothing is left to restart. */
+  const endAfterSleep = (message: string) => {
+    if (!isBroadcasting(store.getState())) return;
+    if (ending.isEndWanted()) return onFailure(CONNECTION_LOST);
+    recovery.userStopRequested();
+    attempts.end({ type: 'FAILED', reason: message });
+    patch(store, { veroFailure: { message }, veroEndReason: SLEPT });
+    addLog(`[stream] ${message}`);
+  };
+
   const dismissVeroFailure = () => patch(store, { veroFailure: null });
 
   return {
@@ -182,6 +192,7 @@ export const createBroadcastControl = (given: Given) => {
     isWanted: () => isOnAirOrComingBack() && !ending.isEndWanted(),
     /** Resumes the broadcast of the page before this one. */
     takeOver: recovery.takeOver,
+    endAfterSleep,
     actions: {
       toggleVero: () => toggleVero(),
       endVero,

@@ -16,6 +16,7 @@ import { connectVeroStreamSocket } from './socket/veroStreamSocket';
 import { detectIngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
 import { createLastShow } from './takeover/lastShow';
+import { endedText, MICROPHONES_MUTED } from './takeover/longGap';
 import { rememberVero } from './takeover/rememberVero';
 import type { Moments } from './takeover/showOnAir';
 import { createTakeover } from './takeover/takeover';
@@ -115,6 +116,9 @@ export const createBroadcast = ({
       const message = `Studio closed while you were on air. You are off air. To resume, ${take}turn on your microphone, then press GO VERO.`;
       patch(store, { veroFailure: { message, isOver: true } });
     },
+    /** The computer has slept for so long that the show must not go on by itself. */
+    endAfterSleep: (ms: number) =>
+      control.endAfterSleep(`${endedText(store.getState(), ms)} The computer was asleep. ${MICROPHONES_MUTED}`),
     actions: {
       ...control.actions,
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),

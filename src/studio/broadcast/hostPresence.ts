@@ -13,7 +13,7 @@ type Given = {
 
 /**
  * Sends the host a heartbeat while a broadcast or a stream depends on this page, and asks for a higher priority while
- * anything goes out.
+ * anything goes out or is recorded.
  */
 export const tellHostOfBroadcast = ({ store, app, hasReceivingGuests }: Given) => {
   let heartbeat: ReturnType<typeof setInterval> | undefined;
@@ -36,7 +36,8 @@ export const tellHostOfBroadcast = ({ store, app, hasReceivingGuests }: Given) =
   const follow = () => {
     const state = store.getState();
     const isNeeded = isStreaming || isBroadcasting(state);
-    tell({ isNeeded, isSending: isNeeded || isContributing(state) || hasReceivingGuests(state) });
+    const hasAudience = isContributing(state) || hasReceivingGuests(state) || state.isRecordingLocal;
+    tell({ isNeeded, isSending: isNeeded || hasAudience });
   };
   const stop = store.subscribe(follow);
 

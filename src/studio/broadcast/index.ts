@@ -1,12 +1,13 @@
 export { EmptyVeroAlert } from './alerts/EmptyVero';
 export { GapNotice } from './alerts/GapNotice';
+export { LostWindowNotice } from './alerts/LostWindowNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { SoloNotice } from './alerts/SoloNotice';
 export { StreamWarning } from './alerts/StreamWarning';
 export { UnheardGuests } from './alerts/UnheardGuests';
 export { VeroFailureModal, VeroFailureNotice } from './alerts/VeroFailure';
-export { createBroadcast, useBroadcast } from './createBroadcast';
+export { type Broadcast, createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './health/healthHistory';
 export type { SentSettings } from './publisher/ingestSettings';
@@ -25,6 +26,7 @@ export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';
 export { StreamHealth } from './surfaces/StreamHealth';
 export { awaitSound, HEARD_AGAIN, type HeldSound } from './takeover/awaitSound';
+export { closedDevices, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './takeover/longGap';
 export {
   askForInterrupted,
   type Interrupted,
@@ -32,4 +34,5 @@ export {
   type Moments,
   withShowOnAir,
 } from './takeover/showOnAir';
+export { sentQuality } from './veroFields';
 export { within } from './waiting';

@@ -16,7 +16,7 @@ export type BroadcastState = {
    * Why the last broadcast ended: the operator's wish, or the code of the failure. Empty if a start never got on air.
    */
   veroEndReason: string;
-  /** Whether a recording starts with the next broadcast. */
+  /** Whether a recording starts with each broadcast. */
   recordLocally: boolean;
 };
 
@@ -24,7 +24,7 @@ declare module '../runtime/state' {
   interface StudioState extends BroadcastState {}
 }
 
-export const broadcastPart: StatePart<BroadcastState> = {
+export const broadcastPart: StatePart<BroadcastState, 'recordLocally'> = {
   initial: () => ({
     veroStartedAt: null,
     veroSource: null,
@@ -33,4 +33,6 @@ export const broadcastPart: StatePart<BroadcastState> = {
     veroEndReason: '',
     recordLocally: false,
   }),
+  saved: ['recordLocally'],
+  restore: ({ recordLocally }) => ({ recordLocally: recordLocally === true }),
 };

@@ -1,23 +1,34 @@
-import { type DestinationVeroStatus, selectedDestinationIds } from '../destinations';
-import type { StudioState } from '../runtime';
+import { type DestinationRecord, selectedDestinationIds, withoutWaiting } from '../destinations';
+import { isBroadcasting, type StudioState } from '../runtime';
+import type { OutputQuality } from '../scenes';
 import { normalizeStreamQuality } from './qualityPresets';
 
-/** The destinations for a restart: without those that were being removed, and with those that were being added. */
+/** The operator has taken it out of the running broadcast. */
+const isTakenOut = ({ veroStatus }: DestinationRecord): boolean =>
+  veroStatus === 'stopping' || veroStatus === 'stopped';
+
+/** The destinations for a restart: without those that were taken out, and with those that were being added. */
 const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[] => {
-  const idsWith = (wanted: DestinationVeroStatus) =>
-    destinations.filter(({ veroStatus }) => veroStatus === wanted).map(({ id }) => id);
-  const leaving = idsWith('stopping');
-  const staying = [...new Set([...veroDestinationIds, ...idsWith('starting')])].filter((id) => !leaving.includes(id));
+  const idsOf = (isMeant: (one: DestinationRecord) => boolean) => destinations.filter(isMeant).map(({ id }) => id);
+  const added = idsOf(({ veroStatus }) => veroStatus === 'starting');
+  const leaving = idsOf(isTakenOut);
+  const staying = [...new Set([...veroDestinationIds, ...added])].filter((id) => !leaving.includes(id));
   return staying.length > 0 ? staying : veroDestinationIds;
 };
 
 const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanner?.phase === 'recovering';
+
+/** A broadcast keeps the quality that it began with. Off air, this is the quality of the next one. */
+export const sentQuality = (state: StudioState): OutputQuality =>
+  (isBroadcasting(state) && state.veroSetup?.quality) || state.quality;
 
 /** For a broadcast that was ended on purpose: there is nothing left to restart. */
 export const NO_DESTINATIONS: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
 
 /** The operator has ended the broadcast. */
 export const USER_STOPPED = 'USER_STOPPED';
+/** The computer has slept through it. */
+export const SLEPT = 'COMPUTER_SLEPT';
 
 /** The state when nothing goes out, whatever the reason. */
 export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
@@ -39,20 +50,30 @@ export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
 });
 
 /**
- * The production as it was when the broadcast began, for a restart. Later choices are for the next broadcast. Two
- * changes do count: a corrected server or key, and the removal of a lost destination.
+ * The production as it was when the broadcast began, for a restart. Later choices are for the next broadcast. Three
+ * changes do count: those that were applied, a corrected server or key, and the removal of a lost destination.
  */
 export const asBegun = (state: StudioState): StudioState => ({
   ...state,
   ...state.veroSetup,
-  destinations: state.destinations.map((one) => {
-    const isWithdrawn = one.veroStatus === 'stopping' || (one.status === 'Offline' && !one.enabled);
-    return { ...one, enabled: state.veroDestinationIds.includes(one.id) && !isWithdrawn };
-  }),
+  destinations: state.destinations.map((one) => ({
+    ...one,
+    enabled: state.veroDestinationIds.includes(one.id) && !isTakenOut(one),
+  })),
 });
 
-/** `begun` is the production that goes out: the current state, or `asBegun` for a restart. */
-export const startingVeroState = (state: StudioState, begun: StudioState): Partial<StudioState> => ({
+/** For a restart by hand. Only the format is locked: a weak line may need a smaller picture. */
+export const asRestarted = (state: StudioState): StudioState => {
+  const begun = asBegun(state);
+  return { ...begun, quality: { ...state.quality, orientation: begun.quality.orientation } };
+};
+
+/** `begun` is the production that goes out: the current state, or that of the last start. */
+export const startingVeroState = (
+  state: StudioState,
+  begun: StudioState,
+  isNewShow: boolean,
+): Partial<StudioState> => ({
   isStartingVero: true,
   veroStartedAt: null,
   veroFailure: null,
@@ -60,9 +81,12 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
   veroSetup: { quality: normalizeStreamQuality(begun.quality), streamTitle: begun.streamTitle },
   // All of them are connected again, including lost ones.
   destinations: state.destinations.map((one) =>
-    begun.destinations.some(({ id, enabled }) => enabled && id === one.id) ? { ...one, status: 'Ready' } : one,
+    begun.destinations.some(({ id, enabled }) => enabled && id === one.id)
+      ? { ...withoutWaiting(one), status: 'Ready' }
+      : one,
   ),
-  ...(!isComingBack(state) && { veroEndReason: '', receivedDestinationIds: [], veroGapSeconds: null }),
+  ...(isNewShow && { veroEndReason: '', receivedDestinationIds: [] }),
+  ...(!isComingBack(state) && { veroGapSeconds: null }),
 });
 
 /**

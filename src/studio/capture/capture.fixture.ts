@@ -1,3 +1,4 @@
+import { type DesktopSourceName, sourceTypeOf } from '../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
@@ -5,7 +6,9 @@ import { createNotices, type StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createCapture } from './createCapture';
+import type { ChangeOnAir, OnAir } from './heldLayers';
 import { createLayerCaptures } from './layerCaptures';
+import type { DisplayCapture } from './screens/displayCapture';
 
 type TestCamera = { deviceId: string; label: string; failsWith?: string; hasOneSize?: boolean };
 
@@ -30,6 +33,7 @@ class TestTrack extends EventTarget {
 /** The cameras of a test computer, as the browser offers them. */
 const createTestDevices = (cameras: TestCamera[]) => {
   const tracks: TestTrack[] = [];
+  const requested: string[] = [];
   const running = () => tracks.filter(({ readyState }) => readyState === 'live');
   const mediaDevices = Object.assign(new EventTarget(), {
     enumerateDevices: async () => cameras.map((camera) => ({ ...camera, kind: 'videoinput', groupId: '' })),
@@ -38,6 +42,7 @@ const createTestDevices = (cameras: TestCamera[]) => {
       const { deviceId, width } = video === true ? {} : video;
       const withId = (id: string | undefined) => cameras.find((other) => other.deviceId === id);
       const camera = typeof deviceId === 'object' ? withId(deviceId.exact) : (withId(deviceId) ?? cameras[0]);
+      if (camera) requested.push(camera.deviceId);
       if (!camera) throw new DOMException('Requested device not found', 'NotFoundError');
       if (camera.failsWith) throw new DOMException('No', camera.failsWith);
       if (camera.hasOneSize && width) throw new DOMException('width', 'OverconstrainedError');
@@ -58,6 +63,8 @@ const createTestDevices = (cameras: TestCamera[]) => {
   };
   return {
     mediaDevices,
+    /** The cameras that were asked for, one by one. */
+    requested,
     constraintsOf: (deviceId: string) => running().find(({ camera }) => camera.deviceId === deviceId)?.constraints,
     openIds: () => running().map(({ camera }) => camera.deviceId),
     endTracks,
@@ -73,13 +80,55 @@ const createTestDevices = (cameras: TestCamera[]) => {
   };
 };
 
-/** Canvas and capture with made-up cameras, for tests. */
-export const captureWith = (cameras: TestCamera[], fields: Partial<StudioState> = {}) => {
+/** The displays and windows of a test computer, as the host lists and captures them. */
+const createTestDesktop = (sources: DesktopSourceName[]) => {
+  const shown: { sourceId: string; end: () => void }[] = [];
+  let prepared = '';
+  const collect = async (sourceId: string): Promise<DisplayCapture> => {
+    const track = new TestTrack({ deviceId: sourceId, label: '' });
+    const stream = { getTracks: () => [track], getVideoTracks: () => [track], getAudioTracks: () => [] };
+    const ended = new Promise<undefined>((resolve) => shown.push({ sourceId, end: () => resolve(undefined) }));
+    return {
+      stream: stream as unknown as MediaStream,
+      picture: { width: 1280, height: 720 },
+      setFrameRate: async () => {},
+      ended,
+      stop: track.stop,
+    };
+  };
+  const close = (sourceId: string) => {
+    sources.splice(0, sources.length, ...sources.filter(({ id }) => id !== sourceId));
+    for (const each of shown) if (each.sourceId === sourceId) each.end();
+  };
+  return {
+    openers: { collect, askBrowser: () => collect('chosen in the browser') },
+    bridge: {
+      listSourceNames: async () => [...sources],
+      prepareCaptureSource: async ({ sourceId }: { sourceId: string }) => {
+        prepared = sourceId;
+        return sources.some(({ id }) => id === sourceId) ? { ok: true } : { ok: false, reason: 'source not found' };
+      },
+      requestDisplayMedia: async () => ({ ok: true, address: prepared }),
+    } as VarNeloBridge['desktop'],
+    /** Opens a window, or switches a display on. */
+    open: (id: string, name: string) => void sources.push({ id, name, type: sourceTypeOf(id) }),
+    close,
+  };
+};
+
+/** Canvas and capture with made-up cameras, and with a made-up desktop if there are `sources`, for tests. */
+export const captureWith = (
+  cameras: TestCamera[],
+  fields: Partial<StudioState> = {},
+  sources?: DesktopSourceName[],
+) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
   const { mediaDevices, ...computer } = createTestDevices(cameras);
+  const desktop = createTestDesktop(sources ?? []);
   const navigator = { mediaDevices, permissions: { query: async () => new EventTarget() } };
   const page = Object.assign(new EventTarget(), { navigator }) as unknown as Window;
-  const bridge = { devices: { cameraUsers: async () => ({ users: ['Video Call'] }) } } as VarNeloBridge;
+  const devices = { cameraUsers: async () => ({ users: ['Video Call'] }) };
+  const bridge = { devices, ...(sources && { desktop: desktop.bridge }) } as VarNeloBridge;
   const logged: string[] = [];
   const addLog = (line: string) => logged.push(line);
   const fed = new Map<string, unknown>();
@@ -87,22 +136,34 @@ export const captureWith = (cameras: TestCamera[], fields: Partial<StudioState> 
     setTrack: (id, track) => (track ? fed.set(id, track) : fed.delete(id)),
     setResting: () => {},
   });
-  const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] });
+  const onAir = createStore<ReturnType<OnAir['getState']>>({
+    composition: emptyComposition(store.getState()),
+    outgoing: [],
+    sceneId: '',
+  });
+  const changeOnAir: ChangeOnAir = (edit) =>
+    onAir.update((before) => ({ ...before, composition: edit(before.composition) }));
   const notices = createNotices(store);
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
-  const host = { bridge, heldFrame: () => undefined, isSaturated: () => false };
-  const capture = createCapture({ ...host, store, page, captures, layers, onAir, notices, addLog });
+  const host = { bridge, openers: desktop.openers, heldFrame: () => undefined, isSaturated: () => false };
+  const capture = createCapture({ ...host, store, page, captures, layers, onAir, changeOnAir, notices, addLog });
   return {
     ...computer,
+    desktop,
     store,
     page,
     logged,
     actions: { ...layers, ...capture.actions, ...notices },
+    lostToViewers: capture.lostToViewers,
+    onVero: () => onAir.getState().composition.screenShares,
     dispose: capture.dispose,
     layers: () => store.getState().cameraSources,
     notice: () => store.getState().noticeModal,
-    /** The id of the camera whose track the layer's feed has. */
+    /** The id of the camera, display or window whose track the layer's feed has. */
     fedWith: (layerId = '') => (fed.get(layerId) as TestTrack | undefined)?.camera.deviceId,
-    take: () => onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] })),
+    take: () => {
+      const state = store.getState();
+      onAir.update(() => ({ composition: cloneComposition(state), outgoing: [], sceneId: state.activeScene }));
+    },
   };
 };

@@ -6,11 +6,12 @@ import type { CanvasActions } from '../scenes';
 import { createCameras } from './cameras/createCameras';
 import { createDevices } from './devices/createDevices';
 import { createDeviceRecovery } from './devices/deviceRecovery';
-import { heldLayerIds, type OnAir } from './heldLayers';
+import { type ChangeOnAir, heldLayerIds, type OnAir } from './heldLayers';
 import type { LayerCaptures } from './layerCaptures';
 import { createRelink } from './relink';
 import { createScreenRestore } from './restore/restoreScreens';
 import { createScreens } from './screens/createScreens';
+import type { DisplayOpeners } from './screens/shareStart';
 
 type Given = {
   store: Store<StudioState>;
@@ -19,10 +20,12 @@ type Given = {
   captures: LayerCaptures;
   layers: CanvasActions;
   onAir: OnAir;
+  changeOnAir: ChangeOnAir;
   notices: Notices;
   heldFrame: Feeds['heldFrame'];
   isSaturated: () => boolean;
   addLog: (line: string) => void;
+  openers?: DisplayOpeners;
 };
 
 /**
@@ -54,22 +57,21 @@ export const createCapture = (given: Given) => {
     isDue = true;
     queueMicrotask(followLayers);
   };
-  let knownDisplays = '';
   const endings = [
     watchFields(store, ['cameraSources', 'screenShares', 'webSources', 'scenes', 'activeScene'], followSoon),
     onAir.subscribe(followSoon),
-    bridge.windows?.onRegistryChanged?.(({ displays }) => {
-      const present = displays.map(({ id }) => id).join();
-      if (present === knownDisplays) return;
-      knownDisplays = present;
-      screenRestore.retryDisplays();
-    }),
   ];
   followSoon();
+  // In a browser, nothing but the operator brings a share back after a reload.
+  const askBeforeLeaving = (event: Event) => {
+    if (!bridge.desktop && screens.isSharing()) event.preventDefault();
+  };
+  page.addEventListener('beforeunload', askBeforeLeaving);
 
   return {
     devices,
     recovery,
+    lostToViewers: screens.lostToViewers,
     actions: {
       ...devices.actions,
       ...cameras.actions,
@@ -79,7 +81,8 @@ export const createCapture = (given: Given) => {
     },
     dispose: () => {
       isDue = false;
-      for (const end of endings) end?.();
+      page.removeEventListener('beforeunload', askBeforeLeaving);
+      for (const end of endings) end();
       screenRestore.dispose();
       screens.dispose();
       cameras.dispose();

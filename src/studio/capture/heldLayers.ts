@@ -3,7 +3,13 @@ import { isInAnothersShow, type StudioState } from '../runtime';
 
 /** What the audience sees: the composition on Vero and, during a fade, the outgoing one. */
 export type Shown = { composition: Composition; outgoing: readonly Composition[] };
-export type OnAir = { getState: () => Shown; subscribe: (listener: () => void) => () => void };
+export type OnAir = {
+  /** `sceneId` names the scene that was taken to Vero. */
+  getState: () => Shown & { sceneId: string };
+  subscribe: (listener: () => void) => () => void;
+};
+/** Changes what is on Vero without a TAKE. */
+export type ChangeOnAir = (edit: (composition: Composition) => Composition) => void;
 
 /** The other scenes. The record of the active scene is older than the canvas and does not count. */
 const waitingScenes = ({ scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>): Composition[] =>

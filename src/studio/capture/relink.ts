@@ -6,6 +6,8 @@ export type RelinkTarget = {
   replace?: boolean;
   /** Restored automatically, so the operator's earlier choices stay. */
   isRestored?: boolean;
+  /** The operator wants viewers to see it at once, whatever scene is on Preview. */
+  isForViewers?: boolean;
 };
 
 const RELINK_RESOLVED_EVENT = 'varnelo:relink-resolved';

@@ -125,9 +125,10 @@ export const createInvitations = (given: Given) => {
     // The service has not refused, so the invitation is still open.
     if (!answer || (!answer.ok && !answer.status && !answer.authInvalid)) {
       done.delete(invitation.id);
+      // An automatic join is repeated after a pause, until the service answers.
+      if (joinsByItself(invitation)) return setTimer(true);
       void read();
-      // An automatic join is repeated as soon as the service answers.
-      if (!joinsByItself(invitation)) notices.showNoticeModal({ title: 'Not joined yet', text: NOT_REACHED });
+      notices.showNoticeModal({ title: 'Not joined yet', text: NOT_REACHED });
       return;
     }
     const text = (answer.ok === false && answer.message) || UNANSWERED;

@@ -1,7 +1,18 @@
+import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
 import { patch, type Store } from '../../store';
 import type { StudioState } from '../runtime';
 import type { OwnerGuard } from './ownerGuard';
+import { hubDestinationName } from './panel/rowRules';
+import { NOT_LOADED, whyLeftOut } from './records/selection';
 import { EMPTY_DRAFT } from './rtmpEditor';
+
+const missingForStart = (destinations: readonly DestinationRecord[]): string => {
+  const leftOut = destinations.find(whyLeftOut);
+  if (!leftOut) return 'Choose at least one destination before going live.';
+  const name = `“${hubDestinationName(leftOut)}”`;
+  const reason = whyLeftOut(leftOut);
+  return reason === NOT_LOADED ? `${name} is not loaded yet. Try again in a moment.` : `${reason} of ${name} first.`;
+};
 
 type Given = { store: Store<StudioState>; isOwner: OwnerGuard };
 
@@ -17,12 +28,12 @@ export const createBroadcastHub = ({ store, isOwner }: Given) => ({
     });
   },
 
-  /** Called when the operator presses GO VERO without a selected destination. */
+  /** Called when the operator presses GO VERO and no selected destination can be used. */
   askForDestination: () =>
     patch(store, {
       broadcastHubOpen: true,
       broadcastHubRequestedPlatform: null,
-      platformError: { message: 'Choose at least one destination before going live.' },
+      platformError: { message: missingForStart(store.getState().destinations) },
     }),
 
   closeBroadcastHub: () =>

@@ -249,7 +249,7 @@ test.each([
   { where: 'the running broadcast', veroDestinationIds: [rtmpDestination().id], status: 'Offline' },
 ])('a server that was lost in $where is $status when it is chosen again', ({ veroDestinationIds, status }) => {
   const lost = rtmpDestination({ enabled: false, status: 'Offline' });
-  const { actions, state } = launch({ state: { destinations: [lost], veroDestinationIds } });
+  const { actions, state } = launch({ state: { isVero: true, destinations: [lost], veroDestinationIds } });
   actions.toggleDestination(lost.id);
   expect(state().destinations).toMatchObject([{ enabled: true, status }]);
 });
@@ -305,7 +305,7 @@ test('a list of accounts does not change a running broadcast, and is applied aft
   expect(shown()).toEqual(['VERO', 'VERO -', 'Offline -']);
   set({ isVero: false });
   await vi.runAllTimersAsync();
-  expect(shown()).toEqual(['Offline -', 'Offline -', 'Offline -']);
+  expect(shown()).toEqual(['Offline -', 'VERO -', 'Offline -']);
 });
 
 test('a refused token is reported, unless Studio has closed in the meantime', async () => {

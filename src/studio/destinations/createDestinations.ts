@@ -44,7 +44,7 @@ export const createDestinations = (given: Given) => {
     addLog,
     onTokenRefused: given.onTokenRefused,
     canConnect,
-    saved,
+    serverFlags: saved.serverFlags,
   });
   const { askForDestination, ...hub } = createBroadcastHub({ store, isOwner });
   const { refreshPlatformAccounts } = accounts;
@@ -62,7 +62,7 @@ export const createDestinations = (given: Given) => {
     notices,
     addLog,
     canConnect,
-    refreshPlatformAccounts: () => refreshPlatformAccounts(),
+    readAccounts: accounts.readAgain,
     openTelegramLogin: telegramLogin.open,
   });
   const choice = createPlatformDestinations({
@@ -75,23 +75,20 @@ export const createDestinations = (given: Given) => {
 
   const editor = createRtmpEditor({ store, notices, isOwner, addLog });
 
-  let selectedServerIds = isTakenOver ? [] : saved.selectedServerIds;
   // Save at once, in case the operator closes Studio right after a choice.
   const stopSaving = watch(
     store,
     (state) => state.destinations,
-    (destinations) => saveDestinations(storage, userId, destinations, { ...accounts.toSave(), selectedServerIds }),
+    (destinations) => saveDestinations(storage, userId, destinations, accounts.serverFlags()),
   );
-  const { selectAgain, ...savedRtmp } = createSavedRtmp({
+  const { findKeys, ...savedRtmp } = createSavedRtmp({
     store,
     notices,
     editor,
     toggleDestination: choice.toggleDestination,
     savedRtmp: bridge.savedRtmp,
   });
-  void selectAgain(selectedServerIds).then(() => {
-    selectedServerIds = [];
-  });
+  void findKeys();
 
   const report = bridge.savedRtmp?.report;
   const stopReporting = report && reportRtmpOutcomes({ store, report });

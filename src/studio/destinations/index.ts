@@ -8,7 +8,12 @@ export { createDestinations, type Destinations, useDestinations } from './create
 export { BroadcastHub } from './hub/BroadcastHub';
 export { ApplyVeroChanges } from './panel/ApplyVeroChanges';
 export { DestinationsPanel, DestinationsTab, ManageDestinations } from './panel/DestinationsPanel';
-export { destinationStateLabel, hubDestinationName, isListedDestination } from './panel/rowRules';
+export {
+  destinationStateLabel,
+  hubDestinationName,
+  isListedDestination,
+  troubledDestinationCount,
+} from './panel/rowRules';
 export * from './platforms/catalogue';
 export { PlatformBadge, platformMark } from './platforms/PlatformIcon';
 export { platformKindOf } from './platforms/platformKinds';

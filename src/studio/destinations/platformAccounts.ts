@@ -1,16 +1,19 @@
-import type { PlatformAccountsAnswer, PlatformLogoutAnswer } from '../../../bridge/broadcast/platforms';
+import type {
+  ConnectedPlatformAccount,
+  PlatformAccountsAnswer,
+  PlatformLogoutAnswer,
+} from '../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { patch, type Store, watch } from '../../store';
 import { counted } from '../../ui';
 import { isBroadcasting, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { offersById } from './accounts/offers';
-import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './accounts/reconciliation';
-import { applySavedSelection, type SavedDestinations } from './accounts/savedDestinations';
+import { followAccounts, mergeServerSelectedDestinations } from './accounts/reconciliation';
 import { type ServerFlags, serverFlagsOf, withNewFlags } from './accounts/serverFlags';
 import { connectionNotice } from './platformConnection';
-import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
+import { LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
 import { accountHasVeroDestination, accountMatchesDestination, isUsableAccount } from './records/accounts';
-import { stableDestinationId } from './records/selection';
+import { stableDestinationId, whyLeftOut } from './records/selection';
 
 /** During a broadcast its destinations stay as they are: the service that sends to them reports their state. */
 const carriedDestinations = (state: StudioState) =>
@@ -24,7 +27,8 @@ type Given = {
   addLog: (line: string) => void;
   onTokenRefused: () => void;
   canConnect: boolean;
-  saved: Pick<SavedDestinations, 'selectedStableDestinationIds' | 'serverFlags'>;
+  /** As the service last reported them. */
+  serverFlags: ServerFlags;
 };
 
 type Outcome =
@@ -41,11 +45,9 @@ const outcomeOf = (answer: PlatformAccountsAnswer | undefined): Outcome => {
 /** Reads the connected accounts from the service, and updates the destinations accordingly. */
 export const createPlatformAccounts = (given: Given) => {
   const { store, bridge, session, notices, addLog } = given;
-  /** The selection of the last launch, until a list of accounts has arrived. */
-  let waitingSelection = given.saved.selectedStableDestinationIds;
-  let { serverFlags } = given.saved;
-  /** Destinations with an ended connection, of which the operator has been told. */
-  let toldEnded = new Set<string>();
+  let { serverFlags } = given;
+  /** The destinations without an account, of which the operator has been told. */
+  let toldLeftOut = new Set<string>();
   let running: Promise<boolean> | undefined;
   let isDisposed = false;
   /** The list was read on air, so it has not been applied to the destinations of the broadcast yet. */
@@ -61,81 +63,42 @@ export const createPlatformAccounts = (given: Given) => {
     }
   };
 
-  /** Takes the current state: the operator may have changed the selection while the service was asked. */
-  const adopt = (
-    state: StudioState,
-    given: Exclude<Outcome, { outcome: 'auth-invalid' }>,
-    savedSelection: readonly string[],
-    knownFlags: ServerFlags,
-  ): StudioState => {
-    const isOk = given.outcome === 'ok';
-    const { accounts, destinations } = reconcilePlatformAccounts({
-      outcome: given.outcome,
-      accounts: isOk ? given.accounts : [],
-      previousAccounts: state.platformAccounts,
-      destinations: state.destinations,
+  const adopt = (accounts: ConnectedPlatformAccount[], knownFlags: ServerFlags): void => {
+    const usable = accounts.filter(isUsableAccount);
+    const isConnected = (key: string) => usable.some(({ platform }) => platform === key);
+    const flagged = withNewFlags(usable, knownFlags);
+    // Takes the current state: the operator may have changed the selection while the service was asked.
+    store.update((state) => {
+      const carried = carriedDestinations(state);
+      const followed = followAccounts(mergeServerSelectedDestinations(state.destinations, flagged), accounts);
+      const connections = Object.fromEntries(LOGIN_PLATFORMS.map((key) => [key, isConnected(key)]));
+      const statuses = LOGIN_PLATFORMS.map((key) => [key, isConnected(key) ? 'connected' : 'initial']);
+      return {
+        ...state,
+        platformAccounts: usable,
+        platformConnections: { ...state.platformConnections, ...connections },
+        platformStatuses: { ...state.platformStatuses, ...Object.fromEntries(statuses) },
+        destinations: followed.map((destination) => carried.find(({ id }) => id === destination.id) ?? destination),
+        platformLoading: false,
+        platformLoadingKey: null,
+        platformError: null,
+      };
     });
-    const connections = Object.fromEntries(
-      LOGIN_PLATFORMS.map((key) => [
-        key,
-        isOk ? accounts.some(({ platform }) => platform === key) : Boolean(state.platformConnections[key]),
-      ]),
-    );
-    const statuses = Object.entries(connections).map(([key, isConnected]) => [
-      key,
-      isConnected ? 'connected' : 'initial',
-    ]);
-    const offers = offersById(accounts);
-    const isStillOffered = (destination: (typeof destinations)[number]) =>
-      destination.type !== 'platform' ||
-      !isApiPlatform(destination.platform) ||
-      offers.has(stableDestinationId(destination));
-    const told = withNewFlags(accounts, knownFlags);
-    const selected = isOk
-      ? applySavedSelection(mergeServerSelectedDestinations(destinations, told), told, savedSelection).map(
-          (destination) =>
-            destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
-        )
-      : destinations;
-    const carried = carriedDestinations(state);
-    return {
-      ...state,
-      platformAccounts: accounts,
-      platformConnections: { ...state.platformConnections, ...connections },
-      platformStatuses: { ...state.platformStatuses, ...Object.fromEntries(statuses) },
-      destinations: selected.map((destination) => carried.find(({ id }) => id === destination.id) ?? destination),
-      platformLoading: false,
-      platformLoadingKey: null,
-      platformError: isOk ? null : { message: given.message || 'Some platforms are temporarily unavailable.' },
-    };
   };
 
-  /**
-   * A platform may end a connection between two shows. Its destinations stay selected for when the account is connected
-   * again, and a notice tells the operator before the show that they are left out.
-   */
-  const keepEndedSelection = (given: Outcome, selection: readonly string[]): void => {
+  /** Tells the operator once, before the show, what the next broadcast leaves out. */
+  const tellLeftOut = (): void => {
     const state = store.getState();
-    if (given.outcome !== 'ok') return;
-    const usable = offersById(given.accounts.filter(isUsableAccount));
-    if (isBroadcasting(state)) {
-      waitingSelection = selection.filter((id) => !usable.has(id));
-      return;
-    }
-    const selected = new Set([
-      ...selection,
-      ...state.destinations.filter(({ enabled }) => enabled).map(stableDestinationId),
-    ]);
-    const ended = [...offersById(given.accounts)].filter(([id]) => selected.has(id) && !usable.has(id));
-    waitingSelection = ended.map(([id]) => id);
-    const news = ended.filter(([id]) => !toldEnded.has(id));
-    toldEnded = new Set(waitingSelection);
+    if (isBroadcasting(state)) return;
+    const leftOut = state.destinations.filter((one) => one.type === 'platform' && whyLeftOut(one));
+    const news = leftOut.filter(({ id }) => !toldLeftOut.has(id));
+    toldLeftOut = new Set(leftOut.map(({ id }) => id));
     if (news.length === 0) return;
-    const platforms = [...new Set(news.map(([, { account }]) => platformLabel(account.platform)))].join(' and ');
-    const names = news.map(([, { entry, account }]) => entry.destinationName || account.displayName).join(', ');
+    const platforms = [...new Set(news.map(({ platform }) => platformLabel(platform)))].join(' and ');
+    const names = news.map((one) => `“${one.destinationName || one.name}”`).join(', ');
     notices.showNoticeModal({
       title: `Connect ${platforms} again`,
-      text: `${platforms} has ended the connection, so “${names}” is left out of your broadcasts. Open Destinations and connect the account again.`,
+      text: `Your next broadcast leaves out ${names}: the account is not connected. Open Destinations and connect it again.`,
     });
   };
 
@@ -152,25 +115,24 @@ export const createPlatformAccounts = (given: Given) => {
       given.onTokenRefused();
       return false;
     }
-    const selection = waitingSelection;
-    const knownFlags = serverFlags;
-    if (answered.outcome === 'ok') {
-      // The new flags of these destinations count only after the broadcast.
-      const carried = carriedDestinations(store.getState()).map(stableDestinationId);
-      serverFlags = {
-        ...serverFlagsOf(answered.accounts),
-        ...Object.fromEntries(carried.map((id) => [id, knownFlags[id]])),
-      };
-    }
-    keepEndedSelection(answered, selection);
-    isOutstanding = answered.outcome === 'ok' && isBroadcasting(store.getState());
-    store.update((state) => adopt(state, answered, selection, knownFlags));
     if (answered.outcome === 'transient') {
+      const message = answered.message || 'Some platforms are temporarily unavailable.';
+      patch(store, { platformLoading: false, platformLoadingKey: null, platformError: { message } });
       addLog(
         `[platforms] could not reach platform services - last-known accounts kept (Temporarily unavailable). ${answered.message}`.trim(),
       );
       return false;
     }
+    const knownFlags = serverFlags;
+    // The new flags of these destinations count only after the broadcast.
+    const carried = carriedDestinations(store.getState()).map(stableDestinationId);
+    serverFlags = {
+      ...serverFlagsOf(answered.accounts),
+      ...Object.fromEntries(carried.map((id) => [id, knownFlags[id]])),
+    };
+    isOutstanding = isBroadcasting(store.getState());
+    adopt(answered.accounts, knownFlags);
+    tellLeftOut();
     const count = store.getState().platformAccounts.length;
     addLog(`[platforms] validated ${counted(count, 'connected account')}; destinations reconciled.`);
     return true;
@@ -229,7 +191,15 @@ export const createPlatformAccounts = (given: Given) => {
         platformAccounts: accounts,
         platformConnections: { ...state.platformConnections, [platform]: isConnected },
         platformStatuses: { ...state.platformStatuses, [platform]: isConnected ? 'connected' : 'initial' },
-        destinations: state.destinations.filter((destination) => !accountMatchesDestination(destination, account)),
+        // Another account may manage the same page.
+        destinations: followAccounts(
+          state.destinations.filter(
+            (destination) =>
+              !accountMatchesDestination(destination, account) ||
+              offersById(accounts).has(stableDestinationId(destination)),
+          ),
+          accounts,
+        ),
       };
     });
     addLog(`[platform] logged out from ${label}`);
@@ -242,7 +212,12 @@ export const createPlatformAccounts = (given: Given) => {
   return {
     refreshPlatformAccounts,
     logoutPlatformAccount,
-    toSave: () => ({ selectedStableDestinationIds: [...waitingSelection], serverFlags }),
+    /** For an account that has just been connected: a list that is being read may be older. */
+    readAgain: async () => {
+      await running;
+      return refreshPlatformAccounts();
+    },
+    serverFlags: () => serverFlags,
     dispose: () => {
       stopWatching();
       isDisposed = true;

@@ -29,7 +29,7 @@ const start = () => {
     notices: createNotices(store),
     addLog: () => {},
     canConnect: true,
-    refreshPlatformAccounts: async () => true,
+    readAccounts: async () => true,
     openTelegramLogin: () => {},
   });
   const answer = async (given: PlatformConnectResult) => {

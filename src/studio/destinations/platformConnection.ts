@@ -11,6 +11,7 @@ import {
   runPlatformConnection,
 } from './accounts/connection';
 import { isCataloguePlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
+import { isUsableAccount } from './records/accounts';
 
 const WENT_WRONG = 'Connection went wrong, Please try again';
 const NOT_LISTED = 'The connection completed. Press Refresh destinations if the account is not visible yet.';
@@ -28,7 +29,8 @@ type Given = {
   notices: Notices;
   addLog: (line: string) => void;
   canConnect: boolean;
-  refreshPlatformAccounts: () => Promise<unknown>;
+  /** Reads the list of accounts, and applies it to the selection. */
+  readAccounts: () => Promise<unknown>;
   openTelegramLogin: () => void;
 };
 
@@ -39,7 +41,7 @@ export const createPlatformConnection = (given: Given) => {
 
   const adopt = (state: StudioState, platform: string, accounts?: ConnectedPlatformAccount[]): StudioState => ({
     ...state,
-    platformAccounts: accounts ?? state.platformAccounts,
+    platformAccounts: accounts?.filter(isUsableAccount) ?? state.platformAccounts,
     platformConnections: { ...state.platformConnections, [platform]: true },
     platformStatuses: { ...state.platformStatuses, [platform]: 'connected' },
   });
@@ -101,20 +103,18 @@ export const createPlatformConnection = (given: Given) => {
         settle(platform, (state) => state);
         addLog(`[platform] ${label} connection cancelled by the user`);
         // LinkedIn asks for consent on two pages, and the first one may have connected the account already.
-        if (platform === 'linkedin') await given.refreshPlatformAccounts();
+        if (platform === 'linkedin') await given.readAccounts();
         return;
       }
       if (!answer?.ok) throw new Error(answer?.message || WENT_WRONG);
       const { accounts, status, message } = answer;
-      settle(platform, (state) => {
-        if (connectionResultHasPlatform(answer, platform)) return adopt(state, platform, accounts);
-        return {
-          ...state,
-          platformAccounts: accounts ?? state.platformAccounts,
-          platformError: status === 'pending' ? { platform, message: message || NOT_LISTED } : null,
-        };
-      });
+      settle(platform, (state) =>
+        connectionResultHasPlatform(answer, platform) ? adopt(state, platform, accounts) : state,
+      );
       addLog(`[platform] ${label} connection flow started`);
+      await given.readAccounts();
+      if (status === 'pending' && isLatest() && !store.getState().platformConnections[platform])
+        patch(store, { platformError: { platform, message: message || NOT_LISTED } });
     } catch (failure) {
       if (!isLatest()) return;
       const message = (failure instanceof Error && failure.message) || WENT_WRONG;
@@ -164,7 +164,7 @@ export const createPlatformConnection = (given: Given) => {
         selectedHubPlatform: platform,
       }));
       addLog(`[platform] ${platformLabel(platform)} connected`);
-      if (!isConnected) await given.refreshPlatformAccounts();
+      await given.readAccounts();
     },
   };
 };

@@ -1,12 +1,13 @@
 import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../bridge/reading';
 import type { Store } from '../../store';
-import type { Notices, StudioState } from '../runtime';
+import { isBroadcasting, type Notices, type StudioState } from '../runtime';
 import { isPlatformDestinationMatch } from './accounts/reconciliation';
 import type { OwnerGuard } from './ownerGuard';
 import { platformLabel } from './platforms/catalogue';
 import { getPlatformDisclaimerProps } from './platforms/disclaimer';
 import { sameDestinationTarget } from './records/accounts';
+import { isSelected, withoutWaiting } from './records/selection';
 import { firstPresent } from './records/texts';
 
 /** A destination that the operator has picked from a connected account. */
@@ -100,10 +101,17 @@ export const createPlatformDestinations = (given: Given) => {
         ...state,
         destinations: state.destinations.map((candidate) => {
           if (candidate.id !== id) return candidate;
-          const enabled = !disclaimer && !candidate.enabled;
-          // Forget that it was offline in the last broadcast.
-          const isNew = enabled && !state.veroDestinationIds.includes(id);
-          return { ...candidate, enabled, ...(isNew && candidate.status === 'Offline' && { status: 'Ready' }) };
+          const enabled = !disclaimer && !isSelected(candidate);
+          const isOfBroadcast = isBroadcasting(state) && state.veroDestinationIds.includes(id);
+          const isLost = isOfBroadcast && candidate.status === 'Offline';
+          return {
+            ...withoutWaiting(candidate),
+            enabled,
+            // Viewers there lose nothing, so it does not wait for "Apply live changes".
+            ...(isLost && !enabled && { veroStatus: 'stopped' }),
+            // Forget that it was offline in the last broadcast.
+            ...(enabled && !isOfBroadcast && candidate.status === 'Offline' && { status: 'Ready' }),
+          };
         }),
       }));
     },

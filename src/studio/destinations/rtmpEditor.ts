@@ -6,7 +6,7 @@ import type { OwnerGuard } from './ownerGuard';
 import { isApiPlatform, platformLabel } from './platforms/catalogue';
 import {
   applyRtmpDestinationEdit,
-  hasDuplicateStreamKey,
+  hasDuplicateStream,
   isVeroRtmpDestination,
   maskStreamKey,
   validateRtmpDestination,
@@ -59,7 +59,7 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
   const isUsable = (draft: typeof EMPTY_DRAFT, ownId: string | null) => {
     const checked = validateRtmpDestination(draft);
     if (!checked.ok) addLog(`[rtmp] ${checked.error}`);
-    else if (!hasDuplicateStreamKey(getState().destinations, trimmed(draft.streamKey), ownId)) return true;
+    else if (!hasDuplicateStream(getState().destinations, draft, ownId)) return true;
     else addLog(DUPLICATE);
     return false;
   };

@@ -5,6 +5,8 @@ import { trimmed } from '../../../bridge/reading';
 import type { Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
 import { platformLabel } from './platforms/catalogue';
+import { isSameStream } from './records/rtmp';
+import { isSelected } from './records/selection';
 import type { RtmpEditor } from './rtmpEditor';
 
 const NEEDS_ACCOUNT = 'Choose the account that it belongs to, then save it.';
@@ -43,7 +45,9 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
     return answer?.ok ? answer.destination : undefined;
   };
 
-  const hasKey = (streamKey: string) => getState().destinations.some((one) => one.streamKey === streamKey);
+  /** A key belongs to its server: two servers may both have "stream". */
+  const find = (given: { rtmpUrl: string; streamKey: string }) =>
+    getState().destinations.find((one) => one.type === 'rtmp' && isSameStream(one, given));
 
   return {
     /** Gives the reason if the destination was not added, else an empty text. */
@@ -51,37 +55,37 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
       const revealed = await reveal(item.id);
       if (!revealed) return `${UNREADABLE} Edit it and save it again.`;
       const { name, rtmpUrl, streamKey } = revealed;
-      const { destinations } = getState();
-      const known = destinations.find((one) => one.type === 'rtmp' && one.streamKey === streamKey);
+      const known = find(revealed);
       if (known?.enabled) return `"${known.name}" is already in your DESTINATIONS.`;
       if (known) {
         toggleDestination(known.id);
         return '';
       }
       // The destination may already be in the list, without its key since the last launch.
-      const waiting = setupOfSaved(destinations, item);
+      const waiting = setupOfSaved(getState().destinations, item);
       if (waiting && !waiting.streamKey) {
         if (!editor.beginEditRtmpDestination(waiting.id)) return '';
         editor.updateDestinationDraft({ streamKey });
         editor.updateRtmpDestination();
-        if (!hasKey(streamKey)) return NEEDS_ACCOUNT;
-        if (!waiting.enabled) toggleDestination(waiting.id);
+        const known = find(revealed);
+        if (!known) return NEEDS_ACCOUNT;
+        if (!known.enabled) toggleDestination(known.id);
         return '';
       }
       editor.updateDestinationDraft({ name, rtmpUrl, streamKey });
       editor.addRtmpDestination();
-      return hasKey(streamKey) ? '' : NEEDS_ACCOUNT;
+      return find(revealed) ? '' : NEEDS_ACCOUNT;
     },
 
-    /** Selects the servers of the last launch again, using the keys that are saved on this computer. */
-    selectAgain: async (ids: readonly string[]): Promise<void> => {
+    /** Reads the keys of the selected servers, as far as they are saved on this computer. */
+    findKeys: async (): Promise<void> => {
+      const needsKey = (one: DestinationRecord) => one.type === 'rtmp' && !one.streamKey && isSelected(one);
+      const waiting = getState().destinations.filter(needsKey);
+      if (waiting.length === 0) return;
       const { items = [] } = (await savedRtmp?.list?.().catch(() => undefined)) ?? {};
       const left = [...items];
       const missing: string[] = [];
-      for (const id of ids) {
-        const isWaiting = (one: DestinationRecord) => one.id === id && !one.streamKey;
-        const destination = getState().destinations.find(isWaiting);
-        if (!destination) continue;
+      for (const destination of waiting) {
         const at = left.findIndex((item) => setupOfSaved([destination], item));
         const [item] = at < 0 ? [] : left.splice(at, 1);
         const streamKey = item && (await reveal(item.id))?.streamKey;
@@ -92,7 +96,9 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
         // In the meantime, the operator may have entered the key or removed the server.
         store.update((state) => ({
           ...state,
-          destinations: state.destinations.map((one) => (isWaiting(one) ? { ...one, streamKey, enabled: true } : one)),
+          destinations: state.destinations.map((one) =>
+            one.id === destination.id && needsKey(one) ? { ...one, streamKey, enabled: true } : one,
+          ),
         }));
       }
       if (missing.length === 0) return;

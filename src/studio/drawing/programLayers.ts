@@ -132,7 +132,8 @@ const guestLayer = (taken: RemoteSource, look: GuestLook | undefined, orientatio
     sourceId: mediaOwnerIdOf(source),
     isMirrored: look?.isMirrored ?? false,
     ...(look?.hasBackdrop && { hasBackdrop: true }),
-    ...(look?.hasLabel && look.name && { label: { name: look.name, aspect } }),
+    // Before the first picture, the name would stand alone.
+    ...(look?.hasLabel && look.name && look.size && { label: { name: look.name, aspect } }),
   };
 };
 

@@ -34,7 +34,7 @@ export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedI
  * A Studio with guests. The test decides whether the service answers at once, later, or with an error. Needs fake
  * timers.
  */
-export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
+export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: Partial<StudioState> = {}) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
     asked: [] as Call[],
@@ -175,7 +175,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     ...more,
   } as unknown as VarNeloBridge;
 
-  const store = createStore<StudioState>(createDefaultStudioState(null));
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...start });
   const kept = new Map<string, string>();
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
   const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);

@@ -52,6 +52,7 @@ export const createProgram = ({ store, bridge, feeds, previews, page, takenOver,
     onAir: takes.onAir,
     change: takes.change,
     takeOffAir: takes.takeOffAir,
+    takeScene: takes.takeScene,
     /** Resolves when the latest change is in the picture, for a sound that must not be heard before that. */
     untilShown: () =>
       new Promise<void>((settled) => {

@@ -2,6 +2,7 @@ import { patch, type Store, watch, watchFields } from '../../store';
 import { COMPOSITION_FIELDS, type Composition, cloneComposition, emptyComposition } from '../composition';
 import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
+import { openedScene } from '../scenes';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
 
@@ -72,17 +73,18 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
   const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());
 
-  const performTake = (kind: TransitionKind, isSilent: boolean) => {
+  const performTake = (kind: TransitionKind, isSilent: boolean, state = store.getState()) => {
     if (isSingle()) return;
-    const taken = editOf(store.getState());
+    const taken = editOf(state);
+    const isOnPreview = taken.sceneId === store.getState().activeScene;
     const leaving = model.onAir.getState().composition;
-    const durationMs = kind === 'fade' ? Math.max(0, Math.round(store.getState().fadeSeconds * 1000)) : 0;
+    const durationMs = kind === 'fade' ? Math.max(0, Math.round(state.fadeSeconds * 1000)) : 0;
     const nowMs = performance.now();
     replaceProgram(taken, kind, durationMs, nowMs);
     trace({ incoming: taken.composition, leaving, nowMs, isSilent });
     if (isSilent) return;
     addLog(
-      `[live] TAKE (${kind}) - Preview composition committed to Vero${kind === 'fade' ? ` over ${durationMs}ms` : ''}.`,
+      `[live] TAKE (${kind}) - ${isOnPreview ? 'Preview' : 'next scene'} composition committed to Vero${kind === 'fade' ? ` over ${durationMs}ms` : ''}.`,
     );
   };
 
@@ -120,6 +122,8 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
     takeSilently: (kind: TransitionKind) => {
       if (!isStillBlank(store.getState())) performTake(kind, true);
     },
+    /** Takes a scene that is not on Preview, where the operator may be preparing another one. */
+    takeScene: (id: string, kind: TransitionKind) => performTake(kind, false, openedScene(store.getState(), id)),
     actions: {
       takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),
       setStudioScreenMode: (mode: StudioState['studioScreenMode']) => {

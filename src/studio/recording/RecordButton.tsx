@@ -8,19 +8,17 @@ import { isRecordingArmed } from './localRecording';
 const LABELS = {
   starting: 'Recording is starting',
   recording: 'Stop local recording',
-  armed: 'Cancel armed local recording',
-  saving: 'Start local recording',
+  armed: 'Start local recording',
   idle: 'Start local recording',
 };
 
-const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED', saving: 'SAVING' };
+const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED' };
 
-/** REC in the top bar: starts or stops a recording, or cancels one that waits for the broadcast. */
+/** REC in the top bar: starts or stops a recording, also while one waits for the broadcast. */
 export const RecordButton = () => {
   const phase = useStudio((state) => {
     if (state.isRecordingLocal) return state.recordingStartedAt === null ? 'starting' : 'recording';
-    if (isRecordingArmed(state)) return 'armed';
-    return state.recordingsToSave > 0 ? 'saving' : 'idle';
+    return isRecordingArmed(state) ? 'armed' : 'idle';
   });
   const startedAt = useStudio((state) => state.recordingStartedAt);
   const { toggleLocalRecording } = useRecording().actions;

@@ -2,8 +2,10 @@ import type { Result } from '../../../bridge/declaration';
 
 type Listeners = {
   onWritten: (bytes: number) => void;
-  /** Called once, when nothing more can be written to the file. */
-  onProblem: (text: string) => void;
+  /** The disk takes no more. This or `onLost` is called, once. */
+  onRefused: (reason: string) => void;
+  /** A chunk did not reach the host. */
+  onLost: (reason: string) => void;
 };
 
 /**
@@ -11,23 +13,23 @@ type Listeners = {
  */
 export const createChunkSender = (
   append: (chunk: Uint8Array) => Promise<Result>,
-  { onWritten, onProblem }: Listeners,
+  { onWritten, onRefused, onLost }: Listeners,
 ) => {
   let problem = '';
   let isCut = false;
-  const fail = (text: string) => {
+  const fail = (text: string, tell: (reason: string) => void) => {
     if (problem) return;
     problem = text;
-    onProblem(text);
+    tell(text);
   };
   return {
     send: (chunk: Uint8Array) => {
       if (isCut) return;
       append(chunk).then(
-        (answer) => (answer.ok ? onWritten(chunk.length) : fail(answer.message)),
+        (answer) => (answer.ok ? onWritten(chunk.length) : fail(answer.message, onRefused)),
         () => {
           isCut = true;
-          fail('Part of the recording was lost before it reached the disk.');
+          fail('Part of the recording was lost before it reached the disk.', onLost);
         },
       );
     },

@@ -56,7 +56,9 @@ export const createClipActions = ({ store, save, buffer, storage, notices, addLo
     if (!newest)
       return refuse(
         'Clip unavailable',
-        'There is nothing to save yet. Go live, or start the replay buffer under Clips, and try again after a few seconds.',
+        store.getState().isReplayRunning
+          ? 'There is nothing to save yet. Try again after a few seconds.'
+          : 'There is nothing to save yet. Go live, or start the replay buffer under Clips, and try again after a few seconds.',
       );
     if (mimeType.startsWith('video/webm'))
       return refuse(

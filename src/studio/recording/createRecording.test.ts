@@ -70,6 +70,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
     clips: [] as string[][],
     log: [] as string[],
     held: 0,
+    freeBytes: 1e12,
     disk: (): Result => ({ ok: true }),
     end: (): RecordingEnds | Promise<RecordingEnds> => ({ ok: true, filePath: 'show-1.mp4', bytes: 1 }),
   };
@@ -98,6 +99,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
         return seen.end();
       },
       onStopRequest: () => () => {},
+      getStorage: async () => ({ ok: true, folder: '/media/Shows', totalBytes: 1e12, freeBytes: seen.freeBytes }),
     },
     clips: {
       save: async ({ earlier = [], ...newest }: ReplayMedia) => {
@@ -166,13 +168,20 @@ test.each([{ pictureMs: 700 }, { soundMs: 700 }])(
   },
 );
 
-test('if a recorder fails, Studio saves what it has and tells the operator', async () => {
+test('if a recorder fails, the recording goes on in a new file; after the next failure, Studio saves what it has', async () => {
   const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
   recorders[0]?.stop();
+  await pass(1000);
+  expect([seen.host, store.getState().isRecordingLocal]).toEqual([['start', 'last', 'stop', 'start'], true]);
+  expect(notice()).toMatchObject({
+    title: 'Recording goes on in a new file',
+    text: 'Some seconds may be missing between the two.\n\nSaved to:\nshow-1.mp4',
+  });
+  recorders[1]?.stop();
   await pass();
-  expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
+  expect(seen).toMatchObject({ host: ['start', 'last', 'stop', 'start', 'last', 'stop'], held: 0 });
   expect(store.getState()).toMatchObject({ isRecordingLocal: false, recordingStartedAt: null });
   expect(notice()?.text).toBe('The local recorder stopped unexpectedly.\n\nSaved to:\nshow-1.mp4');
 });
@@ -181,7 +190,10 @@ test.each([
   {
     name: 'is refused',
     disk: () => ({ ok: false, message: 'Gone.' }) as const,
-    told: 'Gone.',
+    title: 'Recording stopped',
+    told: 'Gone. Studio saves what it has.',
+    saved: 'Recording stopped',
+    bytes: 4,
     host: ['start', 'one!', 'two!', 'last', 'stop'],
   },
   {
@@ -189,23 +201,28 @@ test.each([
     disk: () => {
       throw new Error('The connection was lost.');
     },
-    told: 'Part of the recording was lost before it reached the disk.',
-    host: ['start', 'one!', 'two!', 'stop'],
+    title: 'Recording goes on in a new file',
+    told: 'Some seconds may be missing between the two.',
+    saved: 'Recording goes on in a new file',
+    bytes: 0,
+    host: ['start', 'one!', 'two!', 'stop', 'start'],
   },
-])('a chunk that $name is reported at once, and nothing follows a gap', async ({ disk, told, host }) => {
-  const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
-  toggleLocalRecording();
-  await pass();
-  recorders[0]?.give('one!');
-  await pass(10);
-  seen.disk = disk;
-  recorders[0]?.give('two!');
-  await pass(10);
-  expect(notice()).toMatchObject({ title: 'Recording stopped', text: `${told} Studio saves what it has.` });
-  await pass();
-  expect(notice()).toMatchObject({ title: 'Recording stopped', text: `${told}\n\nSaved to:\nshow-1.mp4` });
-  expect([seen.host, store.getState().recordingBytes]).toEqual([host, 4]);
-});
+])(
+  'a chunk that $name is reported at once, and nothing follows a gap',
+  async ({ disk, title, told, saved, bytes, host }) => {
+    const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
+    toggleLocalRecording();
+    await pass();
+    recorders[0]?.give('one!');
+    await pass(10);
+    seen.disk = disk;
+    recorders[0]?.give('two!');
+    await pass(10);
+    expect([notice()?.title, notice()?.text, store.getState().recordingBytes]).toEqual([title, told, bytes]);
+    await pass();
+    expect([notice()?.title, seen.host]).toEqual([saved, host]);
+  },
+);
 
 test('Studio asks again for a lost answer', async () => {
   const { toggleLocalRecording, seen, notice } = setUp();
@@ -236,6 +253,20 @@ test('a recording counts as being saved until it is finished, and the notice nam
     'This disk does not accept larger files, so the recording is in 2 files.\n\nSaved to:\na.mp4\n\nSaved to:\nshow-1.mp4',
   );
   expect(store.getState().recordingsToSave).toBe(0);
+});
+
+test('little room is told once in a recording, and so is a folder that is away', async () => {
+  const away = { ok: true, filePath: '/home/ines/Videos/VarNelo Studio/a.mp4', startedAt: 0, missing: '/media/Shows' };
+  const { toggleLocalRecording, seen, notice, store } = setUp({ starts: [away as RecordingStart] });
+  toggleLocalRecording();
+  await pass();
+  expect(notice()?.text).toBe('Shows is not there. This recording is in Videos/VarNelo Studio.');
+  seen.freeBytes = 2e9;
+  await pass(60_000);
+  expect(notice()?.text).toMatch(/^Shows has room for about 26 min\./);
+  patch(store, { noticeModal: null });
+  await pass(600_000);
+  expect(notice()).toBeNull();
 });
 
 test('after the broadcast, a notice says that the recording goes on, until it ends or the next broadcast starts', async () => {
@@ -276,13 +307,10 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   expect([seen.held, store.getState().isRecordingLocal]).toEqual([0, false]);
 });
 
-test('REC cancels an armed recording; arming on air starts one, and closing Studio ends it', async () => {
-  const { setRecordLocally, toggleLocalRecording, goVero, dispose, seen } = setUp();
-  setRecordLocally(true);
-  await toggleLocalRecording();
+test('"Record with Go Vero", pressed on air, starts a recording at once, and closing Studio ends it', async () => {
+  const { setRecordLocally, goVero, dispose, seen } = setUp();
   goVero();
   await pass();
-  expect(seen.host).toEqual([]);
   setRecordLocally(true);
   await pass();
   dispose();
@@ -406,6 +434,11 @@ const STEPS = {
     studio.goVero();
   },
   end: ({ store }: Studio) => patch(store, { isVero: false }),
+  lost: ({ store }: Studio) => patch(store, { isVero: false, veroFailure: { message: 'Lost.' } }),
+  restart: (studio: Studio) => {
+    patch(studio.store, { veroFailure: null });
+    studio.goVero();
+  },
   finer: ({ store }: Studio) => patch(store, { quality: { ...defaultQuality, videoBitrate: 9000 } }),
   fail: ({ recorders }: Studio) => recorders.at(-1)?.stop(),
   garble: ({ recorders }: Studio) => recorders.at(-1)?.give(number(0).repeat(2)),
@@ -422,13 +455,15 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
   ['vero rec end rec', [], false],
   ['rec finer vero', [0, 1], true],
   ['vero finer rec rec', [0], false],
-  ['rec vero fail', [1], false],
+  ['rec vero fail', [2], true],
   ['rec vero garble', [0, 1], true],
   ['rec garble vero', [0, 1], true],
   ['vero rec leave', [], false],
   ['tick start', [0], true],
   ['tick start rec vero', [2], true],
-  ['tick vero rec recover', [3], false],
+  ['tick rec vero', [0], true],
+  ['tick vero rec recover', [2], false],
+  ['tick vero rec lost restart', [4], true],
   ['tick vero rec rec', [3], true],
   ['tick vero rec end vero', [4], true],
 ])('after "%s" the recorders %j run', async (steps, running, isRecording) => {

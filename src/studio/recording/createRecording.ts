@@ -54,22 +54,20 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       .start()
       .catch((error) => addLog(`[clip] local replay buffer unavailable: ${messageOf(error, 'unknown error')}`));
 
-  // A recovery continues the same broadcast, so a recording that the operator has stopped stays stopped.
-  let startsWithBroadcast = () => false;
-  const stopAwaitingBroadcast = watch(store, isBroadcasting, (isOn) => {
-    startsWithBroadcast = () => isOn && store.getState().recordLocally;
+  /** What begins when the broadcast goes on air. A recovery continues the same broadcast, and starts nothing anew. */
+  let due = { buffer: false, recording: false };
+  const stopFollowingBroadcast = watch(store, isBroadcasting, (isOn) => {
+    buffer.stop();
+    due = { buffer: isOn, recording: isOn };
   });
-  // Every broadcast gets a fresh buffer. A recording is independent: no end or recovery of a broadcast stops it.
-  const stopFollowingBroadcast = watch(
+  const stopAwaitingVero = watch(
     store,
-    ({ isVero, isStartingVero }) => (isVero ? 'vero' : isStartingVero && 'starting'),
-    (phase) => {
-      buffer.stop();
-      if (phase !== 'vero') return;
-      if (startsWithBroadcast()) recording?.begin();
-      startsWithBroadcast = () => false;
-      if (!saveClip) return;
-      startBuffer();
+    ({ isVero }) => isVero,
+    (isVero) => {
+      if (!isVero) return;
+      if (due.recording && store.getState().recordLocally) recording?.begin();
+      if (due.buffer && saveClip) startBuffer();
+      due = { buffer: false, recording: false };
     },
   );
   /** After a show people stay and talk, and the recording has that, too. */
@@ -113,17 +111,19 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
      * The last page has died, and its recording has ended with it. Starts a new one as soon as the program is complete.
      */
     goOn: async (wasRecording: boolean, isWhole: Promise<unknown>) => {
-      startsWithBroadcast = () => false;
+      due.recording = false;
       await isWhole;
       if (wasRecording) recording?.begin();
     },
+    /** The computer has slept for so long that nothing must go on by itself. */
+    endAfterSleep: () => recording?.end('The computer was asleep.'),
     dispose: () => {
       stopAwaitingStart();
       stopFollowingEnd();
       stopFollowingRecording();
       stopFollowingShape();
+      stopAwaitingVero();
       stopFollowingBroadcast();
-      stopAwaitingBroadcast();
       buffer.stop();
       recording?.dispose();
     },

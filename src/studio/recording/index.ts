@@ -1,6 +1,5 @@
 export { createRecording, useRecording } from './createRecording';
 export { REPLAY_LENGTHS, readReplaySeconds, writeReplaySeconds } from './fragments';
-export { isRecordingArmed } from './localRecording';
 export { useRecordingMenuEntries } from './menuEntries';
 export { RecordButton } from './RecordButton';
 export { recordingPart } from './state';

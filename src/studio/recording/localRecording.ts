@@ -7,13 +7,22 @@ import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
-import { BROKEN_OFF, endLine, endNotice, interruptedNotice } from './texts';
+import { secondsOfRoom } from './surfaces/figures';
+import {
+  BROKEN_OFF,
+  elsewhereNotice,
+  endLine,
+  endNotice,
+  IN_NEW_FILE,
+  interruptedNotice,
+  littleRoomNotice,
+} from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
 type Given = {
   store: Store<StudioState>;
-  host: Omit<RecordingHost, 'getStorage' | 'reveal'>;
+  host: Omit<RecordingHost, 'reveal'>;
   hostLog: VarNeloBridge['logs'];
   openStream: OpenStream;
   Recorder: RecorderClass;
@@ -28,6 +37,12 @@ type RecordingSession = {
   stopRecorder: () => Promise<void>;
   release: () => void;
 };
+
+/** A recorder that fails again within this time is not followed by another one: it would fail again and again. */
+const AGAIN_AFTER_MS = 60_000;
+
+const LITTLE_ROOM_SECONDS = 3600;
+const LOOK_FOR_ROOM_EVERY_MS = 60_000;
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
 
@@ -79,18 +94,41 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     }
   };
 
-  const createFile = async (request: RecordingRequest): Promise<string> => {
+  const createFile = async (request: RecordingRequest) => {
     let answer = await host.start(request);
     if (!answer.ok && answer.needsFolder) {
       if (!(await ensureRecordingFolder())) throw new Error('Recording folder selection was cancelled.');
       answer = await host.start(request);
     }
     if (!answer.ok) throw new Error(answer.message || 'Studio could not create the recording file.');
+    if (answer.missing) notices.showNoticeModal(elsewhereNotice(answer.missing, answer.filePath));
     return answer.filePath;
   };
 
-  /** `reason` says why the recording ends if the operator did not stop it. */
-  const finalizeLocalRecording = async (reason = ''): Promise<void> => {
+  /** Tells once when the disk will soon be full, while there is time to do something. */
+  const followRoom = (): (() => void) => {
+    let isTold = false;
+    const look = async () => {
+      const space = await host.getStorage().catch(() => undefined);
+      const { quality, recordingBytes } = store.getState();
+      if (!space?.ok || isTold) return;
+      const seconds = secondsOfRoom(space, quality, recordingBytes);
+      if (seconds >= LITTLE_ROOM_SECONDS) return;
+      isTold = true;
+      notices.showNoticeModal(littleRoomNotice(space.folder, seconds));
+    };
+    void look();
+    const timer = setInterval(look, LOOK_FOR_ROOM_EVERY_MS);
+    return () => {
+      isTold = true;
+      clearInterval(timer);
+    };
+  };
+
+  /**
+   * `reason` says why the recording ends if the operator did not stop it. `goesOn` is true if another file follows.
+   */
+  const finalizeLocalRecording = async (reason = '', goesOn = false): Promise<void> => {
     if (!session) return;
     const { startedAt, file, stopRecorder, release } = session;
     session = undefined;
@@ -105,8 +143,11 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     toSave(-1);
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
-    notices.showNoticeModal(endNotice(end, reason || file.problem()));
+    const notice = endNotice(end, goesOn ? IN_NEW_FILE.text : reason || file.problem());
+    notices.showNoticeModal(goesOn && end.ok ? { ...notice, title: IN_NEW_FILE.title } : notice);
   };
+
+  let failedAt = -Infinity;
 
   /** The file has each chunk before the replay buffer sees it. */
   const run = (recorder: MediaRecorder, mimeType: string, quality: OutputQuality) => {
@@ -120,16 +161,28 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       });
       void finalizeLocalRecording(reason);
     };
+    /** The disk still takes what comes, so the recording goes on in another file. */
+    const startAnew = (reason: string) => {
+      if (session?.file !== file) return;
+      const isFirst = performance.now() - failedAt > AGAIN_AFTER_MS;
+      failedAt = performance.now();
+      if (!isFirst) return breakOff(reason);
+      addLog(`[record] goes on in a new file: ${reason}`);
+      notices.showNoticeModal(IN_NEW_FILE);
+      void finalizeLocalRecording(reason, true);
+      void beginIndependentRecording();
+    };
     const file: ChunkSender = createChunkSender(host.append, {
       onWritten: (bytes) => patch(store, { recordingBytes: store.getState().recordingBytes + bytes }),
-      onProblem: breakOff,
+      onRefused: breakOff,
+      onLost: startAnew,
     });
     const stop = runRecorder(recorder, {
       onChunk: (chunk) => {
         file.send(chunk);
         loan.take(chunk);
       },
-      onBroken: () => breakOff('The local recorder stopped unexpectedly.'),
+      onBroken: () => startAnew('The local recorder stopped unexpectedly.'),
     });
     const loan = lend(mimeType, formatOf(mimeType, quality));
     return { file, stopRecorder: () => loan.recall().then(stop) };
@@ -148,7 +201,12 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();
       if (isDisposed) throw new Error('Studio was closed.');
-      session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release };
+      const stopFollowingRoom = followRoom();
+      const releaseAll = () => {
+        stopFollowingRoom();
+        release();
+      };
+      session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release: releaseAll };
     } catch (error) {
       // Stop even if the answer was lost: while a file is open, the host refuses the next recording.
       if (hasAsked) await host.stop({}).catch(() => {});
@@ -184,6 +242,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     begin: () => {
       if (isIdle()) void beginIndependentRecording();
     },
+    end: (reason: string) => void finalizeLocalRecording(reason),
     finishInterrupted: async () => {
       const ends = await host.finishInterrupted();
       for (const end of ends) addLog(endLine(end));
@@ -193,10 +252,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     actions: {
       startLocalRecording: beginIndependentRecording,
       toggleLocalRecording: async (): Promise<void> => {
-        if (session) return finalizeLocalRecording();
-        if (!isIdle() || !isRecordingArmed(store.getState())) return beginIndependentRecording();
-        patch(store, { recordLocally: false });
-        addLog('[record] "Record with Go Vero" arm cancelled.');
+        await (session ? finalizeLocalRecording() : beginIndependentRecording());
       },
       setRecordLocally: (recordLocally: boolean): void => {
         patch(store, { recordLocally });

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../bridge/reading';
-import { patch, type Store, type StudioState } from '../runtime';
+import { isBroadcasting, patch, type Store, type StudioState } from '../runtime';
 import { type FedFragment, withFragment } from './fragments';
 import type { Lending } from './lending';
 import type { OpenStream } from './programStream';
@@ -60,7 +60,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   };
 
   let gaveUpAt = -Infinity;
-  /** On air the buffer starts again, unless it has just done so. */
+  /** During a broadcast the buffer starts again, unless it has just done so. */
   const giveUp = () => {
     addLog('[clip] the replay recorder stopped unexpectedly.');
     // Drop what was buffered: it would be saved as "the last seconds", however old.
@@ -69,7 +69,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
     stop();
     const isFirst = performance.now() - gaveUpAt > AGAIN_AFTER_MS;
     gaveUpAt = performance.now();
-    if (isFirst && store.getState().isVero)
+    if (isFirst && isBroadcasting(store.getState()))
       start().catch((error) => addLog(`[clip] the replay buffer did not start again: ${messageOf(error)}`));
   };
 

@@ -1,9 +1,29 @@
 import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/media/recording';
 import { sizeText } from '../../ui';
 import type { StudioNotice } from '../runtime';
+import { roomText } from './surfaces/figures';
 
 export const savedTo = ({ filePath, isDownload }: SavedFile): string =>
   `${isDownload ? 'Saved to your downloads:' : 'Saved to:'}\n${filePath}`;
+
+/** Shown at once, and again when the first file has been saved. */
+export const IN_NEW_FILE = {
+  title: 'Recording goes on in a new file',
+  text: 'Some seconds may be missing between the two.',
+};
+
+const lastParts = (path: string, count: number) => path.split('/').slice(-count).join('/');
+
+/** The chosen folder is away. */
+export const elsewhereNotice = (missing: string, filePath: string): StudioNotice => ({
+  title: 'Recording in another folder',
+  text: `${lastParts(missing, 1)} is not there. This recording is in ${lastParts(filePath, 3).replace(/\/[^/]*$/, '')}.`,
+});
+
+export const littleRoomNotice = (folder: string, seconds: number): StudioNotice => ({
+  title: 'The disk will soon be full',
+  text: `${lastParts(folder, 1)} has ${roomText(seconds)}. Free some space, or the recording ends when it is full.`,
+});
 
 const revealing = (filePath: string) => ({ kind: 'reveal-recording', filePath }) as const;
 

@@ -187,6 +187,8 @@ export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.s
 
 export const isRtmpInput = (relay: GuestRelay): relay is Encoder =>
   relay.sourceType === 'external-rtmp' || relay.sourceType === 'desktop-rtmp';
+/** The same after every start, so that the layers in the scenes show the encoder again. */
+export const RTMP_INPUT_ID = 'rtmp-input';
 /** There is at most one. */
 export const findRtmpInput = (relays: readonly RelayRecord[]): EncoderRecord | undefined =>
   relays.find((relay): relay is EncoderRecord => isRtmpInput(relay));

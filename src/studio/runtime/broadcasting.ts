@@ -2,6 +2,21 @@ import { type Readable, watchFields } from '../../store';
 import { isContributing, isInAnothersShow } from './contributorMode';
 import type { StudioState } from './state';
 
+/** The reports of a broadcast's end use these codes for a loss. */
+export type LossCode = 'INGEST_CONNECTION_LOST' | 'DESTINATION_FAILURE' | 'MEDIA_SERVER_FAILURE';
+const LOSSES: readonly string[] = [
+  'INGEST_CONNECTION_LOST',
+  'DESTINATION_FAILURE',
+  'MEDIA_SERVER_FAILURE',
+] satisfies LossCode[];
+
+/**
+ * The last broadcast broke off, and Studio has given up. In the room the show goes on, and "Restart Broadcast" continues
+ * it. GO VERO begins another one.
+ */
+export const wasLostForGood = (state: StudioState): boolean =>
+  !state.isVero && state.recoveryBanner?.phase !== 'recovering' && LOSSES.includes(state.veroEndReason);
+
 /** On air or about to be, including the pauses between two attempts of a recovery, when nothing is sent. */
 export const isBroadcasting = (state: Pick<StudioState, 'isVero' | 'isStartingVero' | 'recoveryBanner'>): boolean =>
   state.isVero || state.isStartingVero || state.recoveryBanner?.phase === 'recovering';

@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StudioWindowRegistry } from '../../../bridge/app/studioWindows';
 import { createStore, patch } from '../../store';
 import { createDefaultStudioState } from '../studioState';
 import { keepDisplaysOn } from './keepDisplaysOn';
 
-test('displays stay on while something is recorded, also after the page was hidden', async () => {
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const openStudio = () => {
   const locks = new Set<object>();
   const request = async () => {
     const lock = { release: async () => void locks.delete(lock) };
@@ -13,23 +17,40 @@ test('displays stay on while something is recorded, also after the page was hidd
   const document = Object.assign(new EventTarget(), { visibilityState: 'visible' });
   const page = { document, navigator: { wakeLock: { request } } } as unknown as Window;
   const store = createStore(createDefaultStudioState(null));
-  const settled = () => new Promise((goOn) => setTimeout(goOn));
-  const stop = keepDisplaysOn(store, page);
-  expect(locks.size).toBe(0);
+  const registry = createStore<StudioWindowRegistry>({ windows: [], displays: [] });
+  const after = async (hours: number) => {
+    await vi.advanceTimersByTimeAsync(hours * 3_600_000);
+    return locks.size;
+  };
+  return { locks, document, store, registry, after, stop: keepDisplaysOn(store, registry, page) };
+};
 
+test('displays stay on while something is recorded, also after the page was hidden', async () => {
+  const { locks, document, store, after, stop } = openStudio();
+  expect(await after(0)).toBe(0);
   patch(store, { isRecordingLocal: true });
-  await settled();
-  expect(locks.size).toBe(1);
+  expect(await after(5)).toBe(1);
   locks.clear();
   document.dispatchEvent(new Event('visibilitychange'));
-  await settled();
-  expect(locks.size).toBe(1);
+  expect(await after(0)).toBe(1);
   patch(store, { isRecordingLocal: false });
-  await settled();
-  expect(locks.size).toBe(0);
+  expect(await after(0)).toBe(0);
 
   patch(store, { isVero: true });
   stop();
-  await settled();
-  expect(locks.size).toBe(0);
+  expect(await after(0)).toBe(0);
+});
+
+test('a projector stays on before the show, until two hours after the last press', async () => {
+  const { document, registry, after } = openStudio();
+  const show = (mode: string) => registry.update((now) => ({ ...now, windows: [{ mode }] as typeof now.windows }));
+  show('windowed');
+  expect(await after(0)).toBe(0);
+  show('fullscreen');
+  expect(await after(1.9)).toBe(1);
+  document.dispatchEvent(new Event('keydown'));
+  expect(await after(1.9)).toBe(1);
+  expect(await after(0.2)).toBe(0);
+  document.dispatchEvent(new Event('pointerdown'));
+  expect(await after(0)).toBe(1);
 });

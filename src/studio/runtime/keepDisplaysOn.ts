@@ -1,16 +1,27 @@
+import type { StudioWindowRegistry } from '../../../bridge/app/studioWindows';
 import { type Readable, watch } from '../../store';
 import { isAtWork } from './broadcasting';
 import type { StudioState } from './state';
 
+/** A projector that nobody needs any more may go dark. */
+const PROJECTS_FOR_MS = 2 * 60 * 60 * 1000;
+const PRESSES = ['pointerdown', 'keydown'] as const;
+
+const fillsDisplay = ({ windows }: StudioWindowRegistry): boolean => windows.some(({ mode }) => mode === 'fullscreen');
+
 /**
  * Keeps the displays on while the Studio is at work, even if nobody touches the computer. A dark display would hide the
- * speaker's text and a shared screen, and a locked one would keep the operator from TAKE.
+ * speaker's text and a shared screen, and a locked one would keep the operator from TAKE. They also stay on while a
+ * window fills a display, which the audience sees before the show, until two hours after the last press.
  */
 export const keepDisplaysOn = (
   store: Readable<StudioState>,
+  registry: Readable<StudioWindowRegistry>,
   { navigator, document }: Pick<Window, 'navigator' | 'document'>,
 ) => {
   let lock: Promise<WakeLockSentinel | undefined> | undefined;
+  let isLeftAlone = false;
+  let leaving: ReturnType<typeof setTimeout> | undefined;
 
   const letGo = () => {
     void lock?.then((held) => held?.release());
@@ -18,19 +29,34 @@ export const keepDisplaysOn = (
   };
   const follow = () => {
     letGo();
-    if (isAtWork(store.getState())) lock = navigator.wakeLock?.request('screen').catch(() => undefined);
+    const isNeeded = isAtWork(store.getState()) || (fillsDisplay(registry.getState()) && !isLeftAlone);
+    if (isNeeded) lock = navigator.wakeLock?.request('screen').catch(() => undefined);
   };
   // The browser releases the lock when the page is hidden.
   const followAgain = () => {
     if (document.visibilityState === 'visible') follow();
   };
+  const setLeftAlone = (isLeft: boolean) => {
+    if (isLeft === isLeftAlone) return;
+    isLeftAlone = isLeft;
+    follow();
+  };
+  const notePress = () => {
+    clearTimeout(leaving);
+    leaving = setTimeout(setLeftAlone, PROJECTS_FOR_MS, true);
+    setLeftAlone(false);
+  };
 
+  notePress();
   follow();
-  const stop = watch(store, isAtWork, follow);
+  const stops = [watch(store, isAtWork, follow), watch(registry, fillsDisplay, follow)];
   document.addEventListener('visibilitychange', followAgain);
+  for (const press of PRESSES) document.addEventListener(press, notePress, true);
   return () => {
-    stop();
+    for (const stop of stops) stop();
+    clearTimeout(leaving);
     document.removeEventListener('visibilitychange', followAgain);
+    for (const press of PRESSES) document.removeEventListener(press, notePress, true);
     letGo();
   };
 };

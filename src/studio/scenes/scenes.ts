@@ -57,6 +57,12 @@ const onCanvas = (state: StudioState, { id, ...scene }: Scene): StudioState => {
   return { ...state, ...composition, aspectLayouts, stagePlan: scene.stagePlan ?? null, activeScene: id };
 };
 
+/** The production with this scene on the canvas, for a TAKE that leaves Preview as it is. */
+export const openedScene = (state: StudioState, id: string): StudioState => {
+  const scene = state.scenes.find((other) => other.id === id);
+  return scene && id !== state.activeScene ? onCanvas(state, scene) : state;
+};
+
 const newScene = (name: string, composition: Composition, { aspectLayouts, stagePlan }: Arrangement): Scene => {
   const now = Date.now();
   return { id: newSceneId(), name, composition, aspectLayouts, stagePlan, createdAt: now, updatedAt: now };

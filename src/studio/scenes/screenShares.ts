@@ -64,7 +64,8 @@ const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => 
 
 /**
  * The first share fills the frame, behind everything else. Later ones are in front of it, and behind the cameras. If a
- * camera fills the frame, the share is smaller and in front of that camera, which would otherwise hide it.
+ * camera fills the frame, the share is smaller and in front of that camera, which would otherwise hide it. Shares that
+ * wait for their window do not count.
  */
 const withShare = (before: StudioState, { picture, ...share }: NewShare): StudioState => {
   const present = before.screenShares;
@@ -72,8 +73,9 @@ const withShare = (before: StudioState, { picture, ...share }: NewShare): Studio
   const whole = wholeOf(frame);
   const camera = cameraOverFrame(before, whole);
   const state = camera ? withLayerUpon(before, share.id, camera) : before;
-  const isFirst = present.length === 0 && !camera;
-  const room = isFirst ? whole : defaultScreenBox(frame, present.length);
+  const seen = present.filter(({ unresolved }) => !unresolved).length;
+  const isFirst = seen === 0 && !camera;
+  const room = isFirst ? whole : defaultScreenBox(frame, seen);
   const added: ScreenSource = {
     mediaOwnerId: share.id,
     name: nextNumberedName('Screen Share', present),

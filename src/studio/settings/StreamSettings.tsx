@@ -29,7 +29,7 @@ export const StreamSettings = () => {
           />
         </Setting>
       )}
-      <Setting name="Video bitrate" note="Sets the target bitrate for the next broadcast.">
+      <Setting name="Video bitrate" note="Changes count from the next broadcast. Recordings and clips use it, too.">
         <Select
           label="Video bitrate"
           hideLabel

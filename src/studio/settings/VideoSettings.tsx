@@ -38,7 +38,7 @@ export const VideoSettings = () => {
 
   return (
     <>
-      <Setting name="Output resolution" note="Sent to every connected destination.">
+      <Setting name="Output resolution" note="Changes count from the next broadcast. Recordings and clips use it, too.">
         <Select
           label="Output resolution"
           hideLabel

@@ -5,7 +5,6 @@ export { AddDawAudioDialog } from './dialog/AddDawAudioDialog';
 export type { InputPreview } from './dialog/inputPreviewMeter';
 export { useDawChannel } from './dialog/useDawChannel';
 export { glide } from './graph/nodes';
-export { heardCompositions } from './graph/routes';
 export type { Audience, SoundInput } from './graph/soundInputs';
 export { useMixerGuests } from './groupsPanel/mixerGuests';
 export { silenceTitle } from './guard/audioPresence';

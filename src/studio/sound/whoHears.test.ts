@@ -76,8 +76,15 @@ const openShow = () => {
         .filter((id) => id !== MASTER_CHANNEL)
         .map((id) => [id, { id, audience: () => audiences.get(id) ?? 'everybody' } as SoundInput]),
     );
-    const canvases = { shown: [canvasWith(shown)], edited: canvasWith(edited) };
-    const { routes } = planBroadcastRoutes({ channels, relays: now, inputs, ...canvases, debugMode: 'all' });
+    const canvases = { shown: canvasWith(shown), edited: canvasWith(edited) };
+    const { routes } = planBroadcastRoutes({
+      channels,
+      relays: now,
+      inputs,
+      ...canvases,
+      fadeSeconds: 0,
+      debugMode: 'all',
+    });
     heard.update(() => Object.fromEntries(routes.map((route) => [route.id, route])));
     return routes;
   };

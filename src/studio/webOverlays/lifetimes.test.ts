@@ -13,7 +13,11 @@ const soon = () => new Promise((goOn) => setTimeout(goOn, 5));
 /** A production with overlay pages, but without a browser. */
 const productionWith = (fields: Partial<StudioState> = {}) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
-  const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] as Composition[] });
+  const onAir = createStore({
+    composition: emptyComposition(store.getState()),
+    outgoing: [] as Composition[],
+    sceneId: '',
+  });
   const done: string[] = [];
   const looks: Record<string, string> = {};
   let tellError = (_error: { id: string; message: string }) => {};
@@ -75,7 +79,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
     paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
     take: () => {
-      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
+      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [], sceneId: '' }));
       keepHeld();
     },
     /** The events since the last call. */

@@ -1,7 +1,8 @@
 import { useStore } from '../../store';
 import { Badge, Tabs } from '../../ui';
 import { useBroadcast } from '../broadcast';
-import { DestinationsPanel, ManageDestinations } from '../destinations';
+import { DestinationsPanel, ManageDestinations, troubledDestinationCount } from '../destinations';
+import { useStudio } from '../runtime';
 import { ChatPanel } from './chat/ChatPanel';
 import { countOpenQuestions, useUnreadTalk } from './chat/talkCounts';
 import { useWebinar } from './createWebinar';
@@ -15,6 +16,7 @@ const TABS = { people: PeoplePanel, destinations: Destinations, chat: ChatPanel 
 export const WebinarPanel = () => {
   const { settings, talk, actions } = useWebinar();
   const tab = useStore(settings, (now) => now.rightTab);
+  const troubled = useStudio(troubledDestinationCount);
   const news = useUnreadTalk() + useStore(talk, countOpenQuestions);
   const Content = TABS[tab];
   return (
@@ -25,7 +27,11 @@ export const WebinarPanel = () => {
           label="People, destinations and chat"
           tabs={[
             { id: 'people', label: 'People' },
-            { id: 'destinations', label: 'Destinations' },
+            {
+              id: 'destinations',
+              label: 'Destinations',
+              badge: troubled > 0 && <Badge tally="alert">{troubled}</Badge>,
+            },
             { id: 'chat', label: 'Chat', badge: news > 0 && <Badge>{shownCount(news)}</Badge> },
           ]}
           selected={tab}

@@ -6,7 +6,7 @@ import { FormActions } from '../form/FormActions';
 import { decodeRawJwtUser } from '../session/accessToken';
 import type { GivenSession } from '../session/operatorSession';
 import { welcomeNewStudioAccount } from '../session/remembered';
-import { isCodeUnderWay, noteSentCode } from '../session/sentCode';
+import { isCodeUnderWay, noteSentCode, whereMessagesArrive } from '../session/sentCode';
 import { firstFilled, type StudioSession } from '../session/studioSession';
 import { useAuthCall } from '../session/useAuthCall';
 import { useCountdown } from '../session/useCountdown';
@@ -37,10 +37,11 @@ const recipientOf = ({ token, user }: StudioSession) => {
   };
 };
 
-const sentText = (channel: VerificationChannel, destination: string): string =>
-  channel === 'sms'
-    ? `We sent a four-digit verification code by text message to ${destination}.`
-    : `We sent a four-digit verification code to ${destination}. Check your inbox, and your spam folder if it is not there.`;
+const sentText = (channel: VerificationChannel, destination: string): string => {
+  const isSms = channel === 'sms';
+  const where = whereMessagesArrive(isSms ? '' : 'Check your inbox, and your spam folder if it is not there.');
+  return `We sent a four-digit verification code ${isSms ? 'by text message ' : ''}to ${destination}. ${where}`.trim();
+};
 
 type Outcome = { text: string; isError: boolean };
 const NOTHING: Outcome = { text: '', isError: false };

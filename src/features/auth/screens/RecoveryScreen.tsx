@@ -4,6 +4,7 @@ import { Button, Icon, TextField } from '../../../ui';
 import { FormActions } from '../form/FormActions';
 import { validateEmailField } from '../registration/fieldRules';
 import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
+import { whereMessagesArrive } from '../session/sentCode';
 import { useAuthCall } from '../session/useAuthCall';
 import { EntryForm, EntryTitle } from './SignInFrame';
 
@@ -60,7 +61,7 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
           <>
             <Icon of={Check} />
             <p>Recovery email sent</p>
-            <p className="note">Check your inbox and spam folder.</p>
+            <p className="note">{whereMessagesArrive('Check your inbox and spam folder.')}</p>
           </>
         )}
       </div>

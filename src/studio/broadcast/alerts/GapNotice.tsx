@@ -32,7 +32,7 @@ const GapText = ({ seconds }: { seconds: number }) => {
       {lost && (
         <Button
           onClick={() => {
-            beginRelink({ kind: 'screen', slotId: lost.id });
+            beginRelink({ kind: 'screen', slotId: lost.id, isForViewers: true });
             void openScreenSourcePicker(lost.captureKind);
           }}
         >

@@ -4,6 +4,7 @@ import { patch } from '../../../store';
 import {
   type DestinationRecord,
   type DestinationVeroStatus,
+  diffVeroDestinationIds,
   extractVeroDestinationIds,
   hasVeroDestinationChanges,
   matchVeroIdsToDestinations,
@@ -162,7 +163,8 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     else settle(delta, report);
   };
 
-  return async (): Promise<void> => {
+  /** Applies all changes that wait, or only adds these destinations. */
+  return async (addedIds?: readonly string[]): Promise<void> => {
     const { isVero, isStartingVero, veroDestinationUpdating, veroStreamId } = getState();
     if (!isVero || isStartingVero || veroDestinationUpdating) return;
     if (!veroStreamId) {
@@ -174,7 +176,10 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     try {
       const answer = await sync.inTurn(async () => {
         signal.throwIfAborted();
-        delta = waitingVeroChanges(getState());
+        const { veroDestinationIds } = getState();
+        delta = addedIds
+          ? diffVeroDestinationIds(veroDestinationIds, [...veroDestinationIds, ...addedIds])
+          : waitingVeroChanges(getState());
         // Never remove the last destination: END VERO is the way to end a broadcast.
         if (!hasVeroDestinationChanges(delta) || delta.added.length + delta.unchanged.length === 0) return undefined;
         announce(delta);

@@ -40,10 +40,16 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
     if (meant.length === 0) return;
     patch(store, {
       destinations: destinations.map((one) => {
-        const { veroStatus: _settled, veroError: known, ...destination } = one;
+        const { veroStatus, veroError: known, ...destination } = one;
         if (!meant.includes(one)) return one;
         const reason = status === 'Offline' && (veroError || known);
-        return { ...destination, status, ...(reason && { veroError: reason }) };
+        const hasStopped = status === 'Offline' && veroStatus === 'stopping';
+        return {
+          ...destination,
+          status,
+          ...(reason && { veroError: reason }),
+          ...(hasStopped && { veroStatus: 'stopped' }),
+        };
       }),
     });
     onStatus(

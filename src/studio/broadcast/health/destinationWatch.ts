@@ -1,5 +1,5 @@
 import { patch, watch } from '../../../store';
-import type { DestinationRecord, DestinationStatus } from '../../destinations';
+import { type DestinationRecord, type DestinationStatus, withoutWaiting } from '../../destinations';
 import type { StudioAccess } from '../studioAccess';
 import { createDestinationChanges } from './destinationChanges';
 import { createDestinationReconnectScheduler, MAX_RECONNECTS } from './destinationReconnects';
@@ -76,7 +76,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     if (isTold) for (const id of removed) untold.delete(id);
   };
   const withdraw = () => {
-    const kept = own().filter(({ enabled, status }) => enabled || status !== 'Offline');
+    const kept = own().filter(({ veroStatus }) => veroStatus !== 'stopped');
     const { destinations, veroDestinationUpdating } = store.getState();
     const isSelected = (id: string) => destinations.some((one) => one.id === id && one.enabled);
     const withdrawn = [
@@ -121,11 +121,23 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     },
   );
   signal.addEventListener('abort', stopWatching);
+
+  const applyChanges = createDestinationChanges({ access, signal, sync, askWhoReceives });
+  /** What the operator had selected before the start, and what can be used only now, joins without a press. */
+  const joinArrived = () => {
+    const { destinations, veroDestinationUpdating } = store.getState();
+    if (veroDestinationUpdating) return;
+    const arrived = destinations.filter((one) => one.enabled && one.isWaiting && !ownIds().includes(one.id));
+    if (arrived.length === 0) return;
+    patch(store, { destinations: destinations.map((one) => (arrived.includes(one) ? withoutWaiting(one) : one)) });
+    applyChanges(arrived.map(({ id }) => id));
+  };
+
   report(offlineIds(), 'Offline');
   withdraw();
   return {
     report,
-    applyChanges: createDestinationChanges({ access, signal, sync, askWhoReceives }),
+    applyChanges,
     /**
      * Whether a new session could help. It could not if the operator has removed the last destination, or is adding
      * one.
@@ -136,6 +148,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
       !store.getState().destinations.some(({ veroStatus }) => veroStatus === 'starting'),
     pollDestinationReconnects: (now: number) => {
       tellOfWithdrawn(now);
+      joinArrived();
       for (const due of scheduler.poll(now)) reconnect(due);
     },
   };

@@ -37,7 +37,6 @@ export const summarizeOutboundStats = (entries: readonly StatsEntry[]) => {
         .filter(({ type }) => type === 'candidate-pair')
         .flatMap((pair) => [pair.bytesReceived, pair.responsesReceived]),
     ),
-    framesOffered: sum(entries.filter(({ type }) => type === 'media-source').map(({ frames }) => frames)),
     framesEncoded: sum(pictures.map(({ framesEncoded }) => framesEncoded)),
     framesPerSecond: Math.max(0, ...pictures.map(({ framesPerSecond }) => count(framesPerSecond))),
     frameWidth: pictures.findLast(({ frameWidth }) => frameWidth)?.frameWidth,

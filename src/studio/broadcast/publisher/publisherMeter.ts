@@ -64,7 +64,8 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
     const isAnswered = summary.signsOfLife !== previous.summary.signsOfLife;
     previous = { at: now, summary };
 
-    const unsent = summary.framesOffered - framesOut;
+    // What should have left by the clock: a busy computer does not even offer all frames.
+    const unsent = Math.floor(((now - startedAt) * settings.fps) / 1000) - framesOut;
     if (pictureLeft) unsentAtStart ??= unsent;
     // Usually one frame is inside the encoder at this moment, and is not dropped.
     drop = Math.max(drop, unsent - (unsentAtStart ?? unsent) - 1);

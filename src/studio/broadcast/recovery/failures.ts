@@ -1,10 +1,10 @@
-import type { TerminalBroadcastFailure } from '../../runtime';
+import type { LossCode, TerminalBroadcastFailure } from '../../runtime';
 
 const TERMINAL_REASONS = {
   'server-finished': 'The broadcast was closed because the connection fell behind or became unstable.',
   'server-failed': 'The streaming server reported that the broadcast failed.',
   'socket-lost': 'The connection to the streaming server was lost and did not come back.',
-  'destination-lost': 'Every selected destination disconnected and did not reconnect on its own.',
+  'destination-lost': 'None of your destinations could be reached.',
   stall: 'The picture stopped on this computer.',
   'heartbeat-lost': 'The application stopped responding while broadcasting.',
 };
@@ -18,16 +18,22 @@ export type BroadcastFailure = {
 
 export const buildTerminalFailure = (
   { kind, stage, message }: BroadcastFailure,
-  given: Pick<TerminalBroadcastFailure, 'attempts' | 'maxAttempts' | 'destinations'>,
+  {
+    reasons,
+    ...given
+  }: Pick<TerminalBroadcastFailure, 'attempts' | 'maxAttempts' | 'destinations'> & {
+    /** What the destinations have said, one a line. */
+    reasons: string;
+  },
 ): TerminalBroadcastFailure => ({
   title: 'Broadcast Ended Unexpectedly',
-  userReason: TERMINAL_REASONS[kind],
+  userReason: [TERMINAL_REASONS[kind], reasons].filter(Boolean).join('\n\n'),
   technicalReason: `${kind}: ${message}`,
   stage,
   ...given,
 });
 
-export const reasonCodeOf = (kind: BroadcastFailure['kind']): string => {
+export const reasonCodeOf = (kind: BroadcastFailure['kind']): LossCode => {
   if (kind === 'socket-lost') return 'INGEST_CONNECTION_LOST';
   return kind === 'destination-lost' ? 'DESTINATION_FAILURE' : 'MEDIA_SERVER_FAILURE';
 };

@@ -15,7 +15,7 @@ const RESTART_WITHIN_MS = 45_000;
 const RESTART_TOO_SLOW = 'restart did not reach live within 45s';
 const RESTORED_SHOWN_MS = 5000;
 const KEPT_EVENTS = 200;
-const SERVICE_WITHIN_MS = 120_000;
+const SERVICE_WITHIN_MS = 10 * 60_000;
 const ASK_AGAIN_MS = 2000;
 /** A router takes one to three minutes to restart. */
 const DESTINATIONS_WITHIN_MS = 10 * 60_000;
@@ -24,7 +24,7 @@ const RECOVERING =
   'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
 const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
 const UNREACHABLE =
-  'You are off air: VarNelo cannot be reached. Studio keeps trying for two minutes and goes back on air by itself.';
+  'You are off air: VarNelo cannot be reached. Studio keeps trying for ten minutes and goes back on air by itself.';
 const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
 const DESTINATIONS_UNREACHABLE =
   'None of your destinations can be reached, so nobody sees the show. Check your internet connection. Your broadcast resumes by itself if they answer within ten minutes.';
@@ -32,6 +32,22 @@ const PAGE_LOST = 'Studio restarted while you were on air. Your broadcast resume
 
 const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
   destinations.some(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id));
+
+/** What each destination has refused, as long as nobody has received the show. */
+const whyUnseen = ({ destinations, veroDestinationIds, receivedDestinationIds }: StudioState): string =>
+  receivedDestinationIds.length > 0
+    ? ''
+    : destinations
+        .filter(({ id, veroError }) => veroError && veroDestinationIds.includes(id))
+        .map(({ name, veroError }) => `“${name}”: ${veroError}`)
+        .join('\n');
+
+const unreachableText = (state: StudioState): string => {
+  const reasons = whyUnseen(state);
+  return reasons
+    ? `Nobody receives your show. ${reasons}\nCorrect it with the pencil under Destinations: Studio tries it again at once.`
+    : DESTINATIONS_UNREACHABLE;
+};
 
 type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<StartOutcome> };
 type Takeover = {
@@ -135,7 +151,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     const outcome = await restartWhenReachable(attempt, text);
     if (!outcome) return;
     if (outcome === 'service-lost')
-      return perform(supervisor.serviceLost('The service could not be reached for two minutes.'));
+      return perform(supervisor.serviceLost('The service could not be reached for ten minutes.'));
     if (outcome.kind === 'vero') {
       if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
       pageLostAt = undefined;
@@ -159,6 +175,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
         destinations: destinations
           .filter(({ id }) => veroDestinationIds.includes(id))
           .map(({ name, platform, id }) => name || platform || id),
+        reasons: hide(whyUnseen(store.getState())),
       },
     );
     const reasonCode = reasonCodeOf(cause.kind);
@@ -200,7 +217,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     else if (decision.type === 'recover') recover(decision);
     else if (decision.type === 'wait') {
       logRecoveryEvent(decision.message);
-      awaitReceivers(DESTINATIONS_UNREACHABLE);
+      awaitReceivers(unreachableText(store.getState()));
       timer = setTimeout(() => perform(supervisor.waitedInVain(decision.failure)), DESTINATIONS_WITHIN_MS);
     } else if (decision.type !== 'ignore') {
       logRecoveryEvent(decision.message);
@@ -238,18 +255,18 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       supervisor.goVero();
       const message = 'The page of the Studio stopped and was loaded again.';
       const failure: BroadcastFailure = { kind: 'heartbeat-lost', stage: 'renderer', message };
-      const decision = supervisor.onFailure(failure, performance.now(), true);
+      const decision = supervisor.onFailure(failure, performance.now());
       if (decision.type === 'recover') recover(decision, { text: PAGE_LOST, isReady });
     },
     reportDegraded: (message: string) => perform(supervisor.reportDegraded(message)),
     reportHealthy: () => perform(supervisor.reportHealthy()),
     /** Restarts a broadcast that was on air. A start that fails earlier is not repeated. */
     routeBroadcastFailure: (failure: BroadcastFailure) => {
-      const { veroStartedAt, receivedDestinationIds } = store.getState();
-      patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
+      const { veroStartedAt } = store.getState();
       if (veroStartedAt === null) return failCurrentSession(failure.kind, failure.message);
+      patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       uptimeSeconds = Math.round((performance.now() - (onAirSince ?? performance.now())) / 1000);
-      const decision = supervisor.onFailure(failure, performance.now(), receivedDestinationIds.length > 0);
+      const decision = supervisor.onFailure(failure, performance.now());
       if (decision.type !== 'ignore') return perform(decision);
       logRecoveryEvent(`${failure.kind} ignored: ${decision.reason}`);
       failCurrentSession(failure.kind, failure.message);

@@ -63,12 +63,11 @@ export const createBroadcastRecoverySupervisor = () => {
       phase = 'live';
       return { type: 'restored', message: 'Broadcast back to realtime.' };
     },
-    /** `wasReceived` says whether any destination has received this show. */
-    onFailure: (failure: BroadcastFailure, now: number, wasReceived: boolean): RecoveryDecision => {
+    onFailure: (failure: BroadcastFailure, now: number): RecoveryDecision => {
       if (phase === 'idle' || phase === 'terminal') return ignore(`not live (phase=${phase})`);
       if (phase === 'recovering') return ignore('recovery already in progress (single-flight)');
       if (restoredAtMs !== undefined && now - restoredAtMs >= STABILITY_WINDOW_MS) attempts = 0;
-      if (failure.kind !== 'destination-lost' || !wasReceived || attempts === 0) return decide(failure);
+      if (failure.kind !== 'destination-lost' || attempts === 0) return decide(failure);
       phase = 'waiting';
       const message =
         'The fresh session reaches no destination either; waiting for them instead of replacing it again.';
@@ -81,6 +80,8 @@ export const createBroadcastRecoverySupervisor = () => {
     restored: (now: number): RecoveryDecision => {
       phase = 'live';
       restoredAtMs = now;
+      // A line may break any number of times.
+      if (lastFailure?.kind === 'socket-lost') attempts = 0;
       return {
         type: 'restored',
         message:

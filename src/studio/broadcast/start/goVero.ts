@@ -1,7 +1,7 @@
 import type { OwnerIngestRefusal } from '../../../../bridge/broadcast/stream';
 import { messageOf } from '../../../../bridge/reading';
 import { patch } from '../../../store';
-import { enabledBroadcastTargets } from '../../destinations';
+import { hasUsableTarget } from '../../destinations';
 import type { StudioNotice, StudioState } from '../../runtime';
 import { isSilence, SilentServer } from '../../webrtc';
 import { awaitVero } from '../activeVero';
@@ -9,7 +9,7 @@ import type { Attempt, Attempts } from '../attempts';
 import type { PublisherRequest } from '../publisher/ownerPublisher';
 import type { ProgramPublisher } from '../publisher/programPublisher';
 import type { StudioAccess } from '../studioAccess';
-import { asBegun, confirmedVeroState, startingVeroState } from '../veroFields';
+import { asBegun, asRestarted, confirmedVeroState, startingVeroState } from '../veroFields';
 import { probeWebCodecsH264 } from './encoderProbe';
 import { buildOwnerIngestRequest, describeEncoder, encoderFormat, veroQuality } from './startConfig';
 import { type IngestCapabilities, missingTransportReason } from './transport';
@@ -19,6 +19,12 @@ const FAILED = 'Vero Stream Failed';
 
 /** `restart` is the operator's press after a failure. `recovery-restart` comes from Studio itself. */
 type StartReason = 'go-live' | 'restart' | 'recovery-restart';
+/** The production that goes out. */
+const BEGUN: Record<StartReason, (state: StudioState) => StudioState> = {
+  'go-live': (state) => state,
+  restart: asRestarted,
+  'recovery-restart': asBegun,
+};
 /** `unanswered` means that the service or its media server gave no answer at all. */
 type FailureKind = 'failed' | 'unanswered' | 'open-elsewhere';
 /** The caller shows the notice, if there is one. */
@@ -127,10 +133,9 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     }
     const { generation } = request;
     const state = store.getState();
-    const begun = reason === 'go-live' ? state : asBegun(state);
-    const hasTargets = ({ destinations, relays }: StudioState) => enabledBroadcastTargets(destinations, relays).hasAny;
-    const pressed = reason === 'restart' && !hasTargets(begun) ? state : begun;
-    if (!hasTargets(pressed)) {
+    const begun = BEGUN[reason](state);
+    const pressed = reason === 'restart' && !hasUsableTarget(begun) ? state : begun;
+    if (!hasUsableTarget(pressed)) {
       machine.dispatch({ type: 'VALIDATION_FAILED', reason: 'no destinations' });
       addLog(
         '[stream] GO VERO is disabled: enable at least one platform destination, Custom RTMP destination, or media relay before starting the broadcast.',
@@ -141,7 +146,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     tell.onBegin(generation, reason);
     const attempt = attempts.begin(generation);
     machine.dispatch({ type: 'VALIDATED' });
-    patch(store, startingVeroState(state, pressed));
+    patch(store, startingVeroState(state, pressed, reason === 'go-live'));
 
     try {
       await run(attempt, pressed);

@@ -8,6 +8,7 @@ import {
   hubDestinationName,
   isCataloguePlatform,
   isListedDestination,
+  isSelected,
   platformLabel,
   platformMark,
   totalViewers,
@@ -43,7 +44,7 @@ export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: D
   const active = activeDestinations(state);
   const isRunning = isBroadcasting(state);
   // Also show selected destinations that do not receive: they need the operator's attention most.
-  const shown = state.destinations.filter((one) => active.includes(one) || (isRunning && one.enabled));
+  const shown = state.destinations.filter((one) => active.includes(one) || (isRunning && isSelected(one)));
   const viewers =
     Object.keys(viewCount).length > 0 ? `${shownCount(totalViewers(viewCount))} viewers` : 'Viewers unknown';
   const rate =

@@ -3,6 +3,7 @@ import { Bars, Facts, Figures, PageSection, SurfacePage } from '../../../ui';
 import type { StreamMetrics } from '../../program';
 import { useStudio, useStudioStore } from '../../runtime';
 import type { OutputQuality } from '../../scenes';
+import { sentQuality } from '../veroFields';
 import { encoderFacts, HISTORY_LENGTH, healthFigures, historyBars, type ProcessSample } from './healthFigures';
 
 const SAMPLE_EVERY_MS = 5000;
@@ -81,8 +82,7 @@ const useBitrateHistory = (): readonly number[] => {
 export const StreamHealth = () => (
   <StreamHealthPage
     metrics={useStudio((state) => state.streamMetrics)}
-    // A broadcast keeps the quality that it began with.
-    quality={useStudio((state) => state.veroSetup?.quality ?? state.quality)}
+    quality={useStudio(sentQuality)}
     online={useStudio((state) => state.networkHealth.online)}
     history={useBitrateHistory()}
     sample={useProcessSample()}

@@ -1,4 +1,5 @@
 import type { Composition } from '../../composition';
+import { hubDestinationName, isSelected, whyLeftOut } from '../../destinations';
 import type { StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL, type UnheardBecause, whyUnheard } from '../../sound';
 import { presetSize } from '../qualityPresets';
@@ -32,8 +33,9 @@ export const hasPictureSignal = (
   isCapturing: (sourceId: string) => boolean,
 ): boolean =>
   cameraSources.some((camera) => isShown(camera) && isCapturing(camera.id)) ||
-  [...screenShares, ...imageLayers, ...remoteSources, ...webSources].some(isShown) ||
-  mediaSources.some((clip) => clip.kind === 'video' && !clip.stageHidden && isShown(clip));
+  screenShares.some((share) => isShown(share) && !share.unresolved) ||
+  [...imageLayers, ...remoteSources, ...webSources].some(isShown) ||
+  mediaSources.some((clip) => clip.kind === 'video' && !clip.missing && !clip.stageHidden && isShown(clip));
 
 const recordingCheck = ({ isRecordingLocal, recordLocally, recordingProblem }: Given): ReadyCheck => {
   const label = 'Recording';
@@ -68,10 +70,16 @@ const formatOf = ({ quality }: Pick<Given, 'quality'>) => {
   return `${width}x${height} · ${fps} fps`;
 };
 
+/** The others get the show without those that are left out. */
+const destinationsState = (selected: number, leftOut: number): ReadyCheck['state'] => {
+  if (leftOut === selected) return 'REQUIRED';
+  return leftOut > 0 ? 'WARNING' : 'READY';
+};
+
 export const readyChecks = (given: Given): ReadyCheck[] => {
   const { destinations, networkHealth } = given;
-  const selected = destinations.filter(({ enabled }) => enabled);
-  const available = selected.filter(({ status }) => status !== 'Offline').length;
+  const selected = destinations.filter(isSelected);
+  const leftOut = selected.filter(whyLeftOut);
   const latency =
     networkHealth.latencyMs === null ? 'Online' : `Online · ${networkHealth.latencyMs} ms service latency`;
   return [
@@ -88,9 +96,14 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
     },
     {
       label: 'Broadcast destinations',
-      state: selected.length > 0 && available === selected.length ? 'READY' : 'REQUIRED',
+      state: destinationsState(selected.length, leftOut.length),
       detail:
-        selected.length > 0 ? `${selected.length} selected · ${available} available` : 'No destination configured',
+        selected.length > 0
+          ? [
+              `${selected.length} selected`,
+              ...leftOut.map((one) => `${hubDestinationName(one)}: ${whyLeftOut(one)}`),
+            ].join(' · ')
+          : 'No destination configured',
     },
     recordingCheck(given),
   ];

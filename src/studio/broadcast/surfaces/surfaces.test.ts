@@ -23,13 +23,13 @@ const online = { online: true, latencyMs: 12, checkedAt: 0, source: '' };
 const READY = { destinations: [rtmpDestination()], networkHealth: online };
 
 test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
-  ['nothing', {}, 'Broadcast destinations', 'READY', '1 selected · 1 available'],
+  ['nothing', {}, 'Broadcast destinations', 'READY', '1 selected'],
   [
-    'a lost destination',
-    { destinations: [rtmpDestination(), platformDestination({ status: 'Offline' })] },
+    'a server without its key',
+    { destinations: [platformDestination(), rtmpDestination({ enabled: false, isWaiting: true })] },
     'Broadcast destinations',
-    'REQUIRED',
-    '2 selected · 1 available',
+    'WARNING',
+    '2 selected · Hall: Enter the stream key',
   ],
   ['no destination', { destinations: [] }, 'Broadcast destinations', 'REQUIRED', 'No destination configured'],
   ['no network', { networkHealth: { ...online, online: false } }, 'Network connection', 'REQUIRED', 'Offline'],

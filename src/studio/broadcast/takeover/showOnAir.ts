@@ -6,6 +6,7 @@ import type { StudioState } from '../../runtime';
 import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
 import { withSoloOver } from '../../sound';
 import { withSystem } from '../../systems';
+import { closedDevices, RESUMES_WITHIN_MS } from './longGap';
 
 export const KEPT_FIELDS = [
   'system',
@@ -58,17 +59,26 @@ export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
 /** The host's memory of a page that died on air. */
 export type Interrupted = Omit<InterruptedVero, 'show'> & { show: ShowOnAir };
 
-/** After a longer gap, people may believe that the show is over, so it does not resume by itself. */
-export const RESUMES_WITHIN_MS = 60_000;
+/** After a long gap nothing records, no scene starts by itself, and nobody is heard or seen without a press. */
+const atRest = ({ program, moment, ...show }: ShowOnAir): ShowOnAir => {
+  const { cameraSources, ...sound } = closedDevices({ ...show, ...program.composition });
+  return {
+    ...show,
+    ...sound,
+    isRecordingLocal: false,
+    program: { ...program, composition: { ...program.composition, cameraSources } },
+    moment: { ...moment, clock: { ...moment.clock, isRunning: false } },
+  };
+};
 
 export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> => {
   const left = (await host?.interruptedVero?.().catch(() => null)) as Interrupted | null | undefined;
   // After an update, a reloaded browser page finds the show of the older version, which lacks fields.
   if (!left?.show.moment?.clips) return undefined;
   if (left.goneForMs <= RESUMES_WITHIN_MS) return left;
-  // The operator must always learn of a lost broadcast. A recording or a webinar does not resume after a long gap,
-  // because that would open the microphone.
-  return left.show.broadcast === 'none' ? undefined : { ...left, show: { ...left.show, isRecordingLocal: false } };
+  // The operator must always learn of a lost broadcast, and a webinar may still be open.
+  const isNeeded = left.show.broadcast !== 'none' || left.show.system === 'varbinar';
+  return isNeeded ? { ...left, show: atRest(left.show) } : undefined;
 };
 
 export const showOnAir = (

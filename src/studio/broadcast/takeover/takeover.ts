@@ -3,14 +3,14 @@ import { patch, type Store, type StudioState } from '../../runtime';
 import type { Recovery } from '../recovery/recovery';
 import { awaitSound, type HeldSound } from './awaitSound';
 import { awaitSources, type Sources } from './awaitSources';
-import { type Interrupted, RESUMES_WITHIN_MS } from './showOnAir';
+import { endedText, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './longGap';
+import type { Interrupted } from './showOnAir';
 
 /** After more deaths than this, the broadcast waits for a press: the audience must not be cut off again and again. */
 const MOST_DEATHS = 2;
-const STOPPED_ON_AIR =
-  'Studio stopped while you were on air. You are off air. Your program and destinations are restored.';
-const STOPPED_EARLIER =
-  'Studio stopped before you went live. You are off air. Your program and destinations are restored.';
+const RESTORED = 'Your program and destinations are restored.';
+const STOPPED_ON_AIR = `Studio stopped while you were on air. You are off air. ${RESTORED}`;
+const STOPPED_EARLIER = `Studio stopped before you went live. You are off air. ${RESTORED}`;
 
 type Given = Omit<Sources, 'program' | 'channels'> & {
   sound: HeldSound;
@@ -34,10 +34,13 @@ export const createTakeover =
       program: findsScreens ? composition : { ...composition, screenShares: [] },
       channels: store.getState().channels,
     });
-    const isSurprise = goneForMs > RESUMES_WITHIN_MS || recentDeaths > MOST_DEATHS;
+    const isLongGone = goneForMs > RESUMES_WITHIN_MS;
     if (show.broadcast === 'undecided' && !show.veroFailure)
       patch(store, { veroFailure: { message: STOPPED_EARLIER } });
-    else if (show.broadcast === 'running' && isSurprise) patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
+    else if (show.broadcast === 'running' && isLongGone)
+      patch(store, { veroFailure: { message: `${endedText(show, goneForMs)} ${MICROPHONES_MUTED} ${RESTORED}` } });
+    else if (show.broadcast === 'running' && recentDeaths > MOST_DEATHS)
+      patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
     else if (show.broadcast === 'running') {
       const isReady = isWhole.then(() => awaitSound(sound));
       resume({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });

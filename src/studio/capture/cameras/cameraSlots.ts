@@ -1,7 +1,7 @@
 import { CAMERA_RECONNECT_MESSAGE, type CameraSource } from '../../composition';
 import type { Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
-import type { OnAir } from '../heldLayers';
+import { heldCompositions, type OnAir } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
 import { isSameCamera } from '../restore/matchCameras';
 import type { DeviceEntry } from '../state';
@@ -18,8 +18,8 @@ type Given = {
 const keyOf = (deviceId: string, label = ''): string => JSON.stringify([deviceId, label]);
 
 /**
- * The camera layers on the canvas and on Vero. A layer keeps its id when its camera goes and returns, so the picture
- * comes back on Vero without a TAKE.
+ * The camera layers on the canvas, on Vero and in the other scenes. A layer keeps its id when its camera goes and
+ * returns, so the picture comes back on Vero without a TAKE.
  */
 export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => {
   const troubles = new Map<string, CameraTrouble>();
@@ -34,11 +34,20 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
 
   const cameraOf = (id: string) => (captures.captureOf(id) as CameraCapture | undefined)?.camera;
 
-  /** If a layer is on both, the record of the canvas counts. */
+  const held = () => heldCompositions(store.getState(), onAir.getState());
+  /** Those on the canvas come first, then those on Vero. The first record of a layer counts. */
   const all = (): CameraSource[] => {
-    const cameras = [onAir.getState().composition, store.getState()].flatMap(({ cameraSources }) => cameraSources);
-    return [...new Map(cameras.map((camera) => [camera.id, camera])).values()];
+    const cameras = new Map<string, CameraSource>();
+    for (const camera of held().flatMap(({ cameraSources }) => cameraSources))
+      if (!cameras.has(camera.id)) cameras.set(camera.id, camera);
+    return [...cameras.values()];
   };
+  /** The other cameras beside this one. Another scene may show the same camera in a layer of its own. */
+  const besides = ({ id }: CameraSource): CameraSource[] =>
+    held()
+      .map(({ cameraSources }) => cameraSources)
+      .filter((cameras) => cameras.some((camera) => camera.id === id))
+      .flatMap((cameras) => cameras.filter((camera) => camera.id !== id));
 
   const connectionOf = (slot: CameraSource) => {
     const camera = cameraOf(slot.id);
@@ -79,7 +88,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
       const attached = neighbours.get(keyOf(slot.deviceId, slot.deviceLabel)) ?? [];
       return (
         attached.some((other) => keyOf(other.deviceId, other.label) === keyOf(device.deviceId, device.label)) ||
-        all().some((other) => isSameCamera(other, device))
+        besides(slot).some((other) => isSameCamera(other, device))
       );
     },
     noteNeighbours: () => {

@@ -24,7 +24,12 @@ export const cameraUnavailableNotice = (error: unknown): StudioNotice => {
 
 export const CAMERAS_REFUSED_NOTICE = cameraUnavailableNotice(new DOMException('Permission denied', 'NotAllowedError'));
 
-export const cameraDisconnectedNotice = (cameras: readonly CameraSource[]): StudioNotice => {
+const isOfSameCamera = (one: CameraSource, other: CameraSource): boolean =>
+  one.deviceId === other.deviceId && one.deviceLabel === other.deviceLabel;
+
+/** Names each camera once, however many layers show it. */
+export const cameraDisconnectedNotice = (layers: readonly CameraSource[]): StudioNotice => {
+  const cameras = layers.filter((layer) => layers.find((other) => isOfSameCamera(other, layer)) === layer);
   const names = cameras.map(({ name, deviceLabel }) => (deviceLabel ? `${name} (${deviceLabel})` : name));
   return {
     title: 'Camera Disconnected',

@@ -40,7 +40,9 @@ export const createLostCameras = (given: Given) => {
     slots.vacate(slotIds, trouble);
     addLog('[devices] active camera disconnected - stopping the camera source.');
     hostLog?.event?.('warn', 'device', 'active camera disconnected - camera source stopped');
-    const gone = slots.all().filter(({ id }) => slots.troubleOf(id) === trouble);
+    // A camera that was unplugged a moment ago is named again. One that has been away since the start is not.
+    const lostIds = [...(told?.slotIds ?? []), ...slotIds];
+    const gone = slots.all().filter(({ id }) => lostIds.includes(id) && slots.troubleOf(id) === trouble);
     const notice = trouble === 'refused' ? CAMERAS_REFUSED_NOTICE : cameraDisconnectedNotice(gone);
     notices.showNoticeModal(notice);
     told = { title: notice.title, slotIds: gone.map(({ id }) => id) };

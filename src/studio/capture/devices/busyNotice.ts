@@ -44,6 +44,8 @@ const PRO_AUDIO_WORDS = [
 const PRO_AUDIO_INTERFACE = new RegExp(`\\b(${PRO_AUDIO_WORDS.join('|')})\\b`, 'i');
 const PRO_AUDIO_ADVICE =
   ' If it is an audio interface, also close every program that uses it exclusively, and set it to 48 kHz.';
+/** A camera also counts as busy if its USB port cannot carry one more picture. */
+const USB_PORT_ADVICE = ' If no other program uses it, plug it into another USB port.';
 
 const isProAudioInterface = (label: string): boolean => PRO_AUDIO_INTERFACE.test(label);
 
@@ -54,7 +56,8 @@ const joinProgramNames = (names: readonly string[]): string => {
 };
 
 export const deviceBusyNotice = (kind: DeviceKind, names: readonly string[], label: string): StudioNotice => {
-  const advice = kind === 'microphone' && isProAudioInterface(label) ? PRO_AUDIO_ADVICE : '';
+  const audioAdvice = isProAudioInterface(label) ? PRO_AUDIO_ADVICE : '';
+  const advice = kind === 'camera' ? USB_PORT_ADVICE : audioAdvice;
   return {
     title: kind === 'camera' ? 'Camera is busy' : 'Microphone is busy',
     text: `Your ${kind} is being used by ${joinProgramNames(names)}. Close it there, or choose another ${kind} in that program. Studio opens yours as soon as it is free.${advice}`,

@@ -3,7 +3,7 @@ import type { CaptureKind, ScreenSource } from '../../composition';
 
 export type ScreenMatch = { slotId: string; desktopSourceId: string; captureKind: CaptureKind };
 type SavedScreen = Pick<ScreenSource, 'id' | 'captureKind' | 'desktopSourceName' | 'desktopSourceIdHint'>;
-type PresentSource = { id: string; name: string };
+type PresentSource = { id: string; name: string; isHidden?: boolean };
 
 export const savedIdentityOf = ({ desktopSourceName = '', desktopSourceIdHint = '' }: SavedScreen) => ({
   name: desktopSourceName.trim(),
@@ -31,6 +31,10 @@ export const matchScreensToSources = (
     return { slotId: slot.id, desktopSourceId: chosen.id, captureKind: slot.captureKind ?? 'screenShare' };
   });
 };
+
+/** A minimised window has no picture until it is opened. */
+export const canBeCaptured = ({ desktopSourceId }: ScreenMatch, present: readonly PresentSource[]): boolean =>
+  !present.some(({ id, isHidden }) => id === desktopSourceId && isHidden);
 
 /**
  * Finds saved windows that are gone. An empty list means that the desktop could not be read, and a display that is

@@ -92,9 +92,9 @@ describe('saved shares', () => {
     const started: unknown[] = [];
     const addLog = (line: string) => logged.push(line);
     const relink = createRelink({ page: new EventTarget(), addLog });
-    const { restoreSavedScreens, retryDisplays } = createScreenRestore({
+    const { restoreSavedScreens } = createScreenRestore({
       store,
-      onAir: { getState: () => ({ composition: onAir, outgoing: [] }) },
+      onAir: { getState: () => ({ composition: onAir, outgoing: [], sceneId: scene.id }) },
       relink,
       addLog,
       layers: {
@@ -102,6 +102,7 @@ describe('saved shares', () => {
       },
       screens: {
         isStarting: () => desktop.isStarting,
+        wasClosed: () => false,
         listDesktopSources: async () => desktop.sources,
         startScreenShare: async (sourceId) => {
           const slotId = relink.takePendingRelink('screen')?.slotId;
@@ -113,10 +114,10 @@ describe('saved shares', () => {
       },
     });
     void restoreSavedScreens();
-    return { desktop, relink, shares, logged, started, retryDisplays };
+    return { desktop, relink, shares, logged, started };
   };
 
-  test('are reopened once with their duplicates, removed when gone, and wait when unclear', async () => {
+  test('are reopened once with their duplicates, and wait when they are gone or unclear', async () => {
     const { shares, started, logged, relink } = restoring([
       slot('notes', 'Notes', 'window:2'),
       slot('copy', 'Notes', 'window:2', { mediaOwnerId: 'notes' }),
@@ -132,11 +133,12 @@ describe('saved shares', () => {
     expect(shares().map(({ id, unresolved }) => `${id}${unresolved ? '?' : ''}`)).toEqual([
       'notes',
       'copy',
+      'mail?',
       'renamed?',
       'project?',
       'elsewhere?',
     ]);
-    expect(logged.filter((line) => line.startsWith('[restore] waiting'))).toHaveLength(1);
+    expect(logged.filter((line) => line.startsWith('[restore] waiting'))).toHaveLength(2);
     expect(relink.takePendingRelink('camera')).toBe(chosenByHand);
   });
 
@@ -154,15 +156,15 @@ describe('saved shares', () => {
   test('come back when their display is switched on, or their window is opened', async () => {
     const windows = DESKTOP.slice(2).map((source) => ({ ...source, isHidden: true }));
     const missing = [slot('slides', 'Entire screen', 'screen:1'), slot('notes', 'Notes', 'window:2')];
-    const { desktop, shares, started, retryDisplays } = restoring(missing, { sources: windows });
+    const { desktop, shares, started } = restoring(missing, { sources: windows });
     await vi.advanceTimersByTimeAsync(10_000);
     expect([shares().length, started]).toEqual([2, []]);
     desktop.sources = DESKTOP;
     await vi.advanceTimersByTimeAsync(1500);
-    expect(started).toEqual([['notes', 'window:2']]);
-    retryDisplays();
-    await vi.advanceTimersByTimeAsync(1500);
-    expect(started.at(-1)).toEqual(['slides', 'screen:1']);
+    expect(started).toEqual([
+      ['slides', 'screen:1'],
+      ['notes', 'window:2'],
+    ]);
   });
 
   test.each([

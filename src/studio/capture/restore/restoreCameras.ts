@@ -19,7 +19,7 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** Finds the camera of each empty layer: after a start, a change of the scene, or when a device appears. */
+/** Finds the camera of each empty layer in all scenes, so that it is open before the layer is seen. */
 export const createCameraRestore = ({ store, slots, cameraDevices, recovery, notices, addLog }: Given) => {
   const opening = new Set<string>();
   /** Troubles that the operator knows, by device. They are not reported again when a scene returns. */
@@ -27,41 +27,45 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
   let busyTimer: ReturnType<typeof setTimeout> | undefined;
   let isDisposed = false;
 
-  const isEmpty = (slotId: string) => slots.empty().some(({ id }) => id === slotId);
-
   const matchOf = (slot: CameraSource, devices: readonly DeviceEntry[]): CameraMatch | undefined => {
     const candidates = devices.filter((device) => !slots.isOtherDevice(slot, device));
     return matchCamerasToDevices([slot], candidates)[0];
   };
 
   /** Reports each trouble once, not at every attempt. */
-  const noteFailure = ({ slotId, device: { deviceId } }: CameraMatch, error: unknown) => {
+  const noteFailure = (slotIds: readonly string[], { deviceId }: DeviceEntry, error: unknown) => {
     const trouble = isDeviceBusyError(error) ? 'busy' : 'failed';
-    slots.vacate([slotId], trouble);
+    slots.vacate(slotIds, trouble);
     if (trouble === 'busy') retryBusyLater();
     if (told.get(deviceId) === trouble) return;
     told.set(deviceId, trouble);
-    addLog(`[camera] could not reopen camera ${slotId}: ${failureMessage(error)}`);
+    addLog(`[camera] could not reopen camera ${slotIds.join(', ')}: ${failureMessage(error)}`);
     addLog('[restore] a saved camera could not be reopened and waits to be reconnected');
     if (trouble === 'busy') void recovery.reportBusy('camera', deviceId, retryBusy);
     else notices.showNoticeModal(cameraUnavailableNotice(error));
   };
 
-  const reopen = async (match: CameraMatch) => {
-    const { slotId, device, matchedBy } = match;
-    opening.add(slotId);
+  /** Opens a camera for all the layers that were matched with it. */
+  const reopen = async (device: DeviceEntry, matches: readonly CameraMatch[]) => {
+    const stillEmpty = () => {
+      const empty = slots.empty().map(({ id }) => id);
+      return matches.filter(({ slotId }) => empty.includes(slotId));
+    };
+    const idsOf = (some: readonly CameraMatch[]) => some.map(({ slotId }) => slotId);
+    for (const id of idsOf(matches)) opening.add(id);
     try {
       await cameraDevices.openCamera(device, (capture) => {
         told.delete(device.deviceId);
-        // The layer may have been deleted or filled meanwhile.
-        if (!isEmpty(slotId)) return;
-        slots.fill([slotId], capture);
-        addLog(`[restore] reopened a saved camera (matched by ${matchedBy})`);
+        // A layer may have been deleted or filled meanwhile.
+        const filled = stillEmpty();
+        slots.fill(idsOf(filled), capture);
+        for (const { matchedBy } of filled) addLog(`[restore] reopened a saved camera (matched by ${matchedBy})`);
       });
     } catch (error) {
-      if (!isDisposed && isEmpty(slotId)) noteFailure(match, error);
+      const waiting = idsOf(stillEmpty());
+      if (!isDisposed && waiting.length > 0) noteFailure(waiting, device, error);
     } finally {
-      opening.delete(slotId);
+      for (const id of idsOf(matches)) opening.delete(id);
     }
   };
 
@@ -88,7 +92,15 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
         `[restore] ${unknown.length} camera(s) could not be identified and wait to be reconnected - saved ${saved}; attached ${attached}`,
       );
     }
-    await Promise.all(matches.map(reopen));
+    const wanted = [...new Set(matches.map(({ device }) => device))];
+    await Promise.all(
+      wanted.map((device) =>
+        reopen(
+          device,
+          matches.filter((match) => match.device === device),
+        ),
+      ),
+    );
   };
 
   const retryBusy = () => restore((id) => slots.troubleOf(id) === 'busy');

@@ -1,15 +1,34 @@
-import { type DesktopSourceName, isScreenId } from '../../../../bridge/devices/desktop';
-import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
-import type { Store, StudioState } from '../../runtime';
+import type { DesktopSourceName } from '../../../../bridge/devices/desktop';
+import { isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import { isAtWork, type Store, type StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 import type { OnAir } from '../heldLayers';
 import type { Relink } from '../relink';
 import type { Screens } from '../screens/createScreens';
-import { sharesOfProduction } from '../screens/screenSlots';
+import { isWaiting, sharesOfProduction, sharesOfScenes } from '../screens/screenSlots';
 import { quotedNames } from './logNames';
-import { matchScreensToSources, type ScreenMatch, savedIdentityOf, screensNoLongerOnDesktop } from './matchScreens';
+import {
+  canBeCaptured,
+  matchScreensToSources,
+  type ScreenMatch,
+  savedIdentityOf,
+  screensNoLongerOnDesktop,
+} from './matchScreens';
 
-const TRY_AGAIN_MS = 1500;
+const LOOK_AGAIN_MS = 1500;
+
+type Present = readonly DesktopSourceName[];
+
+/** One layer of each capture: its duplicates get the same one. */
+const waitingIn = (shares: readonly ScreenSource[]): ScreenSource[] =>
+  shares
+    .filter(isWaiting)
+    .filter(
+      (slot, index, slots) => slots.findIndex((other) => mediaOwnerIdOf(other) === mediaOwnerIdOf(slot)) === index,
+    );
+
+const sharedIdsIn = (shares: readonly ScreenSource[]): string[] =>
+  shares.flatMap(({ desktopSourceId }) => desktopSourceId ?? []);
 
 const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string => {
   const { name, hint } = savedIdentityOf(slot);
@@ -17,50 +36,27 @@ const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string =>
   return sharedIds.includes(hint) ? 'that source is already shared' : 'no single source with that name';
 };
 
-/** A minimized window has no picture until it is opened. */
-const isHidden = ({ desktopSourceId }: ScreenMatch, present: readonly DesktopSourceName[]): boolean =>
-  present.some((source) => source.id === desktopSourceId && source.isHidden);
-
-const mayBeFilled = ({ unresolved, waitsForChoice }: ScreenSource) => unresolved && !waitsForChoice;
-
-/** One layer of each capture: its duplicates get the same one. */
-const oneOfEachOwner = (slots: readonly ScreenSource[]): ScreenSource[] =>
-  slots.filter((slot) => slots.find((other) => mediaOwnerIdOf(other) === mediaOwnerIdOf(slot)) === slot);
-
 type Given = {
   store: Store<StudioState>;
   onAir: Pick<OnAir, 'getState'>;
-  screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare'>;
+  screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare' | 'wasClosed'>;
   layers: Pick<CanvasActions, 'removeScreenShareSource'>;
   relink: Pick<Relink, 'startInto'>;
   addLog: (line: string) => void;
 };
 
 /**
- * Finds the screen or window of each saved share on the canvas or on Vero, once. If the match is not clear, the share
- * waits for the operator.
+ * Looks for the screen or window of each waiting share, in all scenes, until it is there. If the match is not clear, the
+ * share waits for the operator.
  */
 export const createScreenRestore = ({ store, onAir, screens, layers, relink, addLog }: Given) => {
-  const attempted = new Set<string>();
-  /** Tried again when their scene comes to the canvas. */
-  const attemptedOnAir = new Set<string>();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let isRunning = false;
+  /** The layers whose waiting is in the log. */
+  const told = new Set<string>();
+  /** Sources that could not be captured. They are tried again when they have left the desktop and returned. */
+  const failed = new Set<string>();
+  let isLooking = false;
   let hasToldOfLock = false;
   let isDisposed = false;
-
-  const waitingSlots = () => store.getState().screenShares.filter(mayBeFilled);
-  const dueSlots = () => waitingSlots().filter(({ id }) => !attempted.has(id));
-  const isWaiting = (slotId: string) => waitingSlots().some(({ id }) => id === slotId);
-  const dueOnAir = () => {
-    const state = store.getState();
-    const shown = onAir.getState().composition.screenShares.map(({ id }) => id);
-    const isOnCanvas = (slotId: string) => state.screenShares.some(({ id }) => id === slotId);
-    return sharesOfProduction(state).filter(
-      (share) =>
-        mayBeFilled(share) && shown.includes(share.id) && !isOnCanvas(share.id) && !attemptedOnAir.has(share.id),
-    );
-  };
 
   const mustWaitForLock = (): boolean => {
     const isLocked = screens.isStarting();
@@ -70,102 +66,104 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
     return isLocked;
   };
 
-  const giveUp = (slots: readonly ScreenSource[], present: readonly DesktopSourceName[], sharedIds: string[]) => {
-    const goneIds = screensNoLongerOnDesktop(slots, present);
-    for (const slot of slots.filter(({ id }) => goneIds.includes(id))) {
-      layers.removeScreenShareSource(slot.id);
-      const name = quotedNames([slot.desktopSourceName || slot.name]);
-      addLog(`[restore] removed a saved screen source that is no longer on the desktop - ${name}`);
-    }
-    const unclear = slots.filter(({ id }) => !goneIds.includes(id));
-    if (unclear.length === 0) return;
-    const saved = quotedNames(unclear.map(({ desktopSourceName }) => desktopSourceName));
-    const available = quotedNames(present.map(({ name }) => name));
-    addLog(
-      `[restore] ${unclear.length} screen source(s) could not be matched and wait to be reconnected - saved ${saved}; available ${available}`,
-    );
-    for (const slot of unclear) {
-      attempted.add(slot.id);
-      const { name, hint } = savedIdentityOf(slot);
-      addLog(`[restore] waiting: ${slot.id} name="${name}" id="${hint}" - ${whyWaiting(slot, sharedIds)}`);
-    }
+  /** Another window with the same title may show something else, so viewers get it only from the operator. */
+  const mayBeSeen = (slot: ScreenSource, { desktopSourceId }: ScreenMatch): boolean => {
+    const isShown = onAir
+      .getState()
+      .composition.screenShares.some((share) => isLayerSeen(share) && mediaOwnerIdOf(share) === mediaOwnerIdOf(slot));
+    const isSame = desktopSourceId === slot.desktopSourceIdHint && !screens.wasClosed(desktopSourceId);
+    return isSame || !isShown || !isAtWork(store.getState());
   };
 
-  const reopen = async ({ slotId, desktopSourceId, captureKind }: ScreenMatch, layerIds: readonly string[]) => {
-    if (!isWaiting(slotId))
-      return addLog(`[restore] ${slotId} is no longer waiting (the stage changed) - not reopened`);
-    for (const id of layerIds) attempted.add(id);
+  const matchesIn = (shares: readonly ScreenSource[], present: Present): ScreenMatch[] => {
+    const slots = waitingIn(shares);
+    return matchScreensToSources(slots, present, sharedIdsIn(shares)).filter((match) =>
+      slots.some((slot) => slot.id === match.slotId && mayBeSeen(slot, match)),
+    );
+  };
+
+  /** The open scene comes first. */
+  const nextMatch = (present: Present): ScreenMatch | undefined =>
+    sharesOfScenes(store.getState())
+      .flatMap((shares) => matchesIn(shares, present))
+      .find((match) => !failed.has(match.desktopSourceId) && canBeCaptured(match, present));
+
+  const reopen = async ({ slotId, desktopSourceId, captureKind }: ScreenMatch) => {
     const target = { kind: 'screen', slotId, isRestored: true } as const;
     await relink.startInto(target, () => screens.startScreenShare(desktopSourceId, captureKind));
-    const isFilled = store.getState().screenShares.some(({ id, unresolved }) => id === slotId && !unresolved);
-    if (!isFilled) return addLog('[restore] a saved screen source could not be reopened and waits to be reconnected');
-    for (const id of layerIds) attempted.delete(id);
-    addLog('[restore] reopened a saved screen source');
+    const isStillEmpty = sharesOfProduction(store.getState()).some(({ id, unresolved }) => id === slotId && unresolved);
+    if (isStillEmpty) failed.add(desktopSourceId);
+    addLog(
+      isStillEmpty
+        ? '[restore] a saved screen source could not be reopened and waits to be reconnected'
+        : '[restore] reopened a saved screen source',
+    );
   };
 
-  const restoreOnAir = async (present: readonly DesktopSourceName[]) => {
-    const slots = dueOnAir();
-    const matches = matchScreensToSources(oneOfEachOwner(slots), present);
-    const hidden = matches.filter((match) => isHidden(match, present)).map(({ slotId }) => slotId);
-    for (const { slotId, desktopSourceId, captureKind } of matches) {
-      if (hidden.includes(slotId)) continue;
-      if (isDisposed || mustWaitForLock()) return;
-      const target = { kind: 'screen', slotId, isRestored: true } as const;
-      await relink.startInto(target, () => screens.startScreenShare(desktopSourceId, captureKind));
+  /** The stage of a webinar has no place for a window that is gone. */
+  const removeGone = (present: Present) => {
+    const { system, screenShares } = store.getState();
+    const slots = system === 'varbinar' ? screenShares.filter(isWaiting) : [];
+    const goneIds = screensNoLongerOnDesktop(slots, present);
+    for (const { id, desktopSourceName, name } of slots.filter((slot) => goneIds.includes(slot.id))) {
+      layers.removeScreenShareSource(id);
+      addLog(
+        `[restore] removed a saved screen source that is no longer on the desktop - ${quotedNames([desktopSourceName || name])}`,
+      );
     }
-    for (const { id } of slots) if (!hidden.includes(id)) attemptedOnAir.add(id);
   };
 
-  const restoreDue = async () => {
+  const tellWaiting = (present: Present) => {
+    const waiting = sharesOfScenes(store.getState()).flatMap((shares) => {
+      const matched = matchesIn(shares, present).map(({ slotId }) => slotId);
+      return waitingIn(shares)
+        .filter(({ id }) => !matched.includes(id))
+        .map((slot) => ({ slot, why: whyWaiting(slot, sharedIdsIn(shares)) }));
+    });
+    for (const id of told) if (!waiting.some(({ slot }) => slot.id === id)) told.delete(id);
+    const news = waiting.filter(({ slot }) => !told.has(slot.id));
+    if (news.length === 0) return;
+    const saved = quotedNames(news.map(({ slot }) => slot.desktopSourceName));
+    const available = quotedNames(present.map(({ name }) => name));
+    addLog(
+      `[restore] ${news.length} screen source(s) could not be matched and wait to be reconnected - saved ${saved}; available ${available}`,
+    );
+    for (const { slot, why } of news) {
+      told.add(slot.id);
+      const { name, hint } = savedIdentityOf(slot);
+      addLog(`[restore] waiting: ${slot.id} name="${name}" id="${hint}" - ${why}`);
+    }
+  };
+
+  const look = async () => {
     if (mustWaitForLock()) return;
     const present = await screens.listDesktopSources();
     if (isDisposed) return;
     if (present.length === 0)
       return addLog('[restore] the desktop could not be enumerated; saved screens will be tried again');
-    const slots = dueSlots();
-    const sharedIds = store.getState().screenShares.flatMap(({ desktopSourceId }) => desktopSourceId ?? []);
-    const matches = matchScreensToSources(oneOfEachOwner(slots), present, sharedIds);
-    const layersOf = ({ slotId }: ScreenMatch) => {
-      const slot = slots.find(({ id }) => id === slotId);
-      return slots.filter((other) => slot && mediaOwnerIdOf(other) === mediaOwnerIdOf(slot)).map(({ id }) => id);
-    };
-    const matchedIds = matches.flatMap(layersOf);
-    giveUp(
-      slots.filter(({ id }) => !matchedIds.includes(id)),
-      present,
-      sharedIds,
-    );
-    for (const match of matches) {
-      if (isHidden(match, present)) continue;
+    for (const id of failed) if (!present.some((source) => source.id === id)) failed.delete(id);
+    removeGone(present);
+    // Each start takes a moment, in which the scenes may change.
+    for (let match = nextMatch(present); match; match = nextMatch(present)) {
       if (isDisposed || mustWaitForLock()) return;
-      await reopen(match, layersOf(match));
+      await reopen(match);
     }
-    await restoreOnAir(present);
-  };
-
-  const restoreSavedScreens = async () => {
-    if (isRunning || isDisposed || dueSlots().length + dueOnAir().length === 0) return;
-    clearTimeout(timer);
-    isRunning = true;
-    try {
-      await restoreDue();
-    } finally {
-      isRunning = false;
-      if (!isDisposed) timer = setTimeout(restoreSavedScreens, TRY_AGAIN_MS);
-    }
+    tellWaiting(present);
   };
 
   return {
-    restoreSavedScreens,
-    /** Another display has been connected. It may be one that a share waits for. */
-    retryDisplays: () => {
-      for (const slot of waitingSlots()) if (isScreenId(savedIdentityOf(slot).hint)) attempted.delete(slot.id);
-      attemptedOnAir.clear();
-      void restoreSavedScreens();
+    /** Call this when the layers have changed. It goes on looking while a share waits. */
+    restoreSavedScreens: async () => {
+      if (isLooking) return;
+      isLooking = true;
+      while (!isDisposed && sharesOfProduction(store.getState()).some(isWaiting)) {
+        await look();
+        await new Promise((goOn) => setTimeout(goOn, LOOK_AGAIN_MS));
+      }
+      isLooking = false;
     },
     dispose: () => {
       isDisposed = true;
-      clearTimeout(timer);
     },
   };
 };

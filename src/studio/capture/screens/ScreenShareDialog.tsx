@@ -35,7 +35,7 @@ const SourceLook = ({ source: { type, thumbnail, appIcon } }: { source: PickerSo
 
 const detailOf = ({ type, isHidden }: PickerSource): string => {
   if (isHidden) return 'Minimized. Open it first.';
-  return type === 'screen' ? 'Full display' : 'Application window';
+  return type === 'screen' ? 'Full display' : 'Application window, without its menus and dialogs';
 };
 
 const SourceTile = ({ source, isChosen, isGone, isDisabled, onChoose, onStart }: TileProps) => (

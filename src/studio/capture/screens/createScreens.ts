@@ -1,12 +1,14 @@
 import type { DesktopSourceName } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { watch } from '../../../store';
+import type { ScreenSource } from '../../composition';
 import type { Feeds } from '../../feeds';
 import type { Notices, Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
-import type { OnAir } from '../heldLayers';
+import type { ChangeOnAir, OnAir } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
 import type { Relink } from '../relink';
+import { canBeCaptured, matchScreensToSources } from '../restore/matchScreens';
 import { createCaptureLock } from './captureDeadline';
 import { createCaptureJournal } from './captureJournal';
 import { askBrowserForDisplay, collectDesktopCapture } from './displayCapture';
@@ -24,6 +26,7 @@ type Given = {
   captures: LayerCaptures;
   layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource'>;
   onAir: OnAir;
+  changeOnAir: ChangeOnAir;
   relink: Relink;
   notices: Notices;
   heldFrame: Feeds['heldFrame'];
@@ -60,20 +63,36 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
     watchShareHealth({ ...given, shown: shares.shown, repair }),
   ];
 
+  /** Returns an empty list if the desktop cannot be read now. */
+  const listDesktopSources = async (): Promise<DesktopSourceName[]> => {
+    const sources = (await desktop?.listSourceNames?.().catch(() => undefined)) ?? [];
+    remember(sources);
+    return sources;
+  };
+
   return {
     startScreenShare,
     followLayers: shares.followLayers,
+    isSharing: shares.isSharing,
+    lostToViewers: shares.lostToViewers,
+    wasClosed: shares.wasClosed,
     /** True while a share is starting or the operator is choosing one. */
     isStarting: () => lock.isBusy() || store.getState().screenPickerOpen,
-    /** Returns an empty list if the desktop cannot be read now. */
-    listDesktopSources: async (): Promise<DesktopSourceName[]> => {
-      const sources = (await desktop?.listSourceNames?.().catch(() => undefined)) ?? [];
-      remember(sources);
-      return sources;
-    },
+    listDesktopSources,
     actions: {
       ...picker.actions,
       startScreenShare,
+      /**
+       * Fills a place on Vero at once, whatever scene is on Preview. The operator chooses, unless exactly one window has
+       * the title of the closed one.
+       */
+      reconnectForViewers: async (share: ScreenSource) => {
+        const present = await listDesktopSources();
+        const [match] = matchScreensToSources([share], present);
+        given.relink.beginRelink({ kind: 'screen', slotId: share.id, isForViewers: true });
+        if (match && canBeCaptured(match, present)) await startScreenShare(match.desktopSourceId, match.captureKind);
+        else await picker.actions.openScreenSourcePicker(share.captureKind);
+      },
     },
     dispose: () => {
       // Stops a capture that is still starting, once it arrives.

@@ -1,16 +1,17 @@
 import { isScreenId } from '../../../../bridge/devices/desktop';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { messageOf } from '../../../../bridge/reading';
-import { watch } from '../../../store';
-import { clamp, isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';
-import type { Store, StudioState } from '../../runtime';
-import { type CanvasActions, nextNumberedName } from '../../scenes';
-import type { OnAir } from '../heldLayers';
+import { createStore, watch } from '../../../store';
+import { type Composition, clamp, isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import { isAtWork, type Store, type StudioState } from '../../runtime';
+import { type CanvasActions, changeEveryCanvas, nextNumberedName, renamed } from '../../scenes';
+import type { ChangeOnAir, OnAir } from '../heldLayers';
 import type { Capture, LayerCaptures } from '../layerCaptures';
 import type { Relink, RelinkTarget } from '../relink';
 import type { CaptureLock } from './captureDeadline';
 import type { CaptureJournal } from './captureJournal';
 import type { DisplayCapture } from './displayCapture';
-import { adoptIntoSourceSlot, type ScreenIdentity, sharesOfProduction, vacateSlots } from './screenSlots';
+import { isWaiting, type ScreenIdentity, sharesOfProduction, vacateSlots, withCapture } from './screenSlots';
 import { zeroStateLines } from './zeroState';
 
 export type RunningShare = Capture & {
@@ -24,9 +25,11 @@ export type RunningShare = Capture & {
 
 type Given = {
   store: Store<StudioState>;
+  desktop: VarNeloBridge['desktop'];
   captures: LayerCaptures;
   layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource'>;
   onAir: OnAir;
+  changeOnAir: ChangeOnAir;
   relink: Pick<Relink, 'reportRelinked'>;
   journal: CaptureJournal;
   lock: CaptureLock;
@@ -40,14 +43,27 @@ const newShareId = (): string => {
   return `screen-${Date.now().toString(36)}-${digits.padStart(6, '0')}`;
 };
 
+/** In several scenes, the same window was shared anew each time, and all these layers wait for it. */
+const waitForSameWindow = (one: ScreenSource, other: ScreenSource): boolean =>
+  isWaiting(one) &&
+  isWaiting(other) &&
+  Boolean(one.desktopSourceIdHint) &&
+  one.desktopSourceIdHint === other.desktopSourceIdHint &&
+  one.desktopSourceName === other.desktopSourceName;
+
 /** Holds the running captures, and connects them with their layers. */
-export const createRunningShares = ({ store, captures, layers, onAir, relink, journal, lock, addLog }: Given) => {
+export const createRunningShares = (given: Given) => {
+  const { store, desktop, captures, layers, onAir, changeOnAir, relink, journal, lock, addLog } = given;
   const running = new Set<RunningShare>();
+  /** Windows that closed while viewers saw them, until they are back or Vero shows something else. */
+  const lostToViewers = createStore<readonly ScreenSource[]>([]);
   /**
    * Shares that were deleted from Preview while Vero still shows them. Sharing the same source again brings them back.
    */
   const retained = new Map<string, ScreenSource>();
   const endedIds = new Set<string>();
+  /** Windows that have closed. The system may give their ids to others, even of the same title. */
+  const closedSourceIds = new Set<string>();
   let known = store.getState().screenShares;
 
   const sharesOnAir = () => {
@@ -77,20 +93,30 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     }
   };
 
-  /**
-   * If a window has closed, its layers are deleted, on Vero, too. After a failure, or if a display is switched off,
-   * they wait for it to return.
-   */
+  /** A browser cannot find a closed window again, and the stage of a webinar closes the gap. */
+  const removeClosed = (capture: RunningShare) => {
+    for (const { id } of store.getState().screenShares.filter(shows(capture))) {
+      endedIds.add(id);
+      layers.removeScreenShareSource(id);
+    }
+  };
+  const noteLost = (capture: RunningShare) => {
+    const seen = onAir.getState().composition.screenShares.filter(isLayerSeen).find(shows(capture));
+    if (seen && isAtWork(store.getState())) lostToViewers.update((lost) => [...lost, seen]);
+  };
+
+  /** The layers keep their places, and wait for the window or display to return. */
   const captureEnded = (capture: RunningShare, failure: string | undefined) => {
     if (!running.has(capture)) return;
     const layerIds = captures.layersOf(capture);
-    const reason = failure ?? (isScreenId(capture.identity.desktopSourceId) && 'the display is switched off');
-    if (reason) addLog(`[screen] the capture of ${layerIds.join(', ')} failed and waits to be reconnected: ${reason}`);
-    else
-      for (const { id } of store.getState().screenShares.filter(shows(capture))) {
-        endedIds.add(id);
-        layers.removeScreenShareSource(id);
-      }
+    const isWindow = !isScreenId(capture.identity.desktopSourceId);
+    const reason = failure ?? (isWindow ? 'the window was closed' : 'the display is switched off');
+    addLog(`[screen] the capture of ${layerIds.join(', ')} has ended: ${reason}`);
+    if (isWindow && failure === undefined) {
+      closedSourceIds.add(capture.identity.desktopSourceId ?? '');
+      if (!desktop || store.getState().system === 'varbinar') removeClosed(capture);
+      noteLost(capture);
+    }
     for (const id of layerIds) captures.detach(id);
     store.update((state) => vacateSlots(state, layerIds));
   };
@@ -111,28 +137,56 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     };
     for (const track of display.stream.getVideoTracks()) track.contentHint = 'motion';
     running.add(capture);
+    closedSourceIds.delete(identity.desktopSourceId ?? '');
     void display.ended.then((failure) => captureEnded(capture, failure));
     return capture;
   };
 
-  const fillSlot = (slot: ScreenSource, capture: RunningShare, identity: ScreenIdentity, name?: string) => {
-    const ownerId = mediaOwnerIdOf(slot);
-    const shares = sharesOfProduction(store.getState()).filter((share) => mediaOwnerIdOf(share) === ownerId);
-    for (const id of [ownerId, ...shares.map((share) => share.id)]) captures.attach(id, capture);
-    store.update((state) => adoptIntoSourceSlot(state, slot, identity, name));
+  /** Gives the layers on Vero ids of their own, so that they stay as they are until the next TAKE. */
+  const partFromVero = (ownerIds: readonly string[]) => {
+    const shown = sharesOnAir().filter((share) => ownerIds.includes(mediaOwnerIdOf(share)));
+    if (shown.length === 0) return;
+    const names = new Map(shown.flatMap((share) => [share.id, mediaOwnerIdOf(share)]).map((id) => [id, newShareId()]));
+    lostToViewers.update((lost) => renamed(lost, names) as typeof lost);
+    changeOnAir((composition) => renamed(composition, names) as Composition);
   };
+
+  /** Connects a layer with its capture. The operator chooses once for all scenes that wait for the same window. */
+  const fillSlot = (slot: ScreenSource, capture: RunningShare, identity: ScreenIdentity, target: RelinkTarget) => {
+    const state = store.getState();
+    const alike = target.isRestored ? [] : sharesOfProduction(state).filter((share) => waitForSameWindow(share, slot));
+    const ownerIds = [slot, ...alike].map(mediaOwnerIdOf);
+    const isVeroApart = onAir.getState().sceneId !== state.activeScene;
+    if (isVeroApart && !target.isRestored && !target.isForViewers) partFromVero(ownerIds);
+    const filled = [...sharesOfProduction(state), ...sharesOnAir()].filter((share) =>
+      ownerIds.includes(mediaOwnerIdOf(share)),
+    );
+    // Viewers keep the screen that is replaced until the first picture of the new one.
+    for (const id of [...ownerIds, ...filled.map((share) => share.id)])
+      captures.attach(id, capture, { isContinued: true });
+    const others = state.screenShares.filter((share) => share !== slot);
+    const adopt = withCapture(
+      ownerIds,
+      identity,
+      target.replace ? { id: slot.id, name: nextNumberedName('Screen Share', others) } : undefined,
+    );
+    store.update((now) => changeEveryCanvas(now, adopt));
+    changeOnAir(adopt);
+  };
+
+  /** The layer that waits for a capture, unless it was deleted. Viewers may still see a layer that no scene has. */
+  const slotOf = ({ slotId, isForViewers }: RelinkTarget): ScreenSource | undefined =>
+    [...sharesOfProduction(store.getState()), ...(isForViewers ? sharesOnAir() : [])].find(({ id }) => id === slotId);
 
   /** Puts a capture into the layer that waits for it, or into a new one. */
   const place = (capture: RunningShare, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget): string => {
     const state = store.getState();
     const chosen = target?.isRestored ? {} : { withSound: state.screenShareSound };
     const identity = { ...capture.identity, ...chosen, captureKind };
-    const slot = sharesOfProduction(state).find(({ id }) => id === target?.slotId);
+    const slot = target && slotOf(target);
     const id = slot?.id ?? newShareId();
-    if (slot) {
-      const others = state.screenShares.filter((share) => share !== slot);
-      fillSlot(slot, capture, identity, target?.replace ? nextNumberedName('Screen Share', others) : undefined);
-    } else {
+    if (slot) fillSlot(slot, capture, identity, target);
+    else {
       const hasAudio = capture.stream.getAudioTracks().length > 0;
       const sound = { hasAudio, ...(hasAudio && { audioChannel: 'System Audio' }) };
       captures.attach(id, capture);
@@ -214,17 +268,31 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     for (const share of known) if (!kept.has(share.id)) noteRemoval(share);
     endedIds.clear();
     known = state.screenShares;
+    const { screenShares } = onAir.getState().composition;
+    const isStillLost = (lost: ScreenSource) =>
+      !captures.captureOf(lost.id) && screenShares.some((share) => share.id === lost.id && isLayerSeen(share));
+    if (!lostToViewers.getState().every(isStillLost)) lostToViewers.update((lost) => lost.filter(isStillLost));
     applyFrameRates();
   };
+  const endings = [
+    watch(store, frameRateOf, applyFrameRates),
+    watch(store, isAtWork, () => lostToViewers.update(() => [])),
+  ];
 
   return {
     register,
+    slotOf,
     place,
     replace,
     shown,
     shareRunning,
+    isSharing: () => running.size > 0,
     followLayers,
-    dispose: watch(store, frameRateOf, applyFrameRates),
+    lostToViewers,
+    wasClosed: (sourceId: string) => closedSourceIds.has(sourceId),
+    dispose: () => {
+      for (const end of endings) end();
+    },
   };
 };
 export type RunningShares = ReturnType<typeof createRunningShares>;

@@ -1,4 +1,4 @@
-import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import { type Composition, mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { StudioState } from '../../runtime';
 import { changeEveryCanvas } from '../../scenes';
 
@@ -11,51 +11,51 @@ export const isScreenSourceConnected = (share: ScreenSource | undefined, stream:
   return isLive || Boolean(share.desktopSourceId?.trim());
 };
 
-const sharesOf = ({
+const sharesByScene = ({
   screenShares,
   scenes,
   activeScene,
-}: Pick<StudioState, 'screenShares' | 'scenes' | 'activeScene'>) => [
-  ...screenShares,
-  ...scenes.flatMap(({ id, composition }) => (id === activeScene ? [] : composition.screenShares)),
+}: Pick<StudioState, 'screenShares' | 'scenes' | 'activeScene'>): ScreenSource[][] => [
+  screenShares,
+  ...scenes.flatMap(({ id, composition }) => (id === activeScene ? [] : [composition.screenShares])),
 ];
 
 /**
- * The shares of all scenes, and of the production that is set aside. The active scene counts as it is on the canvas.
+ * The shares of each scene, and of the production that is set aside. The active scene comes first, and counts as it is
+ * on the canvas.
  */
-export const sharesOfProduction = (state: StudioState): ScreenSource[] => [
-  ...sharesOf(state),
-  ...(state.setAside ? sharesOf(state.setAside) : []),
+export const sharesOfScenes = (state: StudioState): ScreenSource[][] => [
+  ...sharesByScene(state),
+  ...(state.setAside ? sharesByScene(state.setAside) : []),
 ];
+export const sharesOfProduction = (state: StudioState): ScreenSource[] => sharesOfScenes(state).flat();
+
+/** The share waits for its screen or window, which may be found without the operator. */
+export const isWaiting = ({ unresolved, waitsForChoice }: ScreenSource): boolean =>
+  unresolved === true && !waitsForChoice;
 
 /** Changes all layers that show the same capture: duplicates, and the same layer in copied scenes. */
-const changeShares = (
-  state: StudioState,
-  ownerIds: readonly string[],
-  change: (share: ScreenSource) => ScreenSource,
-): StudioState => {
-  const isMeant = (share: ScreenSource) => ownerIds.includes(mediaOwnerIdOf(share));
-  return changeEveryCanvas(state, (canvas) =>
-    canvas.screenShares.some(isMeant)
-      ? { ...canvas, screenShares: canvas.screenShares.map((share) => (isMeant(share) ? change(share) : share)) }
-      : canvas,
-  );
-};
+const changeShares =
+  (ownerIds: readonly string[], change: (share: ScreenSource) => ScreenSource) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas => {
+    const isMeant = (share: ScreenSource) => ownerIds.includes(mediaOwnerIdOf(share));
+    if (!canvas.screenShares.some(isMeant)) return canvas;
+    return { ...canvas, screenShares: canvas.screenShares.map((share) => (isMeant(share) ? change(share) : share)) };
+  };
 
 /**
- * Connects a layer with its capture. The layer keeps its id, so it keeps its place, and Vero gets the picture without a
- * TAKE. Pass `name` if another screen replaces the former one, whose crop would not fit.
+ * Connects layers with their capture. They keep their ids, so they keep their places. Pass `renamed` if another screen
+ * replaces the former one, whose crop would not fit.
  */
-export const adoptIntoSourceSlot = (
-  state: StudioState,
-  slot: ScreenSource,
+export const withCapture = (
+  ownerIds: readonly string[],
   identity: ScreenIdentity,
-  name?: string,
-): StudioState =>
-  changeShares(state, [mediaOwnerIdOf(slot)], (share) => ({
+  renamed?: Pick<ScreenSource, 'id' | 'name'>,
+) =>
+  changeShares(ownerIds, (share) => ({
     ...share,
     ...identity,
-    ...(name !== undefined && { crop: undefined, name: share.id === slot.id ? name : share.name }),
+    ...(renamed && { crop: undefined, name: share.id === renamed.id ? renamed.name : share.name }),
     desktopSourceIdHint: undefined,
     unresolved: undefined,
     waitsForChoice: undefined,
@@ -64,11 +64,14 @@ export const adoptIntoSourceSlot = (
 
 /** Disconnects the layers, as after a restart: they keep their places and wait for their screen or window. */
 export const vacateSlots = (state: StudioState, ownerIds: readonly string[]): StudioState =>
-  changeShares(state, ownerIds, (share) => ({
-    ...share,
-    desktopSourceIdHint: share.desktopSourceId ?? share.desktopSourceIdHint,
-    desktopSourceId: undefined,
-    hasAudio: false,
-    audioChannel: undefined,
-    unresolved: true,
-  }));
+  changeEveryCanvas(
+    state,
+    changeShares(ownerIds, (share) => ({
+      ...share,
+      desktopSourceIdHint: share.desktopSourceId ?? share.desktopSourceIdHint,
+      desktopSourceId: undefined,
+      hasAudio: false,
+      audioChannel: undefined,
+      unresolved: true,
+    })),
+  );

@@ -12,6 +12,10 @@ export const SCREEN_NOTICES = {
     text: 'Studio could not load the available screens and windows. Close any system sharing prompt, then try again.',
   },
   alreadyShared: { title: 'Screen already shared', text: 'This screen is already shared. Use the existing source.' },
+  sceneChanged: {
+    title: 'Screen not added',
+    text: 'The screen is ready, but you have changed the scene since. Add it again where you want it.',
+  },
   noPicture: {
     title: COULD_NOT_START,
     text: 'The selected source did not provide a picture. Reopen the picker and choose another screen or window.',

@@ -51,7 +51,7 @@ const fakeDisplay = () => {
 
 const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
-  const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] });
+  const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [], sceneId: '' });
   const page = new EventTarget() as Window;
   const log: string[] = [];
   const addLog = (line: string) => void log.push(line);
@@ -79,6 +79,7 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
     captures,
     layers,
     onAir,
+    changeOnAir: (edit) => onAir.update((before) => ({ ...before, composition: edit(before.composition) })),
     relink,
     addLog,
     notices: createNotices(store),
@@ -125,7 +126,8 @@ const openStudio = (fields: Partial<StudioState> = {}, isInBrowser = false) => {
       await settle();
     },
     take: () => {
-      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
+      const { activeScene } = store.getState();
+      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [], sceneId: activeScene }));
       return settle();
     },
     /** Captures wait from now on. The returned function lets them start. */
@@ -262,7 +264,7 @@ test('two scenes share one capture, which is paused while neither shows it', asy
 });
 
 test.each([
-  ['a window that closes takes its layers along', WINDOW, undefined, []],
+  ['a window that closes leaves its layers waiting', WINDOW, undefined, [WINDOW, WINDOW]],
   ['a display that is switched off leaves them waiting', SCREEN, undefined, [SCREEN, SCREEN]],
   ['a capture that fails leaves them waiting', WINDOW, 'network error', [WINDOW, WINDOW]],
 ])('%s, even on Vero', async (_name, source, failure, waitingFor) => {

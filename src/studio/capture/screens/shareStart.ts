@@ -116,6 +116,7 @@ export const createShareStart = (given: Given) => {
 
   const capture = async (request: CaptureRequest, sourceId: string | null, kind: CaptureKind, slot?: RelinkTarget) => {
     const isCurrent = session.mark();
+    const sceneId = store.getState().activeScene;
     const type = sourceId ? sourceTypeOf(sourceId) : 'display-media';
     request.stage('source-selected', `sourceId=${sourceId ?? 'getDisplayMedia'} type=${type} kind=${kind}`);
     const display = await (sourceId ? captureSource(request, sourceId) : captureThroughBrowser(request));
@@ -135,6 +136,13 @@ export const createShareStart = (given: Given) => {
       addLog('[screen] selection superseded by a newer picker action; discarded a stale capture.');
       return;
     }
+    const isSceneOther = store.getState().activeScene !== sceneId;
+    if (!(slot && shares.slotOf(slot)) && (isSceneOther || slot?.isRestored)) {
+      display.stop();
+      request.end('invalidated', 'its scene or layer is gone', 'capture stopped');
+      if (!slot?.isRestored) notices.showNoticeModal(SCREEN_NOTICES.sceneChanged);
+      return;
+    }
     const identity = sourceId ? { desktopSourceId: sourceId, desktopSourceName: nameOf(sourceId) } : {};
     const id = shares.place(shares.register(display, identity), kind, slot);
     request.stage('stream-registered', `shareId=${id}`);
@@ -151,7 +159,8 @@ export const createShareStart = (given: Given) => {
     const { screenShares } = store.getState();
     const shared = screenShares.find((share) => share.desktopSourceId === sourceId);
     // A waiting layer of another scene may show the same screen as one on the canvas.
-    const isForCanvas = !slot || screenShares.some(({ id }) => id === slot.slotId);
+    const isForCanvas =
+      !slot || (!slot.isRestored && !slot.isForViewers && screenShares.some(({ id }) => id === slot.slotId));
     if (!shared || !isForCanvas) return shares.shareRunning(sourceId, kind, slot);
     addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);
     notices.showNoticeModal(SCREEN_NOTICES.alreadyShared);

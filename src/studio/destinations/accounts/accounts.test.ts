@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { whyLeftOut } from '../records/selection';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
-import { mergeServerSelectedDestinations } from './reconciliation';
-import { applySavedSelection, readSavedDestinations, writeSavedDestinations } from './savedDestinations';
+import { followAccounts, mergeServerSelectedDestinations } from './reconciliation';
+import { readSavedDestinations, writeSavedDestinations } from './savedDestinations';
 import { type ServerFlags, serverFlagsOf, withNewFlags } from './serverFlags';
 
 test('a selection on another device is applied here, once', () => {
@@ -34,14 +35,14 @@ test('the servers without their keys, and the selection, are kept between launch
   ]);
   expect(text).not.toMatch(/streamKey|hall-key|other-key/);
   const saved = readSavedDestinations(text);
-  expect([saved.selectedStableDestinationIds, saved.selectedServerIds]).toEqual([
-    ['youtube:UC1'],
-    ['rtmp-rtmp-1', 'tiktok'],
+  expect(saved.destinations.map((one) => [one.platform, one.externalId, one.enabled, one.isWaiting])).toEqual([
+    ['rtmp', undefined, false, true],
+    ['tiktok', undefined, false, true],
+    ['youtube', 'UC1', false, true],
   ]);
-  expect(saved.destinations.map(({ platform, enabled, status }) => [platform, enabled, status])).toEqual([
-    ['rtmp', false, 'Ready'],
-    ['tiktok', false, 'Ready'],
-  ]);
+  expect(writeSavedDestinations(saved.destinations)).toBe(
+    text.replace('"status":"VERO"', '"status":"Ready"').replace(',"veroStatus":"vero"', ''),
+  );
   expect(saved.destinations[0]).not.toHaveProperty('veroStatus');
 });
 
@@ -55,28 +56,28 @@ test.each([
 ])('%j in the storage is read as nothing saved', (text) => {
   expect(readSavedDestinations(text)).toEqual({
     destinations: [],
-    selectedStableDestinationIds: [],
-    selectedServerIds: [],
     serverFlags: {},
   });
 });
 
-test('the selection is restored if it is still offered and was not removed elsewhere', () => {
-  const accounts = [
-    connectedAccount(),
-    connectedAccount({ platform: 'kick', accountId: 'k1', destinations: [] }),
+test('what is selected follows the accounts: it waits without one, and moves on to another that offers the same page', () => {
+  const pageOf = (accountId: string, given = {}) =>
     connectedAccount({
       platform: 'facebook',
-      accountId: 'f1',
-      destinations: [accountEntry({ destinationId: 'p1', isSelected: false })],
-    }),
-  ];
-  const saved = ['kick:k1', 'youtube:UC1', 'facebook:p1', 'twitch:gone'];
-  const known = platformDestination({ enabled: false, status: 'Offline' });
-  expect(applySavedSelection([known], accounts, saved)).toMatchObject([
-    { id: known.id, enabled: true, status: 'Ready' },
-    { id: 'kick-k1-restored', name: 'Kick - Harbour Radio', externalId: 'k1', enabled: true },
-  ]);
+      accountId,
+      destinations: [accountEntry({ destinationId: 'p1', destinationName: 'Pier 9' })],
+      ...given,
+    });
+  const page = platformDestination({ platform: 'facebook', accountId: 'f1', externalId: 'p1' });
+  const follow = (...accounts: ReturnType<typeof pageOf>[]) => followAccounts([page], accounts);
+  expect(follow(pageOf('f1'))[0]).toBe(page);
+  expect(follow(pageOf('f2'))).toMatchObject([{ id: page.id, accountId: 'f2', enabled: true }]);
+  expect(follow()).toMatchObject([{ enabled: false, isWaiting: true }]);
+  const [ended] = follow(pageOf('f1', { needsReauth: true }));
+  expect(ended && [ended.destinationName, whyLeftOut(ended)]).toEqual(['Pier 9', 'Connect the account']);
+  expect(ended && followAccounts([ended], [pageOf('f1')])).toMatchObject([{ enabled: true, status: 'Ready' }]);
+  const deselected = { ...page, enabled: false };
+  expect(followAccounts([deselected], [])).toEqual([deselected]);
 });
 
 test('a page that two accounts offer is selected by a new flag only', () => {

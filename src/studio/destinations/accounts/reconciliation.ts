@@ -6,56 +6,9 @@ import type {
 import { trimmed } from '../../../../bridge/reading';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
 import { isUsableAccount } from '../records/accounts';
+import { isSelected, stableDestinationId, withoutWaiting } from '../records/selection';
 import { firstPresent } from '../records/texts';
-
-export type AccountsOutcome = 'ok' | 'transient' | 'auth-invalid';
-
-export type PlatformAccountsRefresh = {
-  outcome: AccountsOutcome;
-  authInvalid: boolean;
-  accounts: ConnectedPlatformAccount[];
-  destinations: DestinationRecord[];
-  deselectedDestinationIds: string[];
-  temporarilyUnavailable: boolean;
-};
-
-type Given = {
-  outcome: AccountsOutcome;
-  accounts: ConnectedPlatformAccount[];
-  previousAccounts: ConnectedPlatformAccount[];
-  destinations: DestinationRecord[];
-};
-
-/** Works out what a new list of accounts changes. If the service cannot be reached, accounts and destinations stay. */
-export const reconcilePlatformAccounts = (given: Given): PlatformAccountsRefresh => {
-  const { outcome, previousAccounts, destinations } = given;
-  const unchanged = { outcome, destinations, deselectedDestinationIds: [], temporarilyUnavailable: false };
-
-  if (outcome === 'auth-invalid') return { ...unchanged, authInvalid: true, accounts: [] };
-  if (outcome === 'transient')
-    return {
-      ...unchanged,
-      authInvalid: false,
-      accounts: previousAccounts,
-      temporarilyUnavailable: previousAccounts.length > 0,
-    };
-
-  const accounts = given.accounts.filter(isUsableAccount);
-  const hasLostItsAccount = ({ type, accountId, enabled, status }: DestinationRecord) =>
-    type !== 'rtmp' &&
-    Boolean(accountId) &&
-    !accounts.some((account) => account.accountId === accountId) &&
-    (enabled || status !== 'Offline');
-  return {
-    ...unchanged,
-    authInvalid: false,
-    accounts,
-    destinations: destinations.map((destination) =>
-      hasLostItsAccount(destination) ? { ...destination, enabled: false, status: 'Offline' } : destination,
-    ),
-    deselectedDestinationIds: destinations.filter(hasLostItsAccount).map(({ id }) => id),
-  };
-};
+import { offersById } from './offers';
 
 export const platformAccountDisplayName = (
   account: Partial<ConnectedPlatformAccount>,
@@ -126,7 +79,8 @@ const mergeOne = (
   const match = destinations.find((destination) => isPlatformDestinationMatch(destination, account, entry));
   const replaced = (next: DestinationRecord) =>
     next === match ? destinations : destinations.map((destination) => (destination === match ? next : destination));
-  if (entry.isSelected === false) return match?.enabled ? replaced({ ...match, enabled: false }) : destinations;
+  if (entry.isSelected === false)
+    return match && isSelected(match) ? replaced({ ...withoutWaiting(match), enabled: false }) : destinations;
 
   if (match) return replaced(selectedOnServer(match, described(account, entry)));
   const id = `server-selected:${account.platform}:${account.accountId}:${entry.destinationId}`;
@@ -143,3 +97,27 @@ export const mergeServerSelectedDestinations = (
     .flatMap((account) => account.destinations.map((entry) => ({ account, entry })))
     .filter(({ entry }) => typeof entry.isSelected === 'boolean' && trimmed(entry.destinationId))
     .reduce((merged, { account, entry }) => mergeOne(merged, account, entry), destinations);
+
+/**
+ * Applies a new list of accounts to the selection. What no account offers now waits until one does. A page that several
+ * accounts manage moves on to another one when its own is gone.
+ */
+export const followAccounts = (
+  destinations: readonly DestinationRecord[],
+  accounts: readonly ConnectedPlatformAccount[],
+): DestinationRecord[] => {
+  const usable = accounts.filter(isUsableAccount);
+  const offers = offersById(usable);
+  const ended = offersById(accounts);
+  return destinations.map((destination) => {
+    const id = stableDestinationId(destination);
+    if (!id || !isSelected(destination)) return destination;
+    const own = offersById(usable.filter(({ accountId }) => accountId === destination.accountId)).get(id);
+    if (own && destination.enabled) return destination;
+    const offer = own ?? offers.get(id);
+    if (offer) return { ...destinationOf(offer.account, offer.entry, destination.id), isWaiting: true };
+    const last = ended.get(id);
+    const known = last ? destinationOf(last.account, last.entry, destination.id) : destination;
+    return { ...known, enabled: false, isWaiting: true, status: 'Offline' };
+  });
+};

@@ -1,17 +1,13 @@
-import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
-
-import { dropServerDeselectedIds, stableDestinationId } from '../records/selection';
-import { type Offer, offersById } from './offers';
-import { destinationOf } from './reconciliation';
+import { isApiPlatform, platformLabel } from '../platforms/catalogue';
+import { isSelected, stableDestinationId } from '../records/selection';
 import type { ServerFlags } from './serverFlags';
 
 /** Saved from launch to launch, without stream keys: the page's storage is readable text. */
 export type SavedDestinations = {
+  /** What was selected waits for its account or its stream key. */
   destinations: DestinationRecord[];
-  selectedStableDestinationIds: string[];
-  /** The operator's RTMP servers. They can be selected again only with their keys. */
-  selectedServerIds: string[];
   /** The selection that the service keeps for all devices, as it last reported it. */
   serverFlags: ServerFlags;
 };
@@ -20,9 +16,9 @@ type Storage = Pick<globalThis.Storage, 'getItem' | 'setItem'>;
 
 const keyOf = (userId: string) => `varnelo-desktop-destinations-v1:${userId}`;
 
-const readRtmpEndpoint = (value: unknown): DestinationRecord[] => {
+const readRtmpEndpoint = (value: unknown, selectedIds: readonly string[]): DestinationRecord[] => {
   if (!isRecord(value) || value.platform === 'varnelo' || !trimmed(value.id)) return [];
-  const { streamKey: _unread, veroStatus: _ended, veroError: _told, ...endpoint } = value;
+  const { streamKey: _unread, veroStatus: _ended, veroError: _told, isWaiting: _selected, ...endpoint } = value;
   const platform = trimmed(value.platform) || 'rtmp';
   // It cannot be used until its stream key is there again.
   return [
@@ -33,9 +29,20 @@ const readRtmpEndpoint = (value: unknown): DestinationRecord[] => {
       type: 'rtmp',
       platform,
       enabled: false,
+      ...(selectedIds.includes(trimmed(value.id)) && { isWaiting: true }),
       status: 'Ready',
     },
   ];
+};
+
+/** Only its id is known until the accounts have been read. */
+const readSelected = (stableId: string): DestinationRecord[] => {
+  const [platform = '', ...rest] = stableId.split(':');
+  const externalId = rest.join(':');
+  if (!isApiPlatform(platform) || !externalId) return [];
+  const id = `${platform}-${externalId}-restored`.replace(/\s+/g, '-').toLowerCase();
+  const name = platformLabel(platform);
+  return [{ id, name, type: 'platform', platform, externalId, enabled: false, isWaiting: true, status: 'Ready' }];
 };
 
 const parse = (text: string | null): unknown => {
@@ -50,42 +57,30 @@ export const readSavedDestinations = (text: string | null): SavedDestinations =>
   const { rtmpEndpoints, serverFlags, ...selected } = fieldsOf(parse(text));
   const textsIn = (value: unknown) =>
     Array.isArray(value) ? value.filter((id): id is string => typeof id === 'string') : [];
+  const serverIds = textsIn(selected.selectedServerIds);
   return {
-    destinations: Array.isArray(rtmpEndpoints) ? rtmpEndpoints.flatMap(readRtmpEndpoint) : [],
-    selectedStableDestinationIds: textsIn(selected.selectedStableDestinationIds),
-    selectedServerIds: textsIn(selected.selectedServerIds),
+    destinations: [
+      ...(Array.isArray(rtmpEndpoints) ? rtmpEndpoints.flatMap((one) => readRtmpEndpoint(one, serverIds)) : []),
+      ...textsIn(selected.selectedStableDestinationIds).flatMap(readSelected),
+    ],
     serverFlags: fieldsOf(serverFlags) as ServerFlags,
   };
 };
 
-/** The last selection, while the accounts or stream keys that it needs have not been read yet. */
-export type WaitingSelection = Partial<Omit<SavedDestinations, 'destinations'>>;
-
 export const writeSavedDestinations = (
   destinations: readonly DestinationRecord[],
-  { selectedStableDestinationIds = [], selectedServerIds = [], serverFlags = {} }: WaitingSelection = {},
-): string =>
-  JSON.stringify({
+  serverFlags: ServerFlags = {},
+): string => {
+  const selected = destinations.filter(isSelected);
+  return JSON.stringify({
     rtmpEndpoints: destinations
       .filter(({ type }) => type === 'rtmp')
-      .map(({ streamKey: _secret, ...endpoint }) => ({ ...endpoint, enabled: false })),
-    selectedStableDestinationIds: [
-      ...new Set([
-        ...destinations
-          .filter(({ enabled }) => enabled)
-          .map(stableDestinationId)
-          .filter(Boolean),
-        ...selectedStableDestinationIds,
-      ]),
-    ],
-    selectedServerIds: [
-      ...new Set([
-        ...destinations.filter(({ type, enabled }) => type === 'rtmp' && enabled).map(({ id }) => id),
-        ...selectedServerIds,
-      ]),
-    ],
+      .map(({ streamKey: _secret, isWaiting: _selected, ...endpoint }) => ({ ...endpoint, enabled: false })),
+    selectedStableDestinationIds: [...new Set(selected.map(stableDestinationId).filter(Boolean))],
+    selectedServerIds: selected.filter(({ type }) => type === 'rtmp').map(({ id }) => id),
     serverFlags,
   });
+};
 
 export const loadSavedDestinations = (storage: Storage, userId: string): SavedDestinations => {
   if (!userId) return readSavedDestinations(null);
@@ -107,29 +102,4 @@ export const saveDestinations = (
   } catch {
     // The selection is then lost when Studio closes.
   }
-};
-
-const slug = (text: string) => text.replace(/\s+/g, '-').toLowerCase();
-
-const restored = ({ account, entry }: Offer): DestinationRecord =>
-  destinationOf(account, entry, slug(`${account.platform}-${entry.destinationId}-restored`));
-
-/** Restores the selection of the last launch, as far as the accounts still offer it. */
-export const applySavedSelection = (
-  destinations: DestinationRecord[],
-  accounts: readonly ConnectedPlatformAccount[],
-  savedIds: readonly string[],
-): DestinationRecord[] => {
-  const offers = offersById(accounts);
-  const selected = new Set(dropServerDeselectedIds(savedIds, accounts).filter((id) => offers.has(id)));
-  const known = new Set(destinations.map(stableDestinationId));
-  const missing = [...selected].filter((id) => !known.has(id)).flatMap((id) => offers.get(id) ?? []);
-  return [
-    ...destinations.map((destination) =>
-      selected.has(stableDestinationId(destination))
-        ? { ...destination, enabled: true, status: 'Ready' as const }
-        : destination,
-    ),
-    ...missing.map(restored),
-  ];
 };

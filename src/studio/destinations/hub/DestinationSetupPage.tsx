@@ -1,5 +1,4 @@
 import { Check } from 'lucide-react';
-import type { FormEvent } from 'react';
 import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { Button, EmptyState, Row, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
@@ -20,7 +19,7 @@ import {
 import { FeaturePage } from './FeaturePage';
 import { PlatformAccountActions } from './PlatformAccountActions';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
-import { accountDisplayName, accountPicture, accountSubtitle, readableNameOr } from './readableNames';
+import { accountDisplayName, accountPicture, accountSubtitle } from './readableNames';
 
 type EntryRowProps = { entry: DestinationEntry; onPress: () => void };
 
@@ -131,26 +130,16 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
   const name = platformLabel(platform);
   const accounts = allAccounts.filter((account) => account.platform === platform);
   const entries = listAccountDestinations(platform, accounts, destinations);
-  // Pressing Enter in the title adds the first destination.
-  const [current] = entries;
   const connect = onChangeAccount ?? (() => connectHubPlatform(platform));
 
   const press = ({ record, item }: DestinationEntry) =>
     record ? toggleDestination(record.id) : addPlatformDestination(platform, item);
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (!current || isBlocked(current) || current.isSelected) return;
-    const { accountName, email } = current.account;
-    const named = readableNameOr(accountName || email, `${name} account`);
-    press({ ...current, item: { ...current.item, accountName: named } });
-  };
-
   return (
-    <FeaturePage eyebrow={name.toUpperCase()} {...describe(platform, destinationNounFor(platform, current?.type))}>
+    <FeaturePage eyebrow={name.toUpperCase()} {...describe(platform, destinationNounFor(platform, entries[0]?.type))}>
       <PlatformHelp platform={platform} />
       <PlatformConnectionStatus platform={platform} />
-      <form onSubmit={submit}>
+      <form onSubmit={(event) => event.preventDefault()}>
         <TextField
           label="Stream title"
           hint={useStudio(showTitleHint)}

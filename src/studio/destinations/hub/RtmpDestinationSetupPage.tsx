@@ -6,7 +6,8 @@ import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
-import { hasDuplicateStreamKey, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
+import { hasDuplicateStream, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
+import { isSelected } from '../records/selection';
 import { ConnectionTest, type Probe } from './ConnectionTest';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
@@ -92,15 +93,15 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   };
 
   const save = () => {
-    if (hasDuplicateStreamKey(destinations, trimmed(draft.streamKey), editingId)) {
-      setError('A destination with this stream key is already in your list.');
+    if (hasDuplicateStream(destinations, draft, editingId)) {
+      setError('A destination with this server and stream key is already in your list.');
       return;
     }
     const edited = destinations.find(({ id }) => id === editingId);
     if (edited) {
       actions.updateRtmpDestination();
       // It was off only because its key was not kept after the last launch.
-      if (!edited.streamKey && !edited.enabled) actions.toggleDestination(edited.id);
+      if (!edited.streamKey && !isSelected(edited)) actions.toggleDestination(edited.id);
     } else actions.addRtmpDestination();
     if (isKept && saved.canEncrypt) actions.keepRtmpDestination(platform, draft, editedSavedId);
     closeBroadcastHub();

@@ -6,6 +6,7 @@ import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
+import { whyLeftOut } from '../records/selection';
 import { type ElapsedClock, linkedInLeadInActive } from './linkedInLeadIn';
 import {
   type DestinationBadge,
@@ -62,16 +63,16 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
 
   const lock = destinationRemovalLock(destination, {
     studioStarting: isStartingVero,
-    reconnecting,
     broadcastRunning: isRunning,
   });
-  const lockText = lock
-    ? destinationRemovalBlockedText(lock)
-    : enabled && isLastSelected && isRunning && 'At least one selected destination is required';
+  const isOnlyOne = enabled && isLastSelected && isRunning;
+  const lockText = isOnlyOne ? 'END VERO ends the show.' : lock && destinationRemovalBlockedText(lock);
 
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';
-    if (veroError) return veroError;
+    if (veroError && destination.status !== 'VERO') return veroError;
+    const leftOut = whyLeftOut(destination);
+    if (leftOut) return leftOut;
     // The chip already shows the state, and there is no room to repeat it.
     if (enabled) return undefined;
     return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';
@@ -94,20 +95,18 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
       tally={tally}
     >
       <RowKeys>
+        {type === 'rtmp' && !lock && (
+          <IconButton icon={Pencil} label={`Edit ${name}`} data-tip="Edit destination" onClick={edit} />
+        )}
         {lockText ? (
           <IconButton icon={Lock} label={lockText} aria-disabled />
         ) : (
-          <>
-            {type === 'rtmp' && (
-              <IconButton icon={Pencil} label={`Edit ${name}`} data-tip="Edit destination" onClick={edit} />
-            )}
-            <IconButton
-              icon={X}
-              label={`Remove ${name} from selected destinations`}
-              data-tip="Remove from selected destinations"
-              onClick={() => onRemove(id)}
-            />
-          </>
+          <IconButton
+            icon={X}
+            label={`Remove ${name} from selected destinations`}
+            data-tip="Remove from selected destinations"
+            onClick={() => onRemove(id)}
+          />
         )}
       </RowKeys>
       <StateChip {...badge} tally={tally} />

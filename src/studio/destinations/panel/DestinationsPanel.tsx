@@ -4,7 +4,7 @@ import { type ReactNode, useCallback, useState } from 'react';
 import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
-import { enabledBroadcastTargets } from '../records/selection';
+import { hasSelectedTarget } from '../records/selection';
 import { showTitleHint } from '../records/showTitle';
 import { LONGEST_TITLE } from '../records/texts';
 import { ApplyVeroChanges, hasWaitingVeroChanges } from './ApplyVeroChanges';
@@ -40,7 +40,7 @@ export const DestinationsTab = () => {
 };
 
 const NoDestinations = () => {
-  const hasDestinations = useStudio((state) => state.destinations.length > 0);
+  const hasDestinations = useStudio((state) => state.destinations.length + state.platformAccounts.length > 0);
   const { openBroadcastHub } = useDestinations().actions;
   return (
     <EmptyState
@@ -86,14 +86,14 @@ type DestinationsPanelProps = {
 /** Shows the selected destinations with their state, and the title of the stream. */
 export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelProps) => {
   const destinations = useStudio((state) => state.destinations);
-  const relays = useStudio((state) => state.relays);
+  const hasTarget = useStudio(hasSelectedTarget);
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const hasWaitingChanges = useStudio(hasWaitingVeroChanges);
   const [removing, setRemoving] = useState('');
   const stopRemoving = useCallback(() => setRemoving(''), []);
 
-  const { enabledDestinations, hasAny } = enabledBroadcastTargets(destinations, relays);
+  const enabledDestinations = destinations.filter(({ enabled }) => enabled);
   const veroStartedAt = useStudio((state) => state.veroStartedAt);
   const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations), veroStartedAt);
   const listed = destinations.filter((destination) => isListedDestination(destination, isRunning));
@@ -122,7 +122,7 @@ export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelP
         <div className="panel__foot destinations__foot">
           <ApplyVeroChanges isWide onApply={onApplyChanges} />
           {goVero}
-          {!hasAny && !isVero && <p className="note">Select at least one destination to go live.</p>}
+          {!hasTarget && !isVero && <p className="note">Select at least one destination to go live.</p>}
         </div>
       )}
       {removing && <RemoveDestination id={removing} onClose={stopRemoving} />}

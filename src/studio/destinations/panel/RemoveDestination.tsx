@@ -3,6 +3,7 @@ import { AppModal } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
+import { isSelected } from '../records/selection';
 import { destinationRemovalLock, hubDestinationName } from './rowRules';
 
 /** Asks before removing a destination from the selection. Closes by itself if it can no longer be removed. */
@@ -11,10 +12,10 @@ export const RemoveDestination = ({ id, onClose }: { id: string; onClose: () => 
   const isRemovable = useStudio((state) => {
     const candidate = state.destinations.find((each) => each.id === id);
     return (
-      candidate?.enabled === true &&
+      candidate !== undefined &&
+      isSelected(candidate) &&
       !destinationRemovalLock(candidate, {
         studioStarting: state.isStartingVero,
-        reconnecting: state.reconnectingDestinationIds.includes(id),
         broadcastRunning: isBroadcasting(state),
       })
     );

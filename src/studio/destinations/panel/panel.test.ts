@@ -52,11 +52,11 @@ test.each([
   { given: {}, running: { broadcastRunning: false }, expected: undefined },
   { given: {}, running: { studioStarting: true }, expected: 'starting' },
   { given: { enabled: false }, running: { studioStarting: true }, expected: undefined },
-  { given: { veroStatus: 'stopping' as const }, running: { reconnecting: true }, expected: 'stopping' },
-  { given: { status: 'VERO' as const }, running: { reconnecting: true }, expected: 'reconnecting' },
+  { given: { veroStatus: 'stopping' as const }, running: {}, expected: 'stopping' },
+  { given: { status: 'Offline' as const }, running: {}, expected: undefined },
   { given: { status: 'VERO' as const }, running: {}, expected: 'vero' },
 ])('$given while $running is locked as $expected', ({ given, running, expected }) => {
-  const all = { broadcastRunning: true, studioStarting: false, reconnecting: false, ...running };
+  const all = { broadcastRunning: true, studioStarting: false, ...running };
   expect(destinationRemovalLock(platformDestination(given), all)).toBe(expected);
 });
 

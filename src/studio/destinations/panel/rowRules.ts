@@ -1,12 +1,13 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import type { StudioState } from '../../runtime';
+import { isSelected, whyLeftOut } from '../records/selection';
 import { firstPresent, looksLikeId } from '../records/texts';
 import { type ElapsedClock, linkedInCountdown, linkedInLeadInActive } from './linkedInLeadIn';
 
 /** During a broadcast, a deselected destination stays in the list until it has stopped. */
 export const isListedDestination = (destination: DestinationRecord, isRunning = true): boolean =>
-  destination.enabled ||
+  isSelected(destination) ||
   (isRunning &&
     (destination.status === 'VERO' || ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
 
@@ -22,23 +23,23 @@ export const troubledDestinationCount = (
         (status === 'Offline' && state.veroDestinationIds.includes(id))),
   ).length;
 
-export type RemovalLock = 'starting' | 'vero' | 'stopping' | 'reconnecting';
-type Running = { broadcastRunning: boolean; studioStarting: boolean; reconnecting: boolean };
+export type RemovalLock = 'starting' | 'vero' | 'stopping';
+type Running = { broadcastRunning: boolean; studioStarting: boolean };
 
 export const destinationRemovalLock = (
   { enabled, status, veroStatus }: DestinationRecord,
-  { broadcastRunning, studioStarting, reconnecting }: Running,
+  { broadcastRunning, studioStarting }: Running,
 ): RemovalLock | undefined => {
   if (!broadcastRunning) return undefined;
   if (veroStatus === 'stopping') return 'stopping';
   if (veroStatus === 'starting' || (studioStarting && enabled)) return 'starting';
-  if (reconnecting) return 'reconnecting';
   return status === 'VERO' || veroStatus === 'vero' ? 'vero' : undefined;
 };
 
-const LOCK_WORDS = { starting: 'starting', vero: 'live', stopping: 'stopping', reconnecting: 'reconnecting' };
 export const destinationRemovalBlockedText = (lock: RemovalLock): string =>
-  `This destination cannot be removed while it is ${LOCK_WORDS[lock]}.`;
+  lock === 'vero'
+    ? 'To stop sending here, deselect it under Manage destinations, then press Apply live changes.'
+    : `This destination cannot be removed while it is ${lock}.`;
 
 export const destinationPictureUrl = (
   destination: DestinationRecord,
@@ -75,6 +76,7 @@ export const destinationStateLabel = (
   clock: ElapsedClock | undefined,
 ): DestinationBadge => {
   const { id, enabled, status, veroStatus } = destination;
+  if (whyLeftOut(destination)) return { label: 'Left out', kind: 'offline' };
   if (clock && linkedInLeadInActive(destination, clock)) return { label: linkedInCountdown(clock), kind: 'countdown' };
   if (veroStatus === 'starting') return { label: 'Starting…', kind: 'reconn' };
   if (veroStatus === 'stopping') return { label: 'Stopping…', kind: 'reconn' };

@@ -21,7 +21,10 @@ export const diffVeroDestinationIds = (previous: Ids, next: Ids): VeroDestinatio
 export const hasVeroDestinationChanges = ({ added, removed }: VeroDestinationDelta): boolean =>
   added.length + removed.length > 0;
 
-/** A destination that is being removed does not count as on air: if it is selected again, it must be added again. */
+/**
+ * What "Apply live changes" would do. A destination that is being removed does not count as on air: if it is selected
+ * again, it must be added again. One that waits joins without a press.
+ */
 export const waitingVeroChanges = ({
   destinations,
   veroDestinationIds,
@@ -32,7 +35,7 @@ export const waitingVeroChanges = ({
   const isLeaving = (id: string) => destinations.some((one) => one.id === id && one.veroStatus === 'stopping');
   return diffVeroDestinationIds(
     veroDestinationIds.filter((id) => !isLeaving(id)),
-    selectedDestinationIds(destinations),
+    selectedDestinationIds(destinations.filter(({ isWaiting }) => !isWaiting)),
   );
 };
 

@@ -1,6 +1,7 @@
 import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { maskSensitiveLogLine } from '../../../../bridge/masking';
 import { trimmed } from '../../../../bridge/reading';
+import { isSelected } from './selection';
 
 /** An IP address, or a name without a dot, needs a port before the path: `rtmp://127.0.0.1:1935/live`. */
 const RTMP_SERVER_URL_PATTERN =
@@ -52,14 +53,20 @@ export const isVeroRtmpDestination = (destination: DestinationRecord): boolean =
   (destination.status === 'VERO' ||
     ['vero', 'starting', 'stopping', 'unconfirmed'].includes(destination.veroStatus ?? ''));
 
+type Stream = Pick<DestinationRecord, 'rtmpUrl' | 'streamKey'>;
+
+export const isSameStream = (one: Stream, other: Stream): boolean =>
+  one.streamKey === trimmed(other.streamKey) && addressOf(one) === addressOf(other);
+const addressOf = ({ rtmpUrl }: Stream): string => trimmed(rtmpUrl).replace(/\/+$/, '').toLowerCase();
+
 /** A server drops one of two streams with the same key. */
-export const hasDuplicateStreamKey = (
+export const hasDuplicateStream = (
   destinations: readonly DestinationRecord[],
-  streamKey: string,
+  stream: Stream,
   ownId: string | null,
 ): boolean =>
   destinations.some(
-    (destination) => isRtmp(destination) && destination.id !== ownId && destination.streamKey === streamKey,
+    (destination) => isRtmp(destination) && destination.id !== ownId && isSameStream(destination, stream),
   );
 
 export const applyRtmpDestinationEdit = (
@@ -71,6 +78,8 @@ export const applyRtmpDestinationEdit = (
     if (destination.id !== id) return destination;
     const edited: DestinationRecord = {
       ...destination,
+      // A selected server that lacked its key can be used now.
+      enabled: isSelected(destination),
       name: trimmed(draft.name) || destination.name,
       rtmpUrl: trimmed(draft.rtmpUrl),
       streamKey: trimmed(draft.streamKey),

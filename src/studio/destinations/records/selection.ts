@@ -1,16 +1,36 @@
-import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
 import { isContributor, isRtmpInput, type RelayRecord } from '../../remote';
 import { isApiPlatform } from '../platforms/catalogue';
 
-/** The destinations of the next broadcast. Guests and RTMP inputs are relays too, but do not count as destinations. */
-export const enabledBroadcastTargets = (destinations: readonly DestinationRecord[], relays: readonly RelayRecord[]) => {
-  const enabledDestinations = destinations.filter(({ enabled }) => enabled);
-  const enabledRelays = relays.filter(
-    (relay) => relay.enabled === true && !isContributor(relay) && !isRtmpInput(relay),
-  );
-  return { enabledDestinations, enabledRelays, hasAny: enabledDestinations.length + enabledRelays.length > 0 };
+/** The operator has selected it, whether or not it can be used now. */
+export const isSelected = ({ enabled, isWaiting }: Pick<DestinationRecord, 'enabled' | 'isWaiting'>): boolean =>
+  enabled || isWaiting === true;
+
+export const withoutWaiting = ({ isWaiting: _joined, ...destination }: DestinationRecord): DestinationRecord =>
+  destination;
+
+export const NOT_LOADED = 'Not loaded yet';
+
+/** Why a selected destination is left out of the broadcast, or nothing. */
+export const whyLeftOut = ({ type, enabled, isWaiting, status }: DestinationRecord): string | undefined => {
+  if (enabled || !isWaiting) return undefined;
+  if (type === 'rtmp') return 'Enter the stream key';
+  return status === 'Offline' ? 'Connect the account' : NOT_LOADED;
 };
+
+type Targets = { destinations: readonly DestinationRecord[]; relays: readonly RelayRecord[] };
+
+/** Guests and RTMP inputs are relays, too, but do not count as destinations. */
+const hasRelay = ({ relays }: Targets): boolean =>
+  relays.some((relay) => relay.enabled === true && !isContributor(relay) && !isRtmpInput(relay));
+
+/** Whether the operator has selected anything. */
+export const hasSelectedTarget = (targets: Targets): boolean =>
+  targets.destinations.some(isSelected) || hasRelay(targets);
+/** Whether a broadcast that starts now would reach anything. */
+export const hasUsableTarget = (targets: Targets): boolean =>
+  targets.destinations.some(({ enabled }) => enabled) || hasRelay(targets);
 
 /** Sorted, so that two selections can be compared. */
 export const selectedDestinationIds = (destinations: readonly DestinationRecord[]): string[] =>
@@ -24,18 +44,3 @@ export const selectedDestinationIds = (destinations: readonly DestinationRecord[
  */
 export const stableDestinationId = ({ type, platform, externalId }: DestinationRecord): string =>
   type === 'platform' && isApiPlatform(platform) && trimmed(externalId) ? `${platform}:${trimmed(externalId)}` : '';
-
-/** Leaves out what the operator has deselected on another device. */
-export const dropServerDeselectedIds = (
-  savedIds: readonly string[],
-  accounts: readonly ConnectedPlatformAccount[],
-): string[] => {
-  const deselected = accounts
-    .filter(({ platform }) => isApiPlatform(platform))
-    .flatMap(({ platform, destinations }) =>
-      destinations
-        .filter(({ destinationId, isSelected }) => trimmed(destinationId) && isSelected === false)
-        .map(({ destinationId }) => `${platform}:${trimmed(destinationId)}`),
-    );
-  return savedIds.filter((id) => !deselected.includes(id));
-};

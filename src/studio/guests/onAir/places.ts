@@ -1,7 +1,7 @@
 import { type Store, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, type RelayRecord } from '../../remote';
+import { isGuestGone, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
@@ -82,6 +82,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     const { relays, absentGuests, remoteSources } = store.getState();
     const shown = [...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []);
     const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);
+    // An encoder keeps its place until the operator removes it.
+    placed.delete(RTMP_INPUT_ID);
     for (const id of awaySince.keys()) if (!placed.has(id) || list.find(id)) awaySince.delete(id);
     for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
     takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));

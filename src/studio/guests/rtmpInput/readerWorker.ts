@@ -20,6 +20,12 @@ const end = (reason: Extract<FromReader, { kind: 'ended' }>['reason']) => {
   hasEnded = true;
 };
 
+let stall: ReturnType<typeof setTimeout> | undefined;
+const noteArrival = () => {
+  clearTimeout(stall);
+  stall = setTimeout(() => end('stalled'), STALLED_AFTER_MS);
+};
+
 const unreadable = new Set<FlvPiece['kind']>();
 const note = (kind: FlvPiece['kind'], isUnreadable: boolean) => {
   const before = unreadable.size > 0;
@@ -90,10 +96,8 @@ const readFlv = async ({ address, headers }: ToReader, tracks: Tracks) => {
   if (!response.ok || !response.body) return end('refused');
   tell({ kind: 'open' });
   const decode = openDecoders(tracks);
-  let stall: ReturnType<typeof setTimeout> | undefined;
   const take = createFlvReader((piece) => {
-    clearTimeout(stall);
-    stall = setTimeout(() => end('stalled'), STALLED_AFTER_MS);
+    noteArrival();
     decode(piece);
   });
   const reader = response.body.getReader();
@@ -104,7 +108,14 @@ const readFlv = async ({ address, headers }: ToReader, tracks: Tracks) => {
 const read = async (given: ToReader) => {
   const tracks = openTracks(given);
   if (!isPlaylist(given.address)) return readFlv(given, tracks);
-  await playList({ ...given, ...tracks, onOpen: () => tell({ kind: 'open' }) });
+  const noting =
+    <Sample>(take: (sample: Sample) => void) =>
+    (sample: Sample) => {
+      noteArrival();
+      take(sample);
+    };
+  const { show, hear } = tracks;
+  await playList({ ...given, show: noting(show), hear: noting(hear), onOpen: () => tell({ kind: 'open' }) });
   end('over');
 };
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { KeptRtmpInput, RtmpInput } from '../../../../bridge/media/media';
 import { findRtmpInput } from '../../remote';
+import type { StudioState } from '../../runtime';
 import { createTestProduction } from '../production.fixture';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -28,7 +29,11 @@ const answerOf = (streamId: string, streamKey: string, inputReady = false): Rtmp
 });
 
 /** A Studio with a service that has at most one input. */
-const openStudio = async (kept: KeptRtmpInput | null = null) => {
+const openStudio = async (
+  kept: KeptRtmpInput | null = null,
+  start: Partial<StudioState> = {},
+  refusal?: { message: string; status?: number },
+) => {
   const service = {
     key: 'key-1',
     streams: 0,
@@ -38,7 +43,7 @@ const openStudio = async (kept: KeptRtmpInput | null = null) => {
     /** The service leaves out everything that was not asked for. */
     isTerse: false,
     kept,
-    refusal: undefined as { message: string; status?: number } | undefined,
+    refusal,
   };
   const answer = async () => {
     if (service.refusal) return { ok: false as const, ...service.refusal };
@@ -70,7 +75,7 @@ const openStudio = async (kept: KeptRtmpInput | null = null) => {
       return { ok: true as const, status: 200, streamId: '', ended: true, alreadyEnded: false, raw: {} };
     },
   };
-  const studio = createTestProduction({ media, stream });
+  const studio = createTestProduction({ media, stream }, start);
   await settle();
   const { store, guests } = studio;
   return {
@@ -159,6 +164,20 @@ test('a new page takes over the input of the page that died', async () => {
   next.actions.watchRtmpInput(() => {});
   await settle();
   expect(next.service.streams).toBe(0);
+});
+
+test('after the next start the encoder has its place in the scene, even if the service answers late', async () => {
+  const first = await openWithInput();
+  first.actions.addObsRtmpRelayToPreview();
+  const remoteSources = first.store.getState().remoteSources.map((layer) => ({ ...layer, x: 7 }));
+
+  const { service, store, input, channels } = await openStudio(null, { remoteSources }, { message: 'Not yet.' });
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(store.getState()).toMatchObject({ remoteSources, noticeModal: null });
+  service.refusal = undefined;
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(input()).toMatchObject({ streamKey: 'key-1', activated: true });
+  expect([store.getState().remoteSources, channels()]).toEqual([remoteSources, ['Mic', 'Master', 'OBS Audio']]);
 });
 
 test('the last layer ends the input at the service; until that is certain it is off the canvas, and can be tried again', async () => {

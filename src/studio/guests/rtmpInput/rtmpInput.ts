@@ -1,7 +1,8 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { RtmpInput } from '../../../../bridge/media/media';
 import { type Store, watch } from '../../../store';
-import { type EncoderRecord, findRtmpInput } from '../../remote';
+import type { Composition } from '../../composition';
+import { type EncoderRecord, findRtmpInput, RTMP_INPUT_ID } from '../../remote';
 import { isContributing, type Notices, type StudioState } from '../../runtime';
 import type { GuestList } from '../guestList';
 import type { Places } from '../onAir/places';
@@ -57,6 +58,11 @@ const relayWithKeyOf = async (answer: Asked, otherwise: string): Promise<RtmpInp
   throw new Error(otherwise);
 };
 
+const showsInput = ({ remoteSources }: Composition): boolean =>
+  remoteSources.some(({ relayId }) => relayId === RTMP_INPUT_ID);
+const isInScenes = (state: StudioState): boolean =>
+  showsInput(state) || state.scenes.some(({ composition }) => showsInput(composition));
+
 /** Studio's one input for an outside encoder: its server, its key and its status. */
 export const createRtmpInput = ({ store, bridge, token, list, places, notices, addLog, userId }: Given) => {
   const { media } = bridge;
@@ -82,16 +88,25 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     );
     isKeyUncertain = false;
     const before = find();
-    // If the service has forgotten the input, it returns a new one. Keep the known id, so that the layers show it.
     list.putInput({
       enabled: true,
       stage: 'preview',
+      activated: isInScenes(store.getState()),
       ...input,
-      ...(before && { ...before, ...credentialsOf(input), ...newsIn(input) }),
+      // If the service has forgotten the input, it returns a new one, which the same layers show.
+      ...(before && { ...before, ...credentialsOf(input), ...newsIn(input), subscribeError: '' }),
+      id: RTMP_INPUT_ID,
     });
     addLog(
       `[relay] created OBS RTMP credentials on media server for stream ${input.streamId}. Waiting for third-party input.`,
     );
+  };
+
+  const noteTrouble = (failure: unknown): false => {
+    const trouble = wordsOf(failure, 'unknown error');
+    if (trouble !== lastTrouble) addLog(`[relay] OBS RTMP status check failed: ${trouble}`);
+    lastTrouble = trouble;
+    return false;
   };
 
   /** Returns false after a failure, and `undefined` if there is no input. */
@@ -112,13 +127,17 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       list.patchRelay(asked.id, { ...newsIn(answer), ...(isNewKey && credentialsOf(answer)) });
       return true;
     } catch (failure) {
-      const trouble = wordsOf(failure, 'unknown error');
-      if (trouble !== lastTrouble) addLog(`[relay] OBS RTMP status check failed for ${asked.name}: ${trouble}`);
-      lastTrouble = trouble;
       if (failure instanceof UnknownToService && find()?.streamKey === asked.streamKey)
         list.patchRelay(asked.id, { streamKey: '', inputReady: false, inputStatus: 'offline', status: 'offline' });
-      return false;
+      return noteTrouble(failure);
     }
+  };
+
+  const openOnce = () => {
+    opening ??= create().finally(() => {
+      opening = undefined;
+    });
+    return opening;
   };
 
   /** Makes sure that there is an input with a key. Returns false after a failure, which a notice reports. */
@@ -130,11 +149,8 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       return false;
     }
     if (find()?.streamKey) return true;
-    opening ??= create().finally(() => {
-      opening = undefined;
-    });
     try {
-      await opening;
+      await openOnce();
       return true;
     } catch (failure) {
       const text = wordsOf(failure, 'Could not create the RTMP details. Please try again.');
@@ -215,12 +231,20 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     media?.rememberRtmpInput?.(input ? { userId, streamId, relay: { ...input, ...lasting } } : null);
   };
   let hasEnded = false;
+  let reopening: ReturnType<typeof setTimeout> | undefined;
+  /** Opens the input for an encoder that has a place in a scene since an earlier start. */
+  const reopen = async () => {
+    if (hasEnded || find() || !isInScenes(store.getState())) return;
+    const isOpen = !isContributing(store.getState()) && (await openOnce().then(() => true, noteTrouble));
+    if (!isOpen && !hasEnded) reopening = setTimeout(reopen, CHECK_EVERY_MS);
+  };
   let stopRemembering = () => {};
   const takeOver = async () => {
     const kept = await media?.keptRtmpInput?.().catch(() => null);
     if (hasEnded) return;
     if (kept) list.putInput(kept.relay as EncoderRecord);
     stopRemembering = watch(store, ({ relays }) => findRtmpInput(relays), remember);
+    void reopen();
   };
   const takenOver = takeOver();
 
@@ -258,6 +282,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     },
     dispose: () => {
       hasEnded = true;
+      clearTimeout(reopening);
       stopRemembering();
     },
   };

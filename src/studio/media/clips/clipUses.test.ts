@@ -19,16 +19,14 @@ const clip = (more: Partial<MediaSource> = {}): MediaSource => ({
 const settings = (more: Partial<MediaPlaybackSettings>) => normalizeMediaPlaybackSettings(more);
 
 type Canvases = { edited?: MediaSource; taken?: MediaSource; leaving?: MediaSource; near?: MediaSource } & {
-  isCut?: boolean;
   isKept?: boolean;
 };
 
-const clipWith = ({ edited, taken, leaving, near, isCut, isKept }: Canvases): ClipUse | undefined => {
+const clipWith = ({ edited, taken, leaving, near, isKept }: Canvases): ClipUse | undefined => {
   const canvas = (source?: MediaSource) => ({ mediaSources: source ? [source] : [] });
   const onAir = {
     composition: canvas(taken),
     outgoing: leaving ? [canvas(leaving)] : [],
-    transition: { kind: isCut ? 'cut' : 'fade' },
   } as unknown as OnAir;
   const lastKnown = new Map([['clip', clip({ name: 'As it was edited last' })]]);
   const keptIds = new Set(isKept ? ['clip'] : []);
@@ -55,14 +53,9 @@ const cases: { name: string; given: Canvases; use: Partial<ClipUse> | undefined 
     use: { audience: 'everybody', isNext: false, isOnAir: true, source: clip({ name: 'As it was edited last' }) },
   },
   {
-    name: 'fading out: it is heard for as long as it is seen',
+    name: 'replaced by a TAKE: it plays until its picture is gone, and the mixer fades it out',
     given: { leaving: clip() },
-    use: { audience: 'everybody', isOnAir: false, isHeld: true },
-  },
-  {
-    name: 'after a cut: silent at once',
-    given: { leaving: clip(), isCut: true },
-    use: { audience: 'nobody', isHeld: true },
+    use: { audience: 'nobody', isOnAir: false, isHeld: true },
   },
   {
     name: 'kept from Vero: still heard, not seen',

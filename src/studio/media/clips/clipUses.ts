@@ -1,6 +1,6 @@
 import type { Composition, MediaSource } from '../../composition';
 import type { OnAir } from '../../program';
-import { type Audience, heardCompositions } from '../../sound';
+import type { Audience } from '../../sound';
 
 /** "playing": heard, but hidden from the canvas. */
 export type MediaVisibilityMode = 'on' | 'playing' | 'off';
@@ -50,18 +50,9 @@ type Given = {
 
 const clipIn = ({ mediaSources }: Canvas, id: string) => mediaSources.find((source) => source.id === id);
 
-const audienceOf = (
-  id: string,
-  heard: readonly Canvas[],
-  isKept: boolean,
-  edited: MediaSource | undefined,
-): Audience => {
+const audienceOf = (taken: MediaSource | undefined, isKept: boolean, edited: MediaSource | undefined): Audience => {
   const isLetThrough = (source: MediaSource) => isActive(source) || source.settings?.muteWhenHidden === false;
-  const isHeardOn = (canvas: Canvas) => {
-    const source = clipIn(canvas, id);
-    return source !== undefined && isLetThrough(source);
-  };
-  if (isKept || heard.some(isHeardOn)) return 'everybody';
+  if (isKept || (taken && isLetThrough(taken))) return 'everybody';
   return edited && isLetThrough(edited) ? 'operator' : 'nobody';
 };
 
@@ -71,7 +62,6 @@ const audienceOf = (
  */
 export const listClipUses = ({ edited, onAir, withinReach, keptIds, lastKnown }: Given): ClipUse[] => {
   const held = [onAir.composition, ...onAir.outgoing];
-  const heard = heardCompositions(onAir);
   const ids = new Set([
     ...[edited, ...held, ...withinReach].flatMap(({ mediaSources }) => mediaSources.map(({ id }) => id)),
     ...keptIds,
@@ -92,7 +82,7 @@ export const listClipUses = ({ edited, onAir, withinReach, keptIds, lastKnown }:
       isOnAir,
       isHeld: there.some(isActive),
       isSeen: [...there, ...next].some((one) => mediaVisibilityMode(one) === 'on'),
-      audience: audienceOf(id, heard, keptIds.has(id), here),
+      audience: audienceOf(taken, keptIds.has(id), here),
     };
   });
 };

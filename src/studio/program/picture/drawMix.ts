@@ -33,7 +33,7 @@ const drawScene = (
     context.rect(Math.round(x), Math.round(y), Math.round(w), Math.round(h));
     context.clip();
     const count = layers.filter((layer) => tryLayer(context, layer, drawLayer)).length;
-    if (count === 0) tryLayer(context, { key: placeholder }, drawLayer);
+    if (count === 0 && placeholder) tryLayer(context, { key: placeholder }, drawLayer);
     return count;
   });
 

@@ -5,8 +5,8 @@ import type { SentVideo } from './bitrateFiller';
 /** Layers with the same key look the same in every scene and state, and share a bitmap. */
 export type SceneLayer = { key: string; moving?: VideoLayer };
 
-/** `placeholder` is the key of the picture that is shown when no layer is. */
-export type RenderScene = { stage: Stage; layers: SceneLayer[]; placeholder: string };
+/** `placeholder` is the key of the picture that a scene without any source shows. */
+export type RenderScene = { stage: Stage; layers: SceneLayer[]; placeholder?: string };
 
 export type RenderState = {
   revision: number;

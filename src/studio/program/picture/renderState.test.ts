@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyComposition } from '../../composition';
+import { type Composition, emptyComposition } from '../../composition';
 import { guestLooksOf } from '../../remote';
 import { createDefaultStudioState } from '../../studioState';
 import { composedShape, createSceneDescriber } from './renderState';
@@ -43,4 +43,36 @@ test('on the stage of a webinar, people have frames and shared screens do not', 
     });
   };
   expect([framed(true), framed(false)]).toEqual([['camera', 'remote:ana', 'remote:ben'], []]);
+});
+
+const at = { x: 0, y: 0, w: 480, h: 270 };
+const hiddenCamera = { ...at, id: 'camera', name: 'Camera', deviceId: '', visible: false };
+const music = { ...at, id: 'music', name: 'Music', kind: 'audio' as const, visible: true };
+
+test.each<[string, Partial<Composition>, boolean]>([
+  ['an empty scene', {}, true],
+  ['a scene whose camera is hidden', { cameraSources: [hiddenCamera] }, false],
+  ['a scene with only music', { mediaSources: [music] }, false],
+])('%s says that nothing is shared: %s', (_what, layers, isSaid) => {
+  const { describe, stills } = createSceneDescriber({
+    size: recording,
+    chat: [],
+    hasTileFrames: false,
+    tokenOf: () => undefined,
+    guests: {},
+  });
+  const { placeholder } = describe({ ...emptyComposition(createDefaultStudioState(null)), ...layers });
+  expect([placeholder !== undefined, stills.size]).toEqual([isSaid, isSaid ? 1 : 0]);
+});
+
+test('a guest’s name appears with their first picture', () => {
+  const guest = { ...at, id: 'remote:ana', name: 'Ana', relayId: 'ana', visible: true };
+  const composition = { ...emptyComposition(createDefaultStudioState(null)), remoteSources: [guest] };
+  const frontsWith = (picture: object) => {
+    const relays = [{ id: 'ana', name: 'Ana', ...picture }];
+    const guests = guestLooksOf(relays, { nameOnly: false, showNames: true });
+    const options = { size: recording, chat: [], hasTileFrames: false, tokenOf: () => undefined, guests };
+    return createSceneDescriber(options).describe(composition).layers.length;
+  };
+  expect([frontsWith({}), frontsWith({ videoWidth: 1280, videoHeight: 720 })]).toEqual([1, 2]);
 });

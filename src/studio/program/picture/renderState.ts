@@ -1,4 +1,10 @@
-import { type Composition, frameRectInContainer, type Orientation, type Size } from '../../composition';
+import {
+  type Composition,
+  frameRectInContainer,
+  isCompositionEmpty,
+  type Orientation,
+  type Size,
+} from '../../composition';
 import {
   buildProgramScene,
   type ChatLine,
@@ -82,9 +88,12 @@ export const createSceneDescriber = ({ size, chat, guests, hasTileFrames, tokenO
     describe: (composition: Composition): RenderScene => {
       const { orientation, layers } = buildProgramScene(composition, guests);
       const stage = stageFor(orientation, size);
+      const scene = { stage, layers: layers.flatMap((layer) => describeLayer(layer, stage)) };
+      // If the sources are only heard, hidden or away, viewers see black: the text is for the operator.
+      if (!isCompositionEmpty(composition)) return scene;
       const placeholder = keyOf(stage, 'placeholder');
       stills.set(placeholder, { stage });
-      return { stage, layers: layers.flatMap((layer) => describeLayer(layer, stage)), placeholder };
+      return { ...scene, placeholder };
     },
   };
 };

@@ -13,7 +13,9 @@ const showing = (name: string) => {
     switcher.advance(atMs, () => 'ready');
   };
   const mixAt = (atMs: number) =>
-    Object.fromEntries(switcher.mixAt(atMs).map(({ scene, weight }) => [scene.placeholder, Number(weight.toFixed(3))]));
+    Object.fromEntries(
+      switcher.mixAt(atMs).map(({ scene, weight }) => [scene.placeholder ?? '', Number(weight.toFixed(3))]),
+    );
   take(stateOf(name, 1, 1000), 0);
   return { ...switcher, take, mixAt, wantedNames: () => switcher.wanted().map(({ placeholder }) => placeholder) };
 };

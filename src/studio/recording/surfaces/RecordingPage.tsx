@@ -48,7 +48,7 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
         <div>
           <PageSection title="Estimated storage">
             <p className="page-figure">{hourlyEstimate(quality)}</p>
-            <p className="note">{freeSpaceText(space)} · based on the current Vero bitrate</p>
+            <p className="note">{freeSpaceText(space, quality, isRecording ? props.recordingBytes : 0)}</p>
             <Progress label="Disk space in use" percent={usedPercent(space)} />
           </PageSection>
           <section className="page-section">

@@ -8,6 +8,8 @@ import { ClipsPage } from './ClipsPage';
 import type { DiskSpace } from './figures';
 import { RecordingPage } from './RecordingPage';
 
+const READ_EVERY_MS = 10_000;
+
 type Place = { folder: string; space?: DiskSpace };
 
 const readPlace = async (): Promise<Place> => {
@@ -20,7 +22,12 @@ export const Recording = () => {
   const { setRecordLocally, startLocalRecording, toggleLocalRecording } = useRecording().actions;
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const [place, setPlace] = useState<Place>({ folder: '' });
-  useEffect(() => void readPlace().then(setPlace), []);
+  useEffect(() => {
+    const read = () => void readPlace().then(setPlace);
+    read();
+    const timer = setInterval(read, READ_EVERY_MS);
+    return () => clearInterval(timer);
+  }, []);
   const { showNoticeModal } = useNotices().actions;
   const changeFolder = async () => {
     const answer = await window.varnelo?.recording?.chooseFolder?.();

@@ -76,7 +76,7 @@ export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) =
 
   return (
     <>
-      <form className="settings__form" onSubmit={save}>
+      <form className="settings__form" noValidate onSubmit={save}>
         <div>
           <h3>Personal info</h3>
           <p className="note">Your name, username and how to reach you.</p>

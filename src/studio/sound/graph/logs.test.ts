@@ -52,6 +52,7 @@ test('a sound that would reach the mix twice is logged once', () => {
     isHeldBack: false,
     isInPreview: false,
     isBeforeFader: false,
+    fadeSeconds: 0,
   });
   const twice = inputOf('same-track', 'Mixer');
   const routes = [route('Mic', twice), route('Desk', twice), route('Held', inputOf('other', ''), [])];

@@ -7,7 +7,7 @@ import { watchClock } from './clockLoss';
 import { createLevels } from './levels';
 import { createMixerEngine, type MixerEngine, MONITOR_BUS } from './mixerEngine';
 import { createMixLog } from './mixLog';
-import { type BroadcastRoute, type HeardChannels, heardCompositions, planBroadcastRoutes } from './routes';
+import { type BroadcastRoute, fadeSecondsLeft, type HeardChannels, planBroadcastRoutes } from './routes';
 import { createSessionReport, type SessionReport } from './sessionReport';
 import type { SoundInputs } from './soundInputs';
 import { createSourceLog } from './sourceLog';
@@ -112,8 +112,15 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     graph ??= createGraph();
     const edited = store.getState();
     const { channels, relays } = edited;
-    const shown = heardCompositions(onAir.getState());
-    const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, edited, debugMode });
+    const plan = planBroadcastRoutes({
+      channels,
+      relays,
+      inputs: inputs.all(),
+      shown: onAir.getState().composition,
+      edited,
+      fadeSeconds: fadeSecondsLeft(onAir.getState()),
+      debugMode,
+    });
     graph.engine.reconcile(plan.routes, plan.guestBuses);
     tellMixer(plan.routes);
     // A browser that has suspended the mix lets it run once a microphone is open.

@@ -18,6 +18,8 @@ export type EngineRoute = {
   sends: readonly string[];
   /** Guests get the sound before its fader and mute. */
   isBeforeFader: boolean;
+  /** How slowly it joins and leaves its buses. */
+  fadeSeconds: number;
 };
 
 /** A fader that passes on only changes: every command stays in the audio thread's list until its time has passed. */
@@ -45,17 +47,24 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
   const paths = [...new Set([usual, quick])];
   const probe = createProbe(usual.front);
   const sends = new Map<Bus, Send>();
+  /** Those that have left in a slow fade. They are closed at once when a cut ends that fade. */
+  let leaving: Send[] = [];
 
   // The sends before the fader leave the fader closed, so nothing leaks to other buses while the sends change.
-  const sendTo = (buses: ReadonlyMap<string, Bus>, isBeforeFader = false) => {
+  const sendTo = (buses: ReadonlyMap<string, Bus>, { isBeforeFader = false, fadeSeconds = 0 } = {}) => {
+    if (fadeSeconds === 0) {
+      for (const send of leaving) send.end();
+      leaving = [];
+    }
     const forGuests = isBeforeFader ? quick.front : quick.fader;
     const wanted = new Map([...buses].map(([id, bus]) => [bus, isGuestBus(id) ? forGuests : usual.fader]));
     for (const [bus, send] of sends) {
       if (wanted.get(bus) === send.from) continue;
-      send.end();
+      send.end(fadeSeconds);
+      if (fadeSeconds > 0) leaving.push(send);
       sends.delete(bus);
     }
-    for (const [bus, from] of wanted) if (!sends.has(bus)) sends.set(bus, createSend(from, bus.input));
+    for (const [bus, from] of wanted) if (!sends.has(bus)) sends.set(bus, createSend(from, bus.input, fadeSeconds));
   };
 
   return {
@@ -137,7 +146,7 @@ export const createMixerEngine = (context: AudioContext) => {
         if (channels.get(route.id)?.input !== route.input) attach(route);
         const channel = channels.get(route.id);
         channel?.setMono(route.mono);
-        channel?.sendTo(new Map([...buses].filter(([bus]) => route.sends.includes(bus))), route.isBeforeFader);
+        channel?.sendTo(new Map([...buses].filter(([bus]) => route.sends.includes(bus))), route);
       }
     },
     channels: channels as ReadonlyMap<string, Pick<Channel, 'type' | 'input' | 'measure' | 'setGain' | 'actualGain'>>,

@@ -13,19 +13,34 @@ export const glide = (node: GainNode, to: number, timeConstant = SWITCH_SECONDS)
   node.gain.setTargetAtTime(to, node.context.currentTime, timeConstant);
 };
 
-/** A connection that fades in now, and fades out before it is removed. */
-export const createSend = (from: AudioNode, to: AudioNode) => {
+/** Moves evenly from where the gain is now, also out of another fade. */
+const fade = (node: GainNode, to: number, seconds: number): void => {
+  const { gain, context } = node;
+  gain.cancelScheduledValues(context.currentTime).setValueAtTime(gain.value, context.currentTime);
+  if (seconds > 0) gain.linearRampToValueAtTime(to, context.currentTime + seconds);
+  else glide(node, to);
+};
+
+/** A connection that fades in now, and fades out before it is removed. Without `seconds`, this only avoids a click. */
+export const createSend = (from: AudioNode, to: AudioNode, seconds = 0) => {
   const node = new GainNode(from.context, { gain: 0 });
   from.connect(node).connect(to);
-  glide(node, 1);
+  fade(node, 1, seconds);
+  let removal: ReturnType<typeof setTimeout> | undefined;
+  let isRemoved = false;
+  const remove = () => {
+    isRemoved = true;
+    from.disconnect(node);
+    node.disconnect();
+  };
   return {
     from,
-    end: () => {
-      glide(node, 0);
-      setTimeout(() => {
-        from.disconnect(node);
-        node.disconnect();
-      }, SWITCHED_AFTER_MS);
+    /** Call it again to end a slow fade at once. */
+    end: (fadeSeconds = 0) => {
+      if (isRemoved) return;
+      fade(node, 0, fadeSeconds);
+      clearTimeout(removal);
+      removal = setTimeout(remove, fadeSeconds * 1000 + SWITCHED_AFTER_MS);
     },
   };
 };

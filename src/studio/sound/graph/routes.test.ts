@@ -37,7 +37,7 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
     const { channels, relays } = store.getState();
     const inputs = new Map(Object.keys(channels).map((id) => [id, { id } as SoundInput]));
     const canvas = { remoteSources: remoteSources as RemoteSource[] };
-    const given = { channels, relays, inputs, shown: [canvas], edited: canvas, debugMode: 'all' };
+    const given = { channels, relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
     const { routes, guestBuses } = planBroadcastRoutes(given);
     return {
       guestBuses,
@@ -168,7 +168,8 @@ test('a clip that only Preview plays is heard by the operator alone', () => {
   const hearing = (audience: Audience) => {
     const { channels, relays } = store.getState();
     const inputs = new Map([['Film', { id: 'film', audience: () => audience } as SoundInput]]);
-    const given = { channels, relays, inputs, shown: [], edited: { remoteSources: [] }, debugMode: 'all' };
+    const canvas = { remoteSources: [] };
+    const given = { channels, relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
     return planBroadcastRoutes(given).routes[0]?.sends;
   };
   expect([hearing('everybody'), hearing('operator'), hearing('nobody')]).toEqual([

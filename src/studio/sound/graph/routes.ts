@@ -13,12 +13,9 @@ import type { Audience, SoundInput } from './soundInputs';
 
 type Canvas = Pick<Composition, 'remoteSources'>;
 
-/**
- * The canvases that are heard. During a fade, the outgoing one is heard for as long as it is seen. After a cut, it is
- * silent at once.
- */
-export const heardCompositions = ({ composition, outgoing, transition }: OnAir): Composition[] =>
-  transition.kind === 'fade' ? [composition, ...outgoing] : [composition];
+/** What is left of a running fade, in which films and music mix as slowly as the picture. */
+export const fadeSecondsLeft = ({ transition: { startedAtMs, durationMs } }: Pick<OnAir, 'transition'>): number =>
+  Math.max(0, startedAtMs + durationMs - performance.now()) / 1000;
 
 export type BroadcastRoute = EngineRoute & {
   /** Nobody hears it. It stays in the graph for its meter. */
@@ -39,10 +36,11 @@ type Given = {
   channels: ChannelMap;
   relays: readonly GuestRelay[];
   inputs: ReadonlyMap<string, SoundInput>;
-  /** The canvases that are heard. */
-  shown: readonly Canvas[];
+  /** The canvas on Vero. */
+  shown: Canvas;
   /** The canvas that the operator works on. */
   edited: Canvas;
+  fadeSeconds: number;
   debugMode: string;
 };
 
@@ -54,11 +52,11 @@ const isOn = ({ remoteSources }: Canvas, { id }: GuestRelay) =>
   remoteSources.some((layer) => layer.relayId === id && isLayerOn(layer));
 
 /** Decides which buses each input feeds now. */
-export const planBroadcastRoutes = ({ channels, relays, inputs, shown, edited, debugMode }: Given) => {
+export const planBroadcastRoutes = ({ channels, relays, inputs, shown, edited, fadeSeconds, debugMode }: Given) => {
   const audienceOf = (id: string): Audience => {
     const relay = typeOfChannel(id, channels[id]) === 'guest' ? relayOfChannel(relays, id) : undefined;
     if (relay && !isHeardUnseen(relay)) {
-      if (shown.some((canvas) => isOn(canvas, relay))) return 'everybody';
+      if (isOn(shown, relay)) return 'everybody';
       return isSharedScreen(relay) && isOn(edited, relay) ? 'operator' : 'nobody';
     }
     const input = inputs.get(id);
@@ -89,6 +87,8 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, edited, d
       mono: id === MICROPHONE_CHANNEL && channel?.mono !== false,
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
       isBeforeFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
+      // Whatever the operator mutes or moves must be gone at once, in a fade, too. Only clips belong to their scene.
+      fadeSeconds: input.audience ? fadeSeconds : 0,
       isHeldBack: !sends,
       isInPreview: audienceOf(id) !== 'everybody',
     };

@@ -4,7 +4,6 @@ import { mediaOwnerIdOf } from '../../composition';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
-import { heardCompositions } from '../graph/routes';
 import { deviceInput } from '../graph/soundInputs';
 import type { InputTools } from '../inputs/inputTools';
 import { keepTrying } from '../inputs/keepTrying';
@@ -68,7 +67,7 @@ export const createScreenSound = (given: Given) => {
     const running = captured.getState();
     const found = listShares({
       edited: [state, ...waiting],
-      shown: heardCompositions(onAir.getState()),
+      shown: [onAir.getState().composition],
       isCaptured: (layer) => layer.id in running || mediaOwnerIdOf(layer) in running,
       soundOfShare,
     });

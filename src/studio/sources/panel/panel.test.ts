@@ -23,6 +23,15 @@ test.each([
   expect([row?.detail, row?.isVisible, row?.toggle === row?.reconnect]).toEqual([detail, isConnected, !isConnected]);
 });
 
+test('a camera that is away is hidden from its menu, so that it does not appear when it is back', () => {
+  const camera = { ...box, id: 'c', name: 'Table', deviceId: 'd', visible: true, enabled: false };
+  const studio = canvasWith({ cameraSources: [camera] });
+  const [row] = rowsOf(studio);
+  const hide = row?.entries?.find((entry) => typeof entry === 'object' && 'label' in entry && entry.label === 'Hide');
+  (hide as { onSelect: () => void }).onSelect();
+  expect([row?.eyeLabel, studio.store.getState().cameraSources[0]?.visible]).toEqual(['Reconnect Table', false]);
+});
+
 test.each([
   [true, 'RTMP input'],
   [false, 'RTMP input · Input offline'],

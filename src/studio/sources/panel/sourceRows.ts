@@ -1,6 +1,8 @@
 import {
   Cable,
   ExternalLink,
+  Eye,
+  EyeOff,
   FileHeadphone,
   Film,
   Globe,
@@ -102,12 +104,20 @@ const rowOf = (kind: SourceKind, source: CanvasSource) => ({
   isVisible: source.visible !== false,
 });
 
-const disconnected = (kind: string, problem: string | undefined, reconnect: () => void) => ({
+/** The eye reconnects it. The menu hides it meanwhile, so that it does not appear when its source is back. */
+const disconnected = (
+  kind: 'Camera' | 'Screen',
+  { name, visible, error }: CameraSource | ScreenSource,
+  reconnect: () => void,
+  toggle: () => void,
+) => ({
   detail: `${kind} · reconnect required`,
   isVisible: false,
-  problem,
+  problem: error,
+  eyeLabel: `Reconnect ${name}`,
   toggle: reconnect,
   reconnect,
+  entries: [{ label: visible ? 'Hide' : 'Show', icon: visible ? Eye : EyeOff, onSelect: toggle }],
 });
 
 const isLive = (stream: MediaStream | null): boolean =>
@@ -147,9 +157,9 @@ const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel =>
       : { whyNoCopy: 'Reconnect this camera before you duplicate it.' }),
     remove: () => canvas.removeCamera(id),
   };
-  if (camera.enabled && isLive(canvas.getCameraStream(id)))
-    return { ...row, detail: 'Camera', toggle: () => canvas.toggleCamera(id) };
-  return { ...row, ...disconnected('Camera', camera.error, () => reconnectCamera(camera, actions)) };
+  const toggle = () => canvas.toggleCamera(id);
+  if (camera.enabled && isLive(canvas.getCameraStream(id))) return { ...row, detail: 'Camera', toggle };
+  return { ...row, ...disconnected('Camera', camera, () => reconnectCamera(camera, actions), toggle) };
 };
 
 const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => {
@@ -163,11 +173,10 @@ const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => 
     duplicate: () => canvas.duplicateScreenShareSource(id),
     remove: () => canvas.removeScreenShareSource(id),
   };
-  if (isScreenSourceConnected(share, canvas.getScreenShareStream(id))) {
-    const detail = share.hasAudio ? 'Screen · audio included' : 'Screen';
-    return { ...row, detail, toggle: () => canvas.toggleScreenShareVisibility(id) };
-  }
-  return { ...row, ...disconnected('Screen', share.error, () => reconnectScreen(share, actions)) };
+  const toggle = () => canvas.toggleScreenShareVisibility(id);
+  if (isScreenSourceConnected(share, canvas.getScreenShareStream(id)))
+    return { ...row, detail: share.hasAudio ? 'Screen · audio included' : 'Screen', toggle };
+  return { ...row, ...disconnected('Screen', share, () => reconnectScreen(share, actions), toggle) };
 };
 
 const webRow = (page: WebSource, { canvas, webOverlays, dialogs }: RowActions): SourceRowModel => {

@@ -18,6 +18,8 @@ const RENEWAL =
 
 /** Hides the key. Its length shows only between 12 and 28 characters. */
 const hidden = (key: string): string => (key ? '•'.repeat(Math.min(28, Math.max(12, key.length))) : '');
+const isOnThisComputer = (server: string): boolean =>
+  ['127.0.0.1', 'localhost'].includes(URL.parse(server)?.hostname ?? '');
 const nothing = () => {};
 
 type CredentialProps = { label: string; value: string; shown?: string; children?: ReactNode };
@@ -81,6 +83,7 @@ export const RtmpInputDialog = ({ input, picture, onRenewKey, onAdd, onClose }: 
         <span role="status">{status}</span>
       </Chip>
       <Credential label="Server" value={ingestServerUrl} />
+      {isOnThisComputer(ingestServerUrl) && <p className="note">For encoders on this computer</p>}
       <Credential label="Stream Key" value={streamKey} shown={isKeyShown ? streamKey : hidden(streamKey)}>
         <IconButton
           size="l"

@@ -14,8 +14,8 @@ const MINUTE_MS = 60_000;
 
 export const NOTHING_RUNS: RunningSegment = { agendaCurrentId: null, agendaCurrentSince: null };
 
-/** The time of day, counted from the start of the page: it does not jump when somebody sets the computer's clock. */
-export const agendaNow = (): number => performance.timeOrigin + performance.now();
+/** The time of day. The page's own clock stands still while the computer sleeps. */
+export const agendaNow = (): number => Date.now();
 
 export const normalizeSegmentTitle = (title: unknown): string =>
   String(title ?? '')

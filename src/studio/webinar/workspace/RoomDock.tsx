@@ -19,9 +19,9 @@ import { useStore } from '../../../store';
 import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
 import { GoVeroButton } from '../../broadcast';
 import { useCapture } from '../../capture';
-import { enabledBroadcastTargets } from '../../destinations';
+import { hasSelectedTarget } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
-import { isRecordingArmed, useRecording } from '../../recording';
+import { useRecording } from '../../recording';
 import { isHoldingWebinar, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
@@ -119,24 +119,21 @@ const ReactKey = () => {
 
 const RecordKey = () => {
   const isRecording = useStudio((state) => state.isRecordingLocal);
-  const isArmed = useStudio(isRecordingArmed);
   const startedAt = useStudio((state) => state.recordingStartedAt);
   const { toggleLocalRecording } = useRecording().actions;
   if (!readStudioCapabilities().localRecording) return null;
-  const isOn = isRecording || isArmed;
   return (
     <>
       <hr />
       <DockKey
-        icon={isOn ? Square : Circle}
+        icon={isRecording ? Square : Circle}
         figure={isRecording && <ElapsedClock since={startedAt} />}
-        isLit={isOn}
+        isLit={isRecording}
         data-press-once
-        aria-pressed={isOn}
-        data-tip={isArmed ? 'Waits for the broadcast' : undefined}
+        aria-pressed={isRecording}
         onClick={toggleLocalRecording}
       >
-        {isOn ? 'Recording' : 'Record'}
+        {isRecording ? 'Recording' : 'Record'}
       </DockKey>
     </>
   );
@@ -144,12 +141,10 @@ const RecordKey = () => {
 
 /** The tooltip says what is missing, because the destinations may be hidden behind another tab. */
 const Air = () => {
-  const hasTarget = useStudio(
-    ({ isVero, destinations, relays }) => isVero || enabledBroadcastTargets(destinations, relays).hasAny,
-  );
+  const hasTarget = useStudio((state) => state.isVero || hasSelectedTarget(state));
   return (
     <span data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
-      <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
+      <GoVeroButton hasNotes={false} onEndVeroRequest={useStudioUi().requestEndVero} />
     </span>
   );
 };

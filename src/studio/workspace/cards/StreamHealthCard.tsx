@@ -18,7 +18,7 @@ type StreamHealthCardProps = {
   history?: StreamHistory | undefined;
 };
 
-const UPLOAD_MEANS = 'Your upload right now. Studio lowers it when your connection is slow.';
+const UPLOAD_MEANS = 'Your upload right now.';
 
 /** Leaves room above the highest value, and below zero for the minute marks. */
 const rangeOf = (values: readonly number[]): [number, number] => {

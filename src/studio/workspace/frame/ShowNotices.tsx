@@ -1,6 +1,7 @@
 import {
   EmptyVeroAlert,
   GapNotice,
+  LostWindowNotice,
   RecoveryBanner,
   SilentVeroBanner,
   SoloNotice,
@@ -62,6 +63,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <RecoveryBanner />
       <StreamWarning />
       <EmptyVeroAlert />
+      <LostWindowNotice />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <SoloNotice />
       <UnheardGuests />

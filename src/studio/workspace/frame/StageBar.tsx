@@ -1,4 +1,5 @@
 import { Chip, type Tally } from '../../../ui';
+import { sentQuality } from '../../broadcast';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
 import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { MonitorButton } from './MonitorButton';
@@ -40,7 +41,7 @@ export const StageTab = ({ bus }: { bus: Bus }) => {
 };
 
 const formatOf = (bus: Bus, state: StudioState): string => {
-  const { resolution, orientation, fps } = state.quality;
+  const { resolution, orientation, fps } = showsVero(bus, state) ? sentQuality(state) : state.quality;
   const sides = resolution.split('x').map(Number);
   const long = Math.max(...sides);
   const short = Math.min(...sides);

@@ -27,6 +27,7 @@ import { GuestRoom } from '../../guests';
 import { EventLog } from '../../logs';
 import { Clips, Recording } from '../../recording';
 import type { StudioState } from '../../runtime';
+import { isBroadcasting } from '../../runtime';
 import { type OperatorSurfaceId, useStudioUi } from '../../selection';
 import { ChannelEffects, isMicrophoneLost, MICROPHONE_CHANNEL, MicrophoneRecovery } from '../../sound';
 import { AdvancedOutputs } from '../../sources';
@@ -195,7 +196,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
     float: {
       id: 'broadcast-live-monitor',
       title: 'Vero destinations',
-      menu: { label: 'Vero destinations', icon: Radio, isOffered: ({ state }) => state.isVero },
+      menu: { label: 'Vero destinations', icon: Radio, isOffered: ({ state }) => isBroadcasting(state) },
     },
   },
   {

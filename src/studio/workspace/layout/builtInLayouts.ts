@@ -95,8 +95,9 @@ const LAYOUTS = [
         0.25,
         rows(
           'audio-focus-right',
-          [0.57, stack('audio-focus-health', 'stream-health')],
-          [0.43, stack('audio-focus-live-controls', 'vero-controls')],
+          [0.36, stack('audio-focus-destinations', 'destinations')],
+          [0.36, stack('audio-focus-health', 'stream-health')],
+          [0.28, stack('audio-focus-live-controls', 'vero-controls')],
         ),
       ],
     ),

@@ -52,6 +52,8 @@ export const NowCard = () => {
     if (!isRunning) words.push('paused');
     const showMs = sceneClock.showMs();
     if (showMs !== null) words.push(`show ${formatClock(showMs)}`);
+    const waiting = sceneClock.waitingScene();
+    if (waiting) words.push(`“${waiting}” waits for TAKE`);
     return words.join(' · ');
   };
   // Renders again only when this changes.

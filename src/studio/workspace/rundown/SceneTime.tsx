@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, formatClock, TextField } from '../../../ui';
-import { parseSceneTime, SCENE_TIME_PRESETS } from './sceneTimes';
+import { parseSceneTime, SCENE_TIME_PRESETS, timeInWords } from './sceneTimes';
 
 const shortTime = (seconds: number): string => (seconds < 60 ? `${seconds}s` : `${seconds / 60}m`);
 
@@ -45,6 +45,9 @@ export const SceneTime = ({ plannedSec, onSet }: Props) => {
           Set
         </Button>
       </div>
+      <p className="note" role="status">
+        {seconds !== null && timeInWords(seconds)}
+      </p>
       <Button kind="quiet" isWide disabled={!plannedSec} onClick={() => onSet(null)}>
         No limit
       </Button>

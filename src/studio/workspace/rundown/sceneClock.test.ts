@@ -11,7 +11,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** Scenes "a" to "c" of 5 s each with two screens. "a" is on the canvas and nothing on Vero. */
-const productionWith = (fields: Partial<StudioState> = {}) => {
+const productionWith = (fields: Partial<StudioState> = {}, isTakenOver = false) => {
   const store = createStore(createDefaultStudioState(null));
   const page = new EventTarget() as Window;
   const previews = createCanvasPreviews(page);
@@ -33,6 +33,11 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     taken.push(`${kind} ${state.activeScene}`);
     patch(onAir, { sceneId: state.activeScene, composition: state });
   };
+  const takeScene = (id: string, kind: string) => {
+    taken.push(`${kind} ${id}`);
+    const composition = store.getState().scenes.find((one) => one.id === id)?.composition;
+    patch(onAir, { sceneId: id, ...(composition && { composition }) });
+  };
   const { setActiveScene } = actions;
   const storage = { getItem: () => '1', setItem: () => {} };
   const runAfter = (ms: number, run: () => void) => {
@@ -40,17 +45,8 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     return () => clearTimeout(timer);
   };
   let isEditingText = false;
-  const clock = createSceneClock({
-    store,
-    onAir,
-    previews,
-    isEditingText: () => isEditingText,
-    page,
-    storage,
-    setActiveScene,
-    takeProgram,
-    runAfter,
-  });
+  const given = { setActiveScene, takeProgram, takeScene, isTakenOver, runAfter, isEditingText: () => isEditingText };
+  const clock = createSceneClock({ store, onAir, previews, page, storage, ...given });
   return {
     store,
     previews,
@@ -71,6 +67,22 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
 };
 
 const recovering = { phase: 'recovering', message: '' } as const;
+const SENT = { isStartingVero: false, isVero: true, receivedDestinationIds: ['hall'] };
+const OVER = { isVero: false, recoveryBanner: null, veroFailure: null };
+
+/** What a show goes through, as the broadcast reports it. */
+const EVENTS = {
+  'go vero': { ...OVER, isStartingVero: true, veroEndReason: '', receivedDestinationIds: [] },
+  cancel: { isStartingVero: false, veroEndReason: 'USER_STOPPED' },
+  received: SENT,
+  'line lost': { isVero: false, recoveryBanner: recovering },
+  back: { ...SENT, recoveryBanner: null },
+  'given up': { ...OVER, veroEndReason: 'INGEST_CONNECTION_LOST', veroFailure: { message: 'Lost.' } },
+  asleep: { ...OVER, veroEndReason: 'COMPUTER_SLEPT', veroFailure: { message: 'Asleep.' } },
+  closed: { veroFailure: null },
+  restart: { veroFailure: null, isStartingVero: true },
+  'end vero': { ...OVER, veroEndReason: 'USER_STOPPED' },
+} satisfies Record<string, Partial<StudioState>>;
 
 test('the clock follows Vero: what is prepared on Preview does not touch it', async () => {
   const show = productionWith();
@@ -173,17 +185,60 @@ test.each<[string, (show: ReturnType<typeof productionWith>) => void]>([
   expect(show.taken).toEqual(['cut a']);
 });
 
-test('after the broadcast, the clock starts no more scenes', async () => {
+/** A second passes after each event. */
+test.each<[steps: string, seconds: number, isRunning: boolean]>([
+  ['go vero', 7, true],
+  ['go vero, cancel', 8, true],
+  ['go vero, received', 1, true],
+  ['go vero, received, line lost, back', 3, true],
+  ['go vero, received, line lost, given up, closed', 4, true],
+  ['go vero, received, given up, restart, received', 4, true],
+  ['go vero, received, given up, closed, go vero', 3, false],
+  ['go vero, received, given up, closed, go vero, received', 1, true],
+  ['go vero, received, asleep', 1, false],
+  ['go vero, received, asleep, restart, received', 2, true],
+  ['go vero, received, end vero', 1, false],
+  ['go vero, received, end vero, go vero, received', 1, true],
+])('after "%s" the scene clock shows %i s', async (steps, seconds, isRunning) => {
   const show = productionWith();
   show.takeProgram();
-  patch(show.store, { isVero: true, veroStartedAt: Date.now() });
-  await show.pass(2);
-  patch(show.store, { isVero: false, veroStartedAt: null });
-  await show.pass(60);
-  expect([show.seconds(), show.taken]).toEqual([2, ['cut a']]);
-  patch(show.store, { isVero: true, veroStartedAt: Date.now() });
-  await show.pass(5);
-  expect(show.taken).toEqual(['cut a', 'fade b']);
+  show.setRundownAuto(false);
+  // A rehearsal.
+  show.toggleSceneClock();
+  await show.pass(6);
+  for (const step of steps.split(', ')) {
+    patch(show.store, EVENTS[step as keyof typeof EVENTS]);
+    await show.pass(1);
+  }
+  expect(Math.round(show.seconds())).toBe(seconds);
+  await show.pass(1);
+  expect(Math.round(show.seconds())).toBe(seconds + Number(isRunning));
+});
+
+test('while the operator prepares another scene, the next one starts on Vero only', async () => {
+  const show = productionWith();
+  show.takeProgram();
+  show.toggleSceneClock();
+  show.setActiveScene('c');
+  await show.pass(6);
+  expect([show.taken, show.store.getState().activeScene]).toEqual([['cut a', 'fade b'], 'c']);
+});
+
+test.each([
+  ['cameraSources', ['cut a'], 'b'],
+  ['imageLayers', ['cut a', 'fade b'], undefined],
+] as const)('while Vero is muted, a scene with %s brings %j', async (list, taken, waiting) => {
+  const show = productionWith();
+  const { scenes, channels } = show.store.getState();
+  const layer = { id: 'x', name: 'X', x: 0, y: 0, w: 960, h: 540, visible: true };
+  const withLayer = (one: (typeof scenes)[number]) =>
+    one.id === 'b' ? { ...one, composition: { ...one.composition, screenShares: [], [list]: [layer] } } : one;
+  const Master = { gain: 75, muted: true };
+  patch(show.store, { scenes: scenes.map(withLayer), channels: { ...channels, Master } });
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(6);
+  expect([show.taken, show.clock.waitingScene()]).toEqual([taken, waiting]);
 });
 
 test('no scene starts by itself while the operator drags a layer', async () => {
@@ -216,37 +271,31 @@ test.each([
   expect(show.taken).toHaveLength(2);
 });
 
-test('going live starts the clock, and a recovery continues it', async () => {
-  const show = productionWith({ scenes: [] });
-  await show.pass(10);
-  patch(show.store, { isVero: true, veroStartedAt: Date.now() });
-  await show.pass(20);
-  patch(show.store, { isVero: false, veroStartedAt: null, recoveryBanner: recovering });
-  await show.pass(5);
-  patch(show.store, { isVero: true, veroStartedAt: Date.now(), recoveryBanner: null });
-  await show.pass(5);
-  expect(show.seconds()).toBe(30);
-  patch(show.store, { isVero: false, veroStartedAt: null });
-  expect(show.clock.state.getState().showSince).toBeNull();
-});
-
-test('another page goes on with the time that the scene and the show have left', async () => {
+test('another page goes on with the time that the scene and the show have left, and cuts off nobody', async () => {
   const first = productionWith();
   first.takeProgram();
-  patch(first.store, { isVero: true, veroStartedAt: Date.now() });
+  patch(first.store, EVENTS.received);
   await first.pass(2);
   const moment = first.clock.moment();
   first.clock.dispose();
 
-  const next = productionWith({ recoveryBanner: recovering });
-  patch(next.clock.state, { sceneId: 'a', isTaken: true });
-  next.clock.goOn(moment, 1000);
-  patch(next.store, { isVero: true, veroStartedAt: Date.now(), recoveryBanner: null });
+  const takeOver = (sceneMs: number) => {
+    const next = productionWith({ recoveryBanner: recovering }, true);
+    patch(next.clock.state, { sceneId: 'a', isTaken: true });
+    next.clock.goOn({ ...moment, sceneMs }, 1000);
+    patch(next.store, EVENTS.back);
+    return next;
+  };
+  const next = takeOver(moment.sceneMs);
   await next.pass(1.9);
   expect([next.seconds(), next.taken]).toEqual([4.9, []]);
   await next.pass(0.2);
   expect(next.taken).toEqual(['fade b']);
   expect(performance.now() - (next.clock.state.getState().showSince ?? 0)).toBe(5100);
+
+  const overdue = takeOver(5100);
+  await overdue.pass(60);
+  expect(overdue.taken).toEqual([]);
 });
 
 test.each([

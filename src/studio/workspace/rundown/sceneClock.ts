@@ -1,9 +1,11 @@
 import type { RunAfter } from '../../../exactTimer';
 import { createStore, patch, type Store, watch, watchFields } from '../../../store';
 import type { Moment } from '../../broadcast';
+import { showsPeople } from '../../composition';
 import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
-import { createArea, isBroadcasting, type StudioState } from '../../runtime';
+import { createArea, isCanvasOnVero, type StudioState, wasLostForGood, watchShowStart } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
+import { MASTER_CHANNEL } from '../../sound';
 import {
   isStopwatchRunning,
   pauseStopwatch,
@@ -23,7 +25,7 @@ export type SceneClockState = {
   /** Whether it is on Vero. Before the first TAKE, the clock measures a rehearsal on Preview. */
   isTaken: boolean;
   stopwatch: Stopwatch;
-  /** When the broadcast went on air, in `performance.now()`. It stays during a recovery. */
+  /** When the show began, in `performance.now()`. It stays during a recovery. */
   showSince: number | null;
   /** Whether the next scene starts by itself after the planned time. */
   isAuto: boolean;
@@ -39,6 +41,9 @@ type Given = {
   storage: Pick<Storage, 'getItem' | 'setItem'>;
   setActiveScene: CanvasActions['setActiveScene'];
   takeProgram: Program['actions']['takeProgram'];
+  takeScene: Program['takeScene'];
+  /** This page continues the show of one that has died. */
+  isTakenOver: boolean;
   runAfter: RunAfter;
 };
 
@@ -56,9 +61,13 @@ const readAuto = (storage: Given['storage']): boolean => {
   }
 };
 
+/** The audience gets the show, or would get it if the line were there. */
+const isShowOn = (state: StudioState): boolean =>
+  state.isVero || state.recoveryBanner?.phase === 'recovering' || wasLostForGood(state);
+
 /** Measures the time of the scene on Vero, even if no panel shows it, and starts the next scene if "Auto" is on. */
 export const createSceneClock = ({ store, onAir, previews, page, storage, runAfter, ...given }: Given) => {
-  const { setActiveScene, takeProgram } = given;
+  const { setActiveScene, takeProgram, takeScene } = given;
   const measured = () => {
     const { sceneId } = onAir.getState();
     return { sceneId: sceneId || store.getState().activeScene, isTaken: sceneId !== '' };
@@ -79,12 +88,26 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
    */
   let endedSec: number | undefined;
 
-  const moveOnTo = ({ id, composition }: StudioState['scenes'][number]) => {
+  type Scene = StudioState['scenes'][number];
+  /** The record of the scene on the canvas is old. */
+  const contentOf = ({ id, composition }: Scene) => {
     const state = store.getState();
-    const isRehearsal = !clock.getState().isTaken;
-    const isEmpty = showsNothing(id === state.activeScene ? state : composition);
+    return id === state.activeScene ? state : composition;
+  };
+  /** While Vero is muted, people may believe that nobody sees them either. */
+  const waitsForTake = (next: Scene): boolean =>
+    store.getState().channels[MASTER_CHANNEL]?.muted === true && showsPeople(contentOf(next));
+
+  const moveOnTo = (next: Scene) => {
+    const { id } = next;
+    const state = store.getState();
+    const { isTaken, sceneId } = clock.getState();
+    const isRehearsal = !isTaken;
     // Viewers keep their picture if the next scene is empty.
-    if (!isRehearsal && isEmpty && !showsNothing(onAir.getState().composition)) return;
+    const isEmpty = showsNothing(contentOf(next)) && !showsNothing(onAir.getState().composition);
+    if (!isRehearsal && (isEmpty || waitsForTake(next))) return;
+    const isPreparingAnother = !isCanvasOnVero(state) && ![sceneId, id].includes(state.activeScene);
+    if (!isRehearsal && isPreparingAnother) return takeScene(id, state.veroSyncTransition);
     setActiveScene(id);
     if (isRehearsal) return;
     // Runs after Vero Mode, which may have taken the scene already.
@@ -93,6 +116,8 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
       if (activeScene === id && onAir.getState().sceneId !== id) takeProgram(veroSyncTransition);
     });
   };
+  const nextIn = (scenes: StudioState['scenes']): Scene | undefined =>
+    scenes[scenes.findIndex(({ id }) => id === clock.getState().sceneId) + 1];
   const plannedSecIn = (scenes: StudioState['scenes']) =>
     scenes.find(({ id }) => id === clock.getState().sceneId)?.durationSec;
   /** If the current scene is already over its time, the next one must not start by itself. */
@@ -105,10 +130,10 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   const plan = () => {
     cancelChange();
     hand.cancel();
-    const { sceneId, stopwatch, isAuto } = clock.getState();
+    const { stopwatch, isAuto } = clock.getState();
     const { scenes } = store.getState();
     const durationSec = plannedSecIn(scenes);
-    const next = scenes[scenes.findIndex(({ id }) => id === sceneId) + 1];
+    const next = nextIn(scenes);
     if (!isAuto || !isStopwatchRunning(stopwatch) || !durationSec || durationSec === endedSec) return;
     const end = () => {
       endedSec = durationSec;
@@ -128,25 +153,42 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     if (sceneId === before.sceneId && isTaken === before.isTaken) return;
     patch(clock, { sceneId, isTaken, stopwatch: restartStopwatch(before.stopwatch, performance.now()) });
   };
-  /** Follows the start and end of the show. Attempts of a recovery do not count as new shows. */
-  const followShow = () => {
-    const state = store.getState();
-    const { showSince } = clock.getState();
-    if (!isBroadcasting(state)) {
-      if (showSince === null) return;
-      // Stops the clock, so that no scene starts by itself while the next show is prepared.
+  /** GO VERO was pressed, and nobody has received the new show yet. */
+  let isNewShow = false;
+  /** The end of the show has stopped the clock. "Restart Broadcast" continues it. */
+  let isInterrupted = false;
+  const beginShow = () => {
+    isNewShow = false;
+    const now = performance.now();
+    patch(clock, { showSince: now, stopwatch: startStopwatch(now) });
+  };
+  const followShow = (isOn: boolean) => {
+    const { stopwatch, showSince } = clock.getState();
+    if (!isOn) {
+      isInterrupted = isStopwatchRunning(stopwatch);
+      // No scene starts by itself while the next show is prepared.
       change(pauseStopwatch);
       patch(clock, { showSince: null });
-    } else if (showSince === null && state.isVero && state.veroStartedAt !== null) {
-      const since = performance.now() - Math.max(0, Date.now() - state.veroStartedAt);
-      patch(clock, { showSince: since, stopwatch: startStopwatch(since) });
+    } else if (!isNewShow) {
+      patch(clock, { showSince: showSince ?? performance.now() });
+      if (isInterrupted && !isStopwatchRunning(stopwatch)) change(toggleStopwatch);
     }
   };
 
   const stops = [
     watch(onAir, ({ sceneId }) => sceneId, followScene),
     watch(store, (state) => state.activeScene, followScene),
-    watch(store, (state) => isBroadcasting(state) && state.veroStartedAt, followShow),
+    watch(store, isShowOn, followShow),
+    watchShowStart(
+      store,
+      {
+        onPress: () => {
+          isNewShow = true;
+        },
+        onStart: beginShow,
+      },
+      given.isTakenOver,
+    ),
     watch(
       store,
       (state) => state.scenes,
@@ -168,6 +210,13 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     state: clock,
     /** Other windows must call this, since `performance.now()` differs between windows. */
     showMs,
+    /** The name of the next scene, if it is due and starts only with a TAKE. */
+    waitingScene: (): string | undefined => {
+      const { isAuto, isTaken, stopwatch } = clock.getState();
+      const next = nextIn(store.getState().scenes);
+      const isDue = isAuto && isTaken && isStopwatchRunning(stopwatch) && endedSec !== undefined;
+      return isDue && next && waitsForTake(next) ? next.name : undefined;
+    },
     elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
     moment: (): Moment['clock'] => {
       const { stopwatch } = clock.getState();
@@ -184,8 +233,9 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
         showSince: showMs === null ? null : now - agoMs - showMs,
         stopwatch: isRunning ? { baseMs: sceneMs + agoMs, runningSince: now } : { baseMs: sceneMs, runningSince: null },
       });
-      // If the planned time ended meanwhile, the next scene starts now.
-      endedSec = undefined;
+      // If the planned time ended meanwhile, the next scene starts now. One that was over its time before stays.
+      const plannedSec = plannedSecIn(store.getState().scenes);
+      endedSec = plannedSec && sceneMs >= plannedSec * 1000 ? plannedSec : undefined;
       plan();
     },
     actions: {

@@ -14,6 +14,17 @@ export const parseSceneTime = (typed: string): number | null => {
   return hours * 3600 + minutes * 60 + seconds || null;
 };
 
+/** "1 min 30 s", for somebody who has typed "1:30" and means an hour and a half. */
+export const timeInWords = (seconds: number): string =>
+  [
+    [Math.floor(seconds / 3600), 'h'],
+    [Math.floor(seconds / 60) % 60, 'min'],
+    [seconds % 60, 's'],
+  ]
+    .filter(([count]) => count)
+    .map((part) => part.join(' '))
+    .join(' ');
+
 /** The end of a scene, when the operator should prepare the next one. */
 const warningMsOf = (plannedMs: number): number => Math.min(30_000, 0.2 * plannedMs);
 

@@ -1,9 +1,11 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip, counted } from '../../../ui';
+import { sentQuality } from '../../broadcast';
+import { isSelected } from '../../destinations';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 import { useStudioUi } from '../../selection';
 
-const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
+const selectedCount = ({ destinations }: StudioState): number => destinations.filter(isSelected).length;
 const receivingCount = ({ destinations, veroDestinationIds }: StudioState): number =>
   destinations.filter(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id)).length;
 
@@ -32,8 +34,7 @@ const Figures = ({ of }: { of: Record<string, string | number> }) => (
 /** The format in which the program is sent. */
 export const OutputSurface = () => {
   const isVero = useStudio((state) => state.isVero);
-  // A broadcast keeps the quality with which it started.
-  const quality = useStudio((state) => state.veroSetup?.quality ?? state.quality);
+  const quality = useStudio(sentQuality);
   const encoder = useStudio((state) => state.streamMetrics.encoder);
   const route = useStudio(({ studioScreenMode }) => (studioScreenMode === 'studio' ? 'Vero bus' : 'Vero canvas'));
   const receiving = useStudio(receivingCount);
@@ -92,7 +93,7 @@ export const VeroControlsSurface = () => {
         <Button kind="main" disabled={isRunning || selected === 0} onClick={() => openSurface('broadcast-preflight')}>
           {isStarting ? 'Starting…' : 'Go live'}
         </Button>
-        <Button kind="air" disabled={!isRunning || isStarting} onClick={requestEndVero}>
+        <Button kind="air" disabled={!isRunning} onClick={requestEndVero}>
           End broadcast
         </Button>
       </footer>

@@ -7,7 +7,7 @@ const WindowId = createContext('');
 /** The id of the window that shows the content. */
 export const WindowIdProvider = WindowId.Provider;
 
-/** The size that "Fit" gives a window. */
+/** The size that "Fit" gives a window, in page pixels. */
 const FITTED = { width: 1080, height: 640 };
 
 export type ThisWindow = {
@@ -28,7 +28,10 @@ export const useThisWindow = (): ThisWindow => {
   return {
     descriptor,
     isFullScreen,
-    fit: () => present({ mode: 'windowed', bounds: FITTED }),
+    fit: () => {
+      const { devicePixelRatio: scale } = window;
+      present({ mode: 'windowed', bounds: { width: FITTED.width * scale, height: FITTED.height * scale } });
+    },
     toggleFullScreen: () => present({ mode: isFullScreen ? 'windowed' : 'fullscreen' }),
   };
 };

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { endShowAfterSleep } from './afterSleep';
+import { createTestBroadcast } from './broadcast/broadcast.fixture';
+import type { CameraSource } from './composition';
+import { createNotices, patch, type StudioState } from './runtime';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const setUp = (runtime: 'desktop' | 'web', state: Partial<StudioState> = {}) => {
+  const studio = createTestBroadcast({
+    channels: {
+      Mic: { gain: 80, muted: false },
+      Piano: { gain: 80, muted: false, type: 'daw-audio' },
+      Film: { gain: 80, muted: false, type: 'media-audio' },
+      Master: { gain: 75, muted: false },
+    },
+    networkHealth: { online: true, checkedAt: 0, latencyMs: 1, source: 'test' },
+    cameraSources: [{ id: 'c', visible: true } as CameraSource],
+    ...state,
+  });
+  let wake = (_ms: number) => {};
+  const heard: string[] = [];
+  endShowAfterSleep({
+    store: studio.store,
+    host: {
+      onSlept: (listener) => {
+        wake = listener;
+        return () => {};
+      },
+      sleepHandled: () => heard.push('handled'),
+    },
+    runtime,
+    runEvery: (ms, run) => {
+      const timer = setInterval(run, ms);
+      return () => clearInterval(timer);
+    },
+    broadcast: { endAfterSleep: () => studio.endAfterSleep('Over.') },
+    recording: { endAfterSleep: () => heard.push('recording ended') },
+    guests: {
+      actions: {
+        closeWebinarRoom: async () => {
+          heard.push('closing');
+          if (heard.length < 4) throw new Error('No network yet.');
+        },
+      },
+    },
+    notices: createNotices(studio.store),
+  });
+  const muted = () =>
+    Object.entries(studio.state().channels)
+      .filter(([, channel]) => channel.muted)
+      .map(([name]) => name);
+  return { ...studio, wake: (ms: number) => wake(ms), heard, muted };
+};
+
+test('after a sleep nothing goes on without a press: not the show, not the recording, and no microphone', async () => {
+  const studio = setUp('desktop');
+  await studio.goOnAir();
+  studio.wake(120_000);
+  expect(studio.muted()).toEqual(['Mic', 'Piano']);
+  await studio.pass(120_000);
+  expect(studio.state()).toMatchObject({ isVero: false, recoveryBanner: null, veroFailure: { message: 'Over.' } });
+  expect([studio.heard, studio.world.opened]).toEqual([['recording ended', 'handled'], ['stream-1']]);
+
+  studio.world.prompt.add('delete');
+  studio.restartBroadcast();
+  await studio.pass(2000);
+  await studio.confirm();
+  expect(studio.world.requested?.destinations).toMatchObject([{ id: 'hall' }, { id: 'web' }]);
+});
+
+test('an open webinar stays for ten minutes without its camera, and is then closed as soon as the network is back', async () => {
+  const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
+  const studio = setUp('desktop', { system: 'varbinar', remoteProduction } as unknown as StudioState);
+  studio.wake(120_000);
+  await studio.pass(10_000);
+  expect(studio.state().cameraSources).toMatchObject([{ visible: false }]);
+  expect(studio.heard.splice(0)).toEqual(['recording ended', 'handled']);
+  studio.wake(700_000);
+  await studio.pass(60_000);
+  expect(studio.heard).toEqual(['recording ended', 'closing', 'handled', 'closing']);
+});
+
+test('in a browser, a jump of the clock ends the show only if the connection breaks, too', async () => {
+  const studio = setUp('web');
+  await studio.goOnAir();
+  const jump = async () => {
+    vi.setSystemTime(Date.now() + 300_000);
+    await studio.pass(1000);
+  };
+  await jump();
+  await studio.pass(120_000);
+  patch(studio.store, { recoveryBanner: { phase: 'degraded', message: '' } });
+  await studio.pass(2000);
+  expect(studio.state().isVero).toBe(true);
+  await jump();
+  expect(studio.state()).toMatchObject({ isVero: false, veroFailure: { message: 'Over.' } });
+});

@@ -1,0 +1,33 @@
+import type { StudioState } from '../../runtime';
+import { type ChannelMap, isMicLikeChannel, withChannelFields } from '../../sound';
+
+/** After a longer gap, people may believe that the show is over, so it does not resume by itself. */
+export const RESUMES_WITHIN_MS = 60_000;
+
+export const MICROPHONES_MUTED = 'Your microphones are muted.';
+
+const muted = (channels: ChannelMap): ChannelMap =>
+  Object.entries(channels)
+    .filter(([name, channel]) => isMicLikeChannel(name, channel) || channel.type === 'daw-audio')
+    .reduce((settled, [name]) => withChannelFields(settled, name, { muted: true }), channels);
+
+type Devices = Pick<StudioState, 'system' | 'channels' | 'restingChannels' | 'cameraSources'>;
+
+/**
+ * Mutes everything that picks up the room, even if it is unplugged now, and switches off the host's camera in a webinar.
+ * The operator turns them on again.
+ */
+export const closedDevices = ({ system, channels, restingChannels, cameraSources }: Devices) => ({
+  channels: muted(channels),
+  restingChannels: muted(restingChannels),
+  cameraSources: system === 'varbinar' ? cameraSources.map((camera) => ({ ...camera, visible: false })) : cameraSources,
+});
+
+/** For the operator who comes back later: "“Chess club” ended on Monday at 15:42." */
+export const endedText = ({ veroSetup }: Pick<StudioState, 'veroSetup'>, agoMs: number): string => {
+  const at = new Date(Date.now() - agoMs);
+  const title = veroSetup?.streamTitle.trim();
+  const day = at.toLocaleDateString('en-GB', { weekday: 'long' });
+  const time = at.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+  return `${title ? `“${title}”` : 'Your broadcast'} ended on ${day} at ${time}.`;
+};
