@@ -61,7 +61,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
   const fail = (failure: PageFailure) => {
     endAwaiting();
     failed(failure);
-    if (hasPage) return;
+    if (hasPage) return screencast?.release();
     clearTimeout(timer);
     timer = setTimeout(load, AGAIN_AFTER_MS);
   };
@@ -175,6 +175,8 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     reload: () => {
       if (!hasPage) return void load();
       awaitPage();
+      // The page as it was counts no more, unless the next one cannot be loaded.
+      screencast?.hold();
       tell('Page.reload', { ignoreCache: true });
     },
     input: input.enter,

@@ -193,7 +193,16 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
+    createWebOverlays({
+      store,
+      bridge,
+      captures,
+      layers: canvas.actions,
+      onAir: program.onAir,
+      isTakenOver: interrupted !== undefined,
+      notices,
+      addLog,
+    }),
   );
 
   // The sound, and the clips that play on cue.
@@ -349,7 +358,7 @@ export const createStudioRuntime = ({
   );
   // Cancels an invite that is waiting for a username, so that it is not created after the Studio has closed.
   atEnd(handle.cancelHandleRequest);
-  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
+  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions, ...webOverlays.actions };
   open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
 
   // The broadcast and the recording.
@@ -488,7 +497,7 @@ export const createStudioRuntime = ({
       stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
-      onAir: () => program.onAir.getState().composition,
+      onAir: program.onAir.getState,
       notices,
       addLog,
     }),

@@ -8,7 +8,15 @@ import type {
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, isNotHidden, mediaOwnerIdOf, type WebSource } from '../composition';
-import { createArea, isCanvasOnVero, type Notices, type Store, type StudioState } from '../runtime';
+import {
+  createArea,
+  isCanvasOnVero,
+  isHoldingWebinar,
+  type Notices,
+  type Store,
+  type StudioState,
+  watchShowStart,
+} from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
@@ -29,6 +37,8 @@ type Given = {
   onAir: OnAir;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
+  /** The page before this one died during a show, which goes on. */
+  isTakenOver?: boolean;
   openPictures?: typeof openPagePictures;
 };
 type Outcome = { ok: boolean; message?: string };
@@ -47,6 +57,9 @@ const FOLLOWED = [
 const PAINTS_WITHIN_MS = 10_000;
 const NOT_PAINTED = 'The page has shown nothing for 10 seconds. Check its address and try again.';
 
+/** After the order to reload, some pictures of the page as it was may still arrive. */
+const LAST_PICTURES_PASS_MS = 100;
+
 const GONE = 'That overlay is no longer in the production.';
 
 const newOverlayId = (): string =>
@@ -61,6 +74,7 @@ export const createWebOverlays = ({
   onAir,
   notices,
   addLog,
+  isTakenOver = false,
   openPictures = openPagePictures,
 }: Given) => {
   const host = bridge.webOverlay?.open && (bridge.webOverlay as OverlayHost);
@@ -69,16 +83,15 @@ export const createWebOverlays = ({
   const errors = new Map<string, string>();
   /** Called with a new page's first picture, or with the reason why there is none. */
   const firstPaints = new Map<string, (failure?: string) => void>();
-  /** The overlay in the interaction window. Its page reacts to the mouse even if it is not set to "interactive". */
-  const interaction = createStore<{ id: string | null }>({ id: null });
   /**
-   * The page on which a mouse button is held down, by layer. The page gets the release even if its layer has left the
-   * canvas.
+   * The overlay in the interaction window, which stays open while other scenes come and go. Its page reacts to the mouse
+   * even if it is not set to "interactive".
    */
-  const pressed = new Map<string, string>();
-  let activeScene = store.getState().activeScene;
+  const interaction = createStore<{ overlay: WebSource | null }>({ overlay: null });
+  /** The pages that begin anew, until their former pictures have passed. */
+  const restarting = new Set<string>();
   let isOver = false;
-  let aired = pagesOnAir(onAir.getState());
+  let aired = { sceneId: onAir.getState().sceneId, pages: pagesOnAir(onAir.getState()) };
 
   const sourceOf = (id: string): WebSource | undefined =>
     store.getState().webSources.find((source) => source.id === id);
@@ -142,26 +155,45 @@ export const createWebOverlays = ({
     else void page.connect();
   };
 
+  /** For viewers: the scene waits for the new picture, and shows none of the page as it was. */
+  const beginAnew = (pageId: string) => {
+    const page = pages.get(pageId);
+    if (!page) return;
+    restarting.add(pageId);
+    captures.setResting(page, true);
+    void host?.reload({ id: pageId });
+    setTimeout(() => {
+      restarting.delete(pageId);
+      followSoon();
+    }, LAST_PICTURES_PASS_MS);
+  };
+  /** `isMeant` chooses among the pages on Vero that reload with their scene. */
+  const reloadOnVero = (isMeant: (pageId: string) => boolean) => {
+    const { webSources } = onAir.getState().composition;
+    const due = webSources.filter(({ reloadOnSceneActivation }) => reloadOnSceneActivation).map(mediaOwnerIdOf);
+    new Set(due.filter(isMeant)).forEach(beginAnew);
+  };
+  const followVero = () => {
+    const before = aired;
+    const { sceneId } = onAir.getState();
+    aired = { sceneId, pages: pagesOnAir(onAir.getState()) };
+    if (sceneId === before.sceneId) return;
+    const isOtherScene = sceneId !== '' && before.sceneId !== '';
+    reloadOnVero((pageId) => isOtherScene || !before.pages.has(pageId));
+  };
+
   const follow = () => {
-    const state = store.getState();
-    const { id: lookedAt } = interaction.getState();
-    if (lookedAt && !sourceOf(lookedAt)) patch(interaction, { id: null });
-    const wanted = wantedPages(state, onAir.getState(), lookedAt);
-    if (state.activeScene !== activeScene)
-      for (const source of state.webSources) {
-        const pageId = mediaOwnerIdOf(source);
-        // On air, the audience would see the reload.
-        if (source.reloadOnSceneActivation && pages.has(pageId) && !aired.has(pageId))
-          void host?.reload({ id: pageId });
-      }
-    activeScene = state.activeScene;
-    aired = pagesOnAir(onAir.getState());
+    const { overlay } = interaction.getState();
+    const lookedAt = overlay && mediaOwnerIdOf(overlay);
+    const wanted = wantedPages(store.getState(), onAir.getState(), lookedAt);
+    if (lookedAt && !wanted.has(lookedAt)) patch(interaction, { overlay: null });
+    followVero();
     for (const [pageId, page] of wanted) {
       if (!pages.has(pageId)) run(pageId, page.source);
       const running = pages.get(pageId);
       if (!running) continue;
-      running.follow(page, page.source.id === lookedAt);
-      captures.setResting(running, !page.view);
+      running.follow(page, pageId === lookedAt);
+      captures.setResting(running, !page.view || restarting.has(pageId));
     }
     showErrors();
   };
@@ -179,6 +211,12 @@ export const createWebOverlays = ({
     watchFields(store, FOLLOWED, followSoon),
     onAir.subscribe(followSoon),
     interaction.subscribe(followSoon),
+    // A webinar has its audience already.
+    watchShowStart(
+      store,
+      { onStart: () => isHoldingWebinar(store.getState()) || reloadOnVero(() => true) },
+      isTakenOver,
+    ),
     host?.onError(({ id, message }) => {
       const settle = firstPaints.get(id);
       if (settle) settle(message);
@@ -274,17 +312,19 @@ export const createWebOverlays = ({
         const pageId = findPage(id);
         if (pageId) void host?.reload({ id: pageId });
       },
-      sendWebOverlayInput: (id: string, events: WebOverlayInputEvent[]) => {
-        const pageId = pressed.get(id) ?? findPage(id);
-        if (!pageId || events.length === 0) return;
-        for (const { type } of events) {
-          if (type === 'mouseDown') pressed.set(id, pageId);
-          else if (type === 'mouseUp') pressed.delete(id);
-        }
-        host?.sendInput({ id: pageId, events });
+      /** Goes to the page itself, which may have left the canvas while a mouse button is held down. */
+      sendWebOverlayInput: (pageId: string, events: WebOverlayInputEvent[]) => {
+        if (events.length > 0) host?.sendInput({ id: pageId, events });
       },
-      interactWithWebOverlay: (id: string) => patch(interaction, { id }),
-      endWebOverlayInteraction: () => patch(interaction, { id: null }),
+      interactWithWebOverlay: (id: string) => patch(interaction, { overlay: sourceOf(id) ?? null }),
+      endWebOverlayInteraction: () => patch(interaction, { overlay: null }),
+      /** Adds an overlay that shows the page of another one. Returns false if the canvas shows that page already. */
+      addWebOverlayCopy: (copied: WebSource): boolean => {
+        const mediaOwnerId = mediaOwnerIdOf(copied);
+        if (store.getState().webSources.some((source) => mediaOwnerIdOf(source) === mediaOwnerId)) return false;
+        layers.addWebSource({ ...copied, id: newOverlayId(), mediaOwnerId, locked: false });
+        return true;
+      },
       openWebOverlayInBrowser: async (id: string): Promise<Outcome> => {
         const source = sourceOf(id);
         if (!source) return { ok: false, message: GONE };

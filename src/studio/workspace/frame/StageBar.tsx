@@ -1,13 +1,12 @@
 import { Chip, type Tally } from '../../../ui';
 import { sentQuality } from '../../broadcast';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
-import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
+import { isCanvasOnVero, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { MonitorButton } from './MonitorButton';
 
 export type Bus = 'preview' | 'program';
 
-const showsVero = (bus: Bus, state: StudioState): boolean =>
-  bus === 'program' || state.studioScreenMode === 'single' || isInAnothersShow(state);
+const showsVero = (bus: Bus, state: StudioState): boolean => bus === 'program' || isCanvasOnVero(state);
 
 /**
  * The scene that stays on Vero although the canvas goes there without a TAKE, because the new scene has no layer yet.
@@ -15,9 +14,8 @@ const showsVero = (bus: Bus, state: StudioState): boolean =>
 export const useSceneBeforeBlank = (): string | undefined => {
   const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
   return useStudio((state) => {
-    const { studioScreenMode, veroSync, activeScene, scenes } = state;
-    const followsEdit = studioScreenMode === 'single' || veroSync || isInAnothersShow(state);
-    const isWaiting = followsEdit && takenId !== activeScene;
+    const { activeScene, scenes } = state;
+    const isWaiting = isCanvasOnVero(state) && takenId !== activeScene;
     return isWaiting ? scenes.find(({ id }) => id === takenId)?.name : undefined;
   });
 };
