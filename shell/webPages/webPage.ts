@@ -61,7 +61,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
   const fail = (failure: PageFailure) => {
     endAwaiting();
     failed(failure);
-    if (hasPage) return screencast?.release();
+    if (hasPage) return;
     clearTimeout(timer);
     timer = setTimeout(load, AGAIN_AFTER_MS);
   };
@@ -175,8 +175,6 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     reload: () => {
       if (!hasPage) return void load();
       awaitPage();
-      // The page as it was counts no more, unless the next one cannot be loaded.
-      screencast?.hold();
       tell('Page.reload', { ignoreCache: true });
     },
     input: input.enter,

@@ -193,16 +193,7 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({
-      store,
-      bridge,
-      captures,
-      layers: canvas.actions,
-      onAir: program.onAir,
-      isTakenOver: interrupted !== undefined,
-      notices,
-      addLog,
-    }),
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
   );
 
   // The sound, and the clips that play on cue.

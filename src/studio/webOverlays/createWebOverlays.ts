@@ -8,15 +8,7 @@ import type {
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, isNotHidden, mediaOwnerIdOf, type WebSource } from '../composition';
-import {
-  createArea,
-  isCanvasOnVero,
-  isHoldingWebinar,
-  type Notices,
-  type Store,
-  type StudioState,
-  watchShowStart,
-} from '../runtime';
+import { createArea, isCanvasOnVero, type Notices, type Store, type StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
@@ -37,8 +29,6 @@ type Given = {
   onAir: OnAir;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
-  /** The page before this one died during a show, which goes on. */
-  isTakenOver?: boolean;
   openPictures?: typeof openPagePictures;
 };
 type Outcome = { ok: boolean; message?: string };
@@ -57,9 +47,6 @@ const FOLLOWED = [
 const PAINTS_WITHIN_MS = 10_000;
 const NOT_PAINTED = 'The page has shown nothing for 10 seconds. Check its address and try again.';
 
-/** After the order to reload, some pictures of the page as it was may still arrive. */
-const LAST_PICTURES_PASS_MS = 100;
-
 const GONE = 'That overlay is no longer in the production.';
 
 const newOverlayId = (): string =>
@@ -74,7 +61,6 @@ export const createWebOverlays = ({
   onAir,
   notices,
   addLog,
-  isTakenOver = false,
   openPictures = openPagePictures,
 }: Given) => {
   const host = bridge.webOverlay?.open && (bridge.webOverlay as OverlayHost);
@@ -88,10 +74,9 @@ export const createWebOverlays = ({
    * even if it is not set to "interactive".
    */
   const interaction = createStore<{ overlay: WebSource | null }>({ overlay: null });
-  /** The pages that begin anew, until their former pictures have passed. */
-  const restarting = new Set<string>();
+  let activeScene = store.getState().activeScene;
   let isOver = false;
-  let aired = { sceneId: onAir.getState().sceneId, pages: pagesOnAir(onAir.getState()) };
+  let aired = pagesOnAir(onAir.getState());
 
   const sourceOf = (id: string): WebSource | undefined =>
     store.getState().webSources.find((source) => source.id === id);
@@ -155,45 +140,27 @@ export const createWebOverlays = ({
     else void page.connect();
   };
 
-  /** For viewers: the scene waits for the new picture, and shows none of the page as it was. */
-  const beginAnew = (pageId: string) => {
-    const page = pages.get(pageId);
-    if (!page) return;
-    restarting.add(pageId);
-    captures.setResting(page, true);
-    void host?.reload({ id: pageId });
-    setTimeout(() => {
-      restarting.delete(pageId);
-      followSoon();
-    }, LAST_PICTURES_PASS_MS);
-  };
-  /** `isMeant` chooses among the pages on Vero that reload with their scene. */
-  const reloadOnVero = (isMeant: (pageId: string) => boolean) => {
-    const { webSources } = onAir.getState().composition;
-    const due = webSources.filter(({ reloadOnSceneActivation }) => reloadOnSceneActivation).map(mediaOwnerIdOf);
-    new Set(due.filter(isMeant)).forEach(beginAnew);
-  };
-  const followVero = () => {
-    const before = aired;
-    const { sceneId } = onAir.getState();
-    aired = { sceneId, pages: pagesOnAir(onAir.getState()) };
-    if (sceneId === before.sceneId) return;
-    const isOtherScene = sceneId !== '' && before.sceneId !== '';
-    reloadOnVero((pageId) => isOtherScene || !before.pages.has(pageId));
-  };
-
   const follow = () => {
+    const state = store.getState();
     const { overlay } = interaction.getState();
     const lookedAt = overlay && mediaOwnerIdOf(overlay);
-    const wanted = wantedPages(store.getState(), onAir.getState(), lookedAt);
+    const wanted = wantedPages(state, onAir.getState(), lookedAt);
     if (lookedAt && !wanted.has(lookedAt)) patch(interaction, { overlay: null });
-    followVero();
+    if (state.activeScene !== activeScene)
+      for (const source of state.webSources) {
+        const pageId = mediaOwnerIdOf(source);
+        // On air, the audience would see the reload.
+        if (source.reloadOnSceneActivation && pages.has(pageId) && !aired.has(pageId))
+          void host?.reload({ id: pageId });
+      }
+    activeScene = state.activeScene;
+    aired = pagesOnAir(onAir.getState());
     for (const [pageId, page] of wanted) {
       if (!pages.has(pageId)) run(pageId, page.source);
       const running = pages.get(pageId);
       if (!running) continue;
       running.follow(page, pageId === lookedAt);
-      captures.setResting(running, !page.view || restarting.has(pageId));
+      captures.setResting(running, !page.view);
     }
     showErrors();
   };
@@ -211,12 +178,6 @@ export const createWebOverlays = ({
     watchFields(store, FOLLOWED, followSoon),
     onAir.subscribe(followSoon),
     interaction.subscribe(followSoon),
-    // A webinar has its audience already.
-    watchShowStart(
-      store,
-      { onStart: () => isHoldingWebinar(store.getState()) || reloadOnVero(() => true) },
-      isTakenOver,
-    ),
     host?.onError(({ id, message }) => {
       const settle = firstPaints.get(id);
       if (settle) settle(message);

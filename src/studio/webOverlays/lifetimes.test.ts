@@ -169,7 +169,7 @@ const sceneWith = (state: StudioState, id: string, webSources: ReturnType<typeof
   composition: { ...emptyComposition(state), webSources },
 });
 
-test('a page runs on in all scenes that have it, and is kept up to date where one press would put it on air', async () => {
+test('a page that reloads with its scene does not reload on Vero, and keeps running while nobody sees it', async () => {
   const state = createDefaultStudioState(null);
   const scenes = [sceneWith(state, 'a', []), sceneWith(state, 'b', [overlay('aired'), overlay('waiting')])];
   const { store, take, looks, happened } = productionWith({ scenes, activeScene: 'a', webSources: [overlay('aired')] });
@@ -178,34 +178,12 @@ test('a page runs on in all scenes that have it, and is kept up to date where on
   expect(looks).toEqual({ aired: '480x270 at 30', waiting: 'unseen' });
   store.update((before) => ({ ...before, veroSync: true }));
   expect(await happened()).toEqual([]);
+  // One press would put it on air now.
   expect(looks.waiting).toBe('480x270 at 2');
-});
 
-test('a page that reloads with its scene begins anew on Vero, not on Preview, and when the show begins', async () => {
-  const countdown = overlay('countdown');
-  const score = overlay('score', { reloadOnSceneActivation: false });
-  const state = createDefaultStudioState(null);
-  const scenes = ['a', 'b', 'c'].map((id) => sceneWith(state, id, id === 'c' ? [] : [countdown, score]));
-  const { store, take, happened, resting } = productionWith({ scenes, activeScene: 'c' });
-  const open = (activeScene: string) => {
-    const webSources = scenes.find(({ id }) => id === activeScene)?.composition.webSources ?? [];
-    store.update((before) => ({ ...before, activeScene, webSources }));
-  };
-  take();
-  await happened();
-  open('a');
-  expect(await happened()).toEqual([]);
-  take();
-  expect([await happened(), [...resting]]).toEqual([['reload countdown'], ['countdown']]);
-  await new Promise((passed) => setTimeout(passed, 150));
-  expect([...resting]).toEqual([]);
-  take();
-  expect(await happened()).toEqual([]);
-  open('b');
-  take();
-  expect(await happened()).toEqual(['reload countdown']);
-  store.update((before) => ({ ...before, isVero: true, receivedDestinationIds: ['hall'] }));
-  expect(await happened()).toEqual(['reload countdown']);
+  store.update((before) => ({ ...before, activeScene: 'b', webSources: scenes[1]?.composition.webSources ?? [] }));
+  expect(await happened()).toEqual(['reload waiting']);
+  expect(looks.waiting).toBe('480x270 at 30');
 });
 
 test('"Interact" and a held mouse button stay with their page in other scenes, until it ends', async () => {
