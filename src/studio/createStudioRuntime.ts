@@ -116,6 +116,7 @@ export const createStudioRuntime = ({
   const masterLevel = (): number => sound.masterLevel();
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const holdGuest = (relayId: string, isHeld: boolean): void => guests.holdGuest(relayId, isHeld);
+  const hideGuest = (relayId: string): void => void guests.actions.setRelayStage(relayId, 'hidden');
 
   // Before `openWorkspace`, which removes the old layout.
   captureLegacyArchive(storage);
@@ -211,6 +212,7 @@ export const createStudioRuntime = ({
       devices: capture.devices,
       recovery: capture.recovery,
       holdGuest,
+      hideGuest,
       isTakingOver: interrupted !== undefined,
       notices,
       addLog,
@@ -350,7 +352,7 @@ export const createStudioRuntime = ({
   );
   // Cancels an invite that is waiting for a username, so that it is not created after the Studio has closed.
   atEnd(handle.cancelHandleRequest);
-  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
+  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions, ...webOverlays.actions };
   open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
 
   // The broadcast and the recording.
@@ -492,7 +494,7 @@ export const createStudioRuntime = ({
       stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
-      onAir: () => program.onAir.getState().composition,
+      onAir: program.onAir.getState,
       notices,
       addLog,
     }),

@@ -97,6 +97,7 @@ export const confirmedVeroState = (state: StudioState): Partial<StudioState> => 
   isStartingVero: false,
   isVero: true,
   veroStartedAt: Date.now(),
+  lastShowTitle: asBegun(state).streamTitle,
   veroSource: 'desktop',
   veroDestinationUpdating: false,
   destinations: state.destinations.map(({ veroStatus: _status, ...destination }) => {

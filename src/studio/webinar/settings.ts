@@ -82,6 +82,8 @@ const restore = (saved: Record<string, unknown>): WebinarSettings => {
     rightTab: oneOf(TABS, saved.rightTab, 'people'),
     entry: {
       ...entry,
+      // It was switched off for the people of another day.
+      waitingRoom: true,
       attendeesCanUnmute: true,
       audienceSeesVero: saved.audienceSeesVeroChosen === true ? entry.audienceSeesVero : true,
     },

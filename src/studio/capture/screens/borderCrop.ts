@@ -36,7 +36,7 @@ type Run = {
   key: string;
   size: Size;
   looks: number;
-  /** Bars are cut away. If they are back, the operator has uncovered them. */
+  /** Black has been cut away. */
   isCut: boolean;
   found?: Crop | undefined;
   timer?: number;
@@ -104,11 +104,11 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     run.timer = Number(setTimeout(look, delayMs, run));
   };
   const isInHand = ({ share }: Run) => [...transforms.running.getState().values()].includes(`screen:${share}`);
-  /** Undefined if somebody has cropped, uncovered or locked the share. */
+  /** Undefined if somebody has cropped or locked the share. */
   const untouched = (run: Run): ScreenSource | undefined => {
     const share = store.getState().screenShares.find(({ id }) => id === run.share);
     if (!share || isSourceLocked(share)) return undefined;
-    return cutOf(share) || (!run.isCut && sameCrop(share.crop, FULL_CROP)) ? share : undefined;
+    return cutOf(share) || sameCrop(share.crop, FULL_CROP) ? share : undefined;
   };
 
   /** Also changes the steps of undo, so that it does not cover the picture again. */
@@ -150,12 +150,13 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     run.looks += 1;
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const seen = untouched(run);
-    if (!seen) return settle(run);
+    const done = seen && cutOf(seen);
+    // What the operator uncovers stays visible.
+    if (!seen || (run.isCut && !done)) return settle(run);
     const pixels = await feeds.readPixels(mediaOwnerIdOf(seen), sampleSize(run.size));
     if (runs.get(run.share) !== run) return;
     // The operator may have started to move the share meanwhile.
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
-    const done = cutOf(seen);
     if (done) {
       const current = untouched(run);
       return current ? watchCut(run, current, done, pixels) : lookIn(run, LOOKS_EVERY_MS);
@@ -175,7 +176,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
 
   const follow = () => {
     const sizes = feeds.sources.getState();
-    const due = new Map<string, Pick<Run, 'key' | 'size' | 'isCut'>>();
+    const due = new Map<string, Pick<Run, 'key' | 'size'> & { isCut: boolean }>();
     for (const share of store.getState().screenShares) {
       const size = sizes[mediaOwnerIdOf(share)]?.size;
       if (size && !isWholeDisplay(share)) {
@@ -186,7 +187,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     for (const run of [...runs.values()]) if (due.get(run.share)?.key !== run.key) end(run);
     for (const [share, { key, size, isCut }] of due) {
       if (runs.has(share) || (settled.has(key) && !isCut)) continue;
-      const run: Run = { share, key, size, isCut, looks: 0 };
+      const run: Run = { share, key, size, looks: 0, isCut };
       runs.set(share, run);
       lookIn(run, LOOKS_EVERY_MS);
     }

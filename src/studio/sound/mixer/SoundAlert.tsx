@@ -8,6 +8,7 @@ import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
 import { listenersOf } from '../guard/unheardVoice';
 import { busKeyOf } from '../guests/guestRelays';
+import { otherMicrophoneUsed } from '../inputs/otherMicrophone';
 import { channelGain } from '../model/gainLaw';
 import { guestBusId } from '../model/routing';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
@@ -34,7 +35,7 @@ export const soundAlertOf = (state: StudioState, heard: HeardChannels): string |
   if (guests.length > 0)
     return `Vero is muted. ${NAMES.format(guests)} still ${guests.length === 1 ? 'hears' : 'hear'} the room.`;
   if (mic?.muted && listenersOf(state) === 'audience') return 'Your microphone is muted. Nobody hears you.';
-  return outputMonitoring.message;
+  return otherMicrophoneUsed(state) ?? outputMonitoring.message;
 };
 
 /** Stays in the page while it is empty: only then do screen readers read a new text out. */
