@@ -1,11 +1,13 @@
-import { Mic } from 'lucide-react';
+import { Mic, Video } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
 import { AppModal, Button, Dialog, Facts, TextField } from '../../ui';
 import { displayNameOf } from '../account';
+import { useCapture } from '../capture';
 import { noContribution, useStudio } from '../runtime';
 import { MICROPHONE_CHANNEL, useSound } from '../sound';
 import { useContributor } from './createContributor';
 import { hostOf, titleOf } from './figures';
+import { NOTHING_TO_SEND } from './joinRefusal';
 import { parseInviteCode } from './parseInviteCode';
 import { useRefusal } from './useRefusal';
 
@@ -32,6 +34,7 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   const [label, setLabel] = useState(ownName || noContribution.label);
   const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
   const { updateChannel } = useSound().actions;
+  const { addCamera } = useCapture().actions;
   const [isCancelling, setCancelling] = useState(false);
   const { phase, message, inviteCode, production } = session;
   // A link that is opened while the dialog is open brings its own code.
@@ -71,6 +74,11 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
           {isFound && !message && refusal && (
             <p className="note grow" role="status">
               {refusal}
+              {refusal === NOTHING_TO_SEND && (
+                <Button size="s" icon={Video} onClick={() => void addCamera()}>
+                  Add my camera
+                </Button>
+              )}
             </p>
           )}
           <Button onClick={close}>Cancel</Button>
@@ -114,7 +122,7 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
         <>
           <Facts facts={{ Production: titleOf(session), 'Hosted by': hostOf(session) }} />
           <TextField
-            label="Source name for the host"
+            label="Your name in the show"
             maxLength={LONGEST_LABEL}
             disabled={isBusy}
             value={label}
@@ -123,7 +131,9 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
           <p className="note">
             Studio sends the composed Vero output and Master Mix. Destinations remain under the host’s control.
           </p>
-          <p className="note">You will not hear the show here. Call the host, or open the show on another device.</p>
+          <p className="note">
+            You will not hear the show here. Call the host by phone: a call on this computer can get into the show.
+          </p>
           {isMuted && (
             <p className="join__muted" role="status">
               Your microphone is muted.

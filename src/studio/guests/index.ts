@@ -17,4 +17,11 @@ export { oneMore } from './oneMore';
 export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
 export { useAction } from './room/useAction';
-export { guestsPart, isWebinarOpen, leadsProduction, openProductionId, outlivesBroadcast } from './state';
+export {
+  guestsPart,
+  isRoomReached,
+  isWebinarOpen,
+  leadsProduction,
+  openProductionId,
+  outlivesBroadcast,
+} from './state';

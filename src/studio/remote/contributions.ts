@@ -1,7 +1,7 @@
 import type { ContributionRecord, ProductionRecord } from '../../../bridge/guests/production';
 import { trimmedText } from '../../../bridge/reading';
 import { isPictureOfTheWeb } from '../../strangersPictures';
-import { type GuestProfile, type GuestRecord, type RelayRecord, shareSlotId } from './relay';
+import { type GuestProfile, type GuestRecord, type RelayRecord, shareRelayId, shareSlotId } from './relay';
 
 const STATUS_WORDS: Record<string, string> = {
   vero: 'receiving',
@@ -175,7 +175,7 @@ export const shareScreenRelay = (
   const name = `${trimmedText(contribution.label) || 'A participant'} - screen`;
   return {
     ...contributionToRelay(of, production, mediaOrigin),
-    id: `${contributionRelayId(id)}:share`,
+    id: shareRelayId(contributionRelayId(id)),
     slotId: shareSlotId(id),
     contributionId: '',
     audioChannelName: `${channelNameOf(id)}:share`,

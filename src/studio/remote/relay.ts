@@ -183,6 +183,8 @@ export const isOpenInvite = (relay: GuestRelay): boolean => {
   const { inviteStatus = 'active', inviteMaxUses = 0, inviteUseCount = 0 } = relay;
   return isInviteSlot(relay) && inviteStatus === 'active' && (inviteMaxUses <= 0 || inviteUseCount < inviteMaxUses);
 };
+/** The id of the relay for the screen that a guest shares. */
+export const shareRelayId = (relayId: string): string => `${relayId}:share`;
 export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(SHARED_SCREEN);
 
 export const isRtmpInput = (relay: GuestRelay): relay is Encoder =>

@@ -1,5 +1,5 @@
 import { MessageSquare } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { QuestionStatus, WebinarQuestion } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { Badge, Button, EmptyState, Segments, Tabs } from '../../../ui';
@@ -11,7 +11,7 @@ import { Problem } from '../Problem';
 import { PersonFace } from '../people/PersonFace';
 import { useSetting } from '../useSetting';
 import { RoomMessage } from './RoomMessage';
-import { type ChatSource, chatTimeline } from './roomTalk';
+import { type ChatSource, chatTimeline, orderQuestions } from './roomTalk';
 import { countOpenQuestions } from './talkCounts';
 
 const LONGEST_MESSAGE = 2000;
@@ -80,10 +80,14 @@ const ChatRoom = () => {
 
 const STATUS_WORDS: Record<QuestionStatus, string> = { open: 'Open', answered: 'Answered', dismissed: 'Dismissed' };
 
-const Question = ({ question }: { question: WebinarQuestion }) => {
+type QuestionProps = { question: WebinarQuestion; onAnswer: () => void };
+const Question = ({ question, onAnswer }: QuestionProps) => {
   const { setQuestionStatus } = useWebinar().actions;
   const { id, asker, body, upvotes, status } = question;
-  const { isSaving, error, set } = useSetting((next: QuestionStatus) => setQuestionStatus(id, next));
+  const { isSaving, error, set } = useSetting((next: QuestionStatus) => {
+    onAnswer();
+    return setQuestionStatus(id, next);
+  });
   const name = asker.name || 'Guest';
   return (
     <li className="question" data-status={status}>
@@ -129,14 +133,31 @@ const Question = ({ question }: { question: WebinarQuestion }) => {
   );
 };
 
+/** The list keeps its order while the pointer is on it or a button in it has the focus. */
 const Questions = () => {
-  const questions = useStore(useWebinar().talk, (now) => now.questions);
+  const asked = useStore(useWebinar().talk, (now) => now.questions);
+  const [held, setHeld] = useState<readonly string[]>();
+  const list = useRef<HTMLUListElement>(null);
+  const questions = orderQuestions(asked, held);
+  const hold = () => setHeld((before) => before ?? questions.map(({ id }) => id));
+  const letGo = () => setHeld(undefined);
+  /** The pressed button disappears, and the focus with it, which causes no blur event. */
+  const answered = () => {
+    if (!list.current?.matches(':hover')) letGo();
+  };
   if (questions.length === 0)
     return <EmptyState title="No questions yet" text="Questions from the room appear here, the most wanted first." />;
   return (
-    <ul className="panel__body scroll">
+    <ul
+      ref={list}
+      className="panel__body scroll"
+      onPointerEnter={hold}
+      onPointerLeave={letGo}
+      onFocus={hold}
+      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && letGo()}
+    >
       {questions.map((question) => (
-        <Question key={question.id} question={question} />
+        <Question key={question.id} question={question} onAnswer={answered} />
       ))}
     </ul>
   );
