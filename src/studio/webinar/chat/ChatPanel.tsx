@@ -1,5 +1,5 @@
 import { MessageSquare } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { type FocusEvent, useEffect, useState } from 'react';
 import type { QuestionStatus, WebinarQuestion } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { Badge, Button, EmptyState, Segments, Tabs } from '../../../ui';
@@ -80,14 +80,10 @@ const ChatRoom = () => {
 
 const STATUS_WORDS: Record<QuestionStatus, string> = { open: 'Open', answered: 'Answered', dismissed: 'Dismissed' };
 
-type QuestionProps = { question: WebinarQuestion; onAnswer: () => void };
-const Question = ({ question, onAnswer }: QuestionProps) => {
+const Question = ({ question }: { question: WebinarQuestion }) => {
   const { setQuestionStatus } = useWebinar().actions;
   const { id, asker, body, upvotes, status } = question;
-  const { isSaving, error, set } = useSetting((next: QuestionStatus) => {
-    onAnswer();
-    return setQuestionStatus(id, next);
-  });
+  const { isSaving, error, set } = useSetting((next: QuestionStatus) => setQuestionStatus(id, next));
   const name = asker.name || 'Guest';
   return (
     <li className="question" data-status={status}>
@@ -137,27 +133,19 @@ const Question = ({ question, onAnswer }: QuestionProps) => {
 const Questions = () => {
   const asked = useStore(useWebinar().talk, (now) => now.questions);
   const [held, setHeld] = useState<readonly string[]>();
-  const list = useRef<HTMLUListElement>(null);
   const questions = orderQuestions(asked, held);
   const hold = () => setHeld((before) => before ?? questions.map(({ id }) => id));
   const letGo = () => setHeld(undefined);
-  /** The pressed button disappears, and the focus with it, which causes no blur event. */
-  const answered = () => {
-    if (!list.current?.matches(':hover')) letGo();
+  /** A pressed button loses the focus, and the pointer may be on the next one already. */
+  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) letGo();
   };
   if (questions.length === 0)
     return <EmptyState title="No questions yet" text="Questions from the room appear here, the most wanted first." />;
   return (
-    <ul
-      ref={list}
-      className="panel__body scroll"
-      onPointerEnter={hold}
-      onPointerLeave={letGo}
-      onFocus={hold}
-      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && letGo()}
-    >
+    <ul className="panel__body scroll" onPointerEnter={hold} onPointerLeave={letGo} onFocus={hold} onBlur={leave}>
       {questions.map((question) => (
-        <Question key={question.id} question={question} onAnswer={answered} />
+        <Question key={question.id} question={question} />
       ))}
     </ul>
   );
