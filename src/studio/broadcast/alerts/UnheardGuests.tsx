@@ -3,13 +3,23 @@ import { Button, Notice } from '../../../ui';
 import { isLayerOn } from '../../composition';
 import { useProgram } from '../../program';
 import { isAtWork, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { BACKSTAGE_GROUP_ID, guestBusId, isGroupOnAir, STAGE_GROUP_ID, useMixerGuests, useSound } from '../../sound';
+import {
+  BACKSTAGE_GROUP_ID,
+  guestBusId,
+  isGroupOnAir,
+  MASTER_BUS,
+  STAGE_GROUP_ID,
+  useMixerGuests,
+  useSound,
+  voicesOffAir,
+} from '../../sound';
 
 const NAMES = new Intl.ListFormat('en-GB');
 
 /** Viewers see these guests, but their group is off the broadcast, as after a break. */
 export const UnheardGuests = () => {
   const isWorking = useStudio(isAtWork);
+  const channels = useStudio((state) => state.channels);
   const relays = useStudio((state) => state.relays);
   const seen = useStore(useProgram().onAir, ({ composition }) => composition.remoteSources);
   const { guests, state } = useMixerGuests();
@@ -19,12 +29,17 @@ export const UnheardGuests = () => {
   const seenBuses = relays.flatMap(({ id, contributionId }) =>
     seenIds.includes(id) ? [guestBusId(contributionId || id)] : [],
   );
-  const unheard = guests.filter(({ bus, group }) => seenBuses.includes(bus) && !isGroupOnAir(state, group));
+  const unheard = guests.flatMap((guest) => {
+    if (!seenBuses.includes(guest.bus) || isGroupOnAir(state, guest.group)) return [];
+    const voices = voicesOffAir({ channels, relays }, guest.bus);
+    return voices.length > 0 ? { ...guest, voices } : [];
+  });
   const { open, close } = useOpenMatters('unheard-guests', isWorking ? unheard.map(({ bus }) => bus) : []);
   if (open.length === 0) return null;
 
   const letBeHeard = () => {
-    for (const { bus, group } of unheard) {
+    for (const { bus, group, voices } of unheard) {
+      for (const voice of voices) guestGroups.setException(voice, MASTER_BUS, null);
       // Others may wait backstage, too, and must stay off the broadcast.
       if (group === BACKSTAGE_GROUP_ID) guestGroups.assign(bus, STAGE_GROUP_ID);
       guestGroups.setOnAir(group === BACKSTAGE_GROUP_ID ? STAGE_GROUP_ID : group, true);

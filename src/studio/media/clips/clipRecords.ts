@@ -94,12 +94,13 @@ export const changeClipEverywhere = (
 ): StudioState => changeEveryCanvas(state, (canvas) => changeLayer(canvas, 'mediaSources', id, change));
 
 /**
- * Gives each clip the same settings in all scenes. Otherwise a clip on Vero would change its speed when another scene
- * is chosen for Preview.
+ * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change
+ * its speed, when another scene is chosen for Preview.
  */
 export const withSettingsEverywhere = (state: StudioState): StudioState =>
   state.mediaSources.reduce(
-    (all, { id, settings }) => changeClipEverywhere(all, id, (source) => patchRecord(source, { settings })),
+    (all, { id, settings, filePath, metadata, missing, error }) =>
+      changeClipEverywhere(all, id, (source) => patchRecord(source, { settings, filePath, metadata, missing, error })),
     state,
   );
 

@@ -299,13 +299,15 @@ test('a file that cannot be played says why; another one is played in its place'
   expect(studio.tracks.get('a')).toBe(false);
 });
 
-test('a clip has the same settings in all scenes, so choosing a scene changes nothing on Vero', () => {
+test('a clip has the same file and settings in all scenes, so choosing a scene changes nothing on Vero', () => {
   const studio = studioWith(clip('a'));
   const composition = cloneComposition(studio.store.getState());
   const scene = { id: 'second', name: 'Second', composition, createdAt: 0, updatedAt: 0 };
   patch(studio.store, { scenes: [scene], activeScene: 'first' });
-  studio.show(clip('a', { rate: 2 }));
-  expect(studio.store.getState().scenes[0]?.composition.mediaSources[0]?.settings?.rate).toBe(2);
+  // Undo changes only the canvas.
+  const changed = { ...clip('a', { rate: 2 }), filePath: '/before.mp4' };
+  studio.show(changed);
+  expect(studio.store.getState().scenes[0]?.composition.mediaSources).toEqual([changed]);
 });
 
 test('on a single screen, the clips of all scenes are ready', () => {
