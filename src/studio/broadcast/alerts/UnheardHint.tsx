@@ -26,11 +26,15 @@ const WORDS: Record<UnheardBecause, Words> = {
 };
 
 const wordsFor = ({ channel, because }: UnheardVoice, { label = channel, type = '' }: Partial<Channel> = {}): Words => {
-  if (because !== 'muted' || channel === MICROPHONE_CHANNEL) return WORDS[because];
+  const isOwn = channel === MICROPHONE_CHANNEL;
+  const name = `“${channelTitle(label)}”`;
+  if (!isOwn && because === 'fader')
+    return { title: `The fader of ${name} is at the bottom`, text: 'Viewers do not hear it. Raise it in the mixer.' };
+  if (isOwn || because !== 'muted') return WORDS[because];
   const text = isMicLikeChannel(channel, { type })
     ? 'Somebody is speaking there. Click to unmute.'
     : 'Viewers do not hear it. Click to unmute.';
-  return { title: `“${channelTitle(label)}” is muted`, text, key: 'Unmute' };
+  return { title: `${name} is muted`, text, key: 'Unmute' };
 };
 
 /** Once closed, it comes back after a new mute. */
