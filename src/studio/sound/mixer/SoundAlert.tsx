@@ -6,14 +6,15 @@ import { type StudioState, useStudio } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
-import { listenersOf, whyUnheard } from '../guard/unheardVoice';
+import { listenersOf } from '../guard/unheardVoice';
 import { busKeyOf } from '../guests/guestRelays';
 import { channelGain } from '../model/gainLaw';
 import { guestBusId } from '../model/routing';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
-import { channelTitle } from './mixerViewModel';
+import { othersOn } from './othersOn';
 
 const NAMES = new Intl.ListFormat('en-GB');
+const NOBODY = 'Nobody hears you.';
 
 /** The guests who hear a microphone. "Mute Vero" does not change that. The operator's own phone does not count. */
 const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels): string[] => {
@@ -25,20 +26,6 @@ const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels
     .map((one) => guestNameOf(one) || 'Guest');
 };
 
-/** Without the Mic. A desk or another microphone may carry the whole show, and the Mic is then muted on purpose. */
-const whoIsOn = (channels: StudioState['channels']): string => {
-  const open = Object.entries(channels).filter(
-    ([name, channel]) =>
-      name !== MICROPHONE_CHANNEL &&
-      isMicLikeChannel(name, channel) &&
-      channel.connected !== false &&
-      whyUnheard(channels, name) === undefined,
-  );
-  const names = open.map(([name, { label = name }]) => `“${channelTitle(label)}”`);
-  if (names.length === 0) return 'Nobody hears you.';
-  return `${NAMES.format(names)} ${names.length === 1 ? 'is' : 'are'} on.`;
-};
-
 /** The first thing that keeps somebody from hearing or being heard as they expect. */
 export const soundAlertOf = (state: StudioState, heard: HeardChannels): string | undefined => {
   const { channels, microphones, selectedMicrophoneId, outputMonitoring } = state;
@@ -46,11 +33,12 @@ export const soundAlertOf = (state: StudioState, heard: HeardChannels): string |
   if (isMicrophoneLost(mic))
     return isListed(microphones, selectedMicrophoneId)
       ? mic?.error
-      : `No microphone is connected. ${whoIsOn(channels)}`;
+      : `No microphone is connected. ${othersOn(channels) || NOBODY}`;
   const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(state, heard) : [];
   if (guests.length > 0)
     return `Vero is muted. ${NAMES.format(guests)} still ${guests.length === 1 ? 'hears' : 'hear'} the room.`;
-  if (mic?.muted && listenersOf(state) === 'audience') return `Your microphone is muted. ${whoIsOn(channels)}`;
+  if (mic?.muted && listenersOf(state) === 'audience')
+    return `Your microphone is muted. ${othersOn(channels) || NOBODY}`;
   return outputMonitoring.message;
 };
 
