@@ -99,7 +99,14 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
   const untouched = (run: Run): ScreenSource | undefined => {
     const share = store.getState().screenShares.find(({ id }) => id === run.share);
     if (!share || isSourceLocked(share)) return undefined;
-    return cutOf(share) || sameCrop(share.crop, FULL_CROP) ? share : undefined;
+    return sameCrop(share.crop, share.borderCut?.crop) ? share : undefined;
+  };
+
+  /** What the operator has cropped or uncovered stays as it is. */
+  const forget = (id: string) => {
+    const share = store.getState().screenShares.find((one) => one.id === id);
+    if (share?.borderCut)
+      store.update((state) => changeLayer(state, 'screenShares', id, (one) => ({ ...one, borderCut: undefined })));
   };
 
   /** Also changes the steps of undo, so that it does not cover the picture again. */
@@ -141,7 +148,10 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     run.looks += 1;
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const seen = untouched(run);
-    if (!seen) return settle(run);
+    if (!seen) {
+      settle(run);
+      return forget(run.share);
+    }
     const pixels = await feeds.readPixels(mediaOwnerIdOf(seen), sampleSize(run.size));
     if (runs.get(run.share) !== run) return;
     // The operator may have started to move the share meanwhile.
