@@ -101,6 +101,8 @@ export type MediaSource = CanvasSource & {
   positionSec?: number;
   /** Heard, but not drawn. */
   stageHidden?: boolean;
+  /** The film has hidden itself at its end, and is visible again when its scene comes back. */
+  isOver?: boolean;
   audioChannel?: string;
   filters?: SourceFilter[];
   /** The file is gone. */

@@ -31,7 +31,16 @@ const AGREEMENT = 0.004;
 /** Wide enough to find the thinnest border that counts. */
 const SAMPLE_WIDTH = 480;
 
-type Run = { share: string; key: string; size: Size; looks: number; found?: Crop | undefined; timer?: number };
+type Run = {
+  share: string;
+  key: string;
+  size: Size;
+  looks: number;
+  /** Black has been cut away. */
+  isCut: boolean;
+  found?: Crop | undefined;
+  timer?: number;
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -99,14 +108,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
   const untouched = (run: Run): ScreenSource | undefined => {
     const share = store.getState().screenShares.find(({ id }) => id === run.share);
     if (!share || isSourceLocked(share)) return undefined;
-    return sameCrop(share.crop, share.borderCut?.crop) ? share : undefined;
-  };
-
-  /** What the operator has cropped or uncovered stays as it is. */
-  const forget = (id: string) => {
-    const share = store.getState().screenShares.find((one) => one.id === id);
-    if (share?.borderCut)
-      store.update((state) => changeLayer(state, 'screenShares', id, (one) => ({ ...one, borderCut: undefined })));
+    return cutOf(share) || sameCrop(share.crop, FULL_CROP) ? share : undefined;
   };
 
   /** Also changes the steps of undo, so that it does not cover the picture again. */
@@ -148,15 +150,13 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     run.looks += 1;
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const seen = untouched(run);
-    if (!seen) {
-      settle(run);
-      return forget(run.share);
-    }
+    const done = seen && cutOf(seen);
+    // What the operator uncovers stays visible.
+    if (!seen || (run.isCut && !done)) return settle(run);
     const pixels = await feeds.readPixels(mediaOwnerIdOf(seen), sampleSize(run.size));
     if (runs.get(run.share) !== run) return;
     // The operator may have started to move the share meanwhile.
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
-    const done = cutOf(seen);
     if (done) {
       const current = untouched(run);
       return current ? watchCut(run, current, done, pixels) : lookIn(run, LOOKS_EVERY_MS);
@@ -169,6 +169,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     const share = untouched(run);
     if (!share) return settle(run);
     cut(share, run.size, run.found);
+    run.isCut = true;
     run.found = undefined;
     lookIn(run, WATCHES_EVERY_MS);
   };
@@ -186,7 +187,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     for (const run of [...runs.values()]) if (due.get(run.share)?.key !== run.key) end(run);
     for (const [share, { key, size, isCut }] of due) {
       if (runs.has(share) || (settled.has(key) && !isCut)) continue;
-      const run: Run = { share, key, size, looks: 0 };
+      const run: Run = { share, key, size, looks: 0, isCut };
       runs.set(share, run);
       lookIn(run, LOOKS_EVERY_MS);
     }

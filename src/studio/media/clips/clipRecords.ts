@@ -1,6 +1,7 @@
 import type { MediaKind } from '../../../../bridge/media/media';
 import {
   type Box,
+  type Composition,
   defaultMediaPlaybackSettings,
   designFrameFor,
   fitBoxToPicture,
@@ -94,6 +95,31 @@ export const changeClipEverywhere = (
   id: string,
   change: (source: MediaSource) => MediaSource,
 ): StudioState => changeEveryCanvas(state, (canvas) => changeLayer(canvas, 'mediaSources', id, change));
+
+/** Changes one scene, which may be on the canvas. Returns the same state if nothing changes. */
+export const withSceneChanged = (
+  state: StudioState,
+  sceneId: string,
+  change: <Canvas extends Composition>(canvas: Canvas) => Canvas,
+): StudioState => {
+  if (state.activeScene === sceneId) return change(state);
+  const scene = state.scenes.find(({ id }) => id === sceneId);
+  const composition = scene && change(scene.composition);
+  if (!composition || composition === scene.composition) return state;
+  return { ...state, scenes: state.scenes.map((other) => (other === scene ? { ...scene, composition } : other)) };
+};
+
+/** Shows the films again that have hidden themselves at their end, except those that stay hidden. */
+export const withFilmsBack =
+  (staysHidden: (id: string) => boolean = () => false) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas =>
+    canvas.mediaSources
+      .filter(({ id, isOver }) => isOver && !staysHidden(id))
+      .reduce(
+        (changed, { id }) =>
+          changeLayer(changed, 'mediaSources', id, (film) => ({ ...film, visible: true, isOver: false })),
+        canvas,
+      );
 
 /**
  * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change

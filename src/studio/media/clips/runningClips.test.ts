@@ -77,14 +77,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
     program: {
       onAir,
       untilShown: async () => {},
-      takeOffAir: (id) =>
-        onAir.update((before) => ({
-          ...before,
-          composition: {
-            ...before.composition,
-            mediaSources: before.composition.mediaSources.filter((source) => source.id !== id),
-          },
-        })),
+      change: (edit) => onAir.update((before) => ({ ...before, composition: edit(before.composition) })),
     },
     feeds: {
       setResting: () => {},
@@ -119,7 +112,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
         outgoing: [...before.outgoing, before.composition],
       })),
     settle: () => onAir.update((before) => ({ ...before, outgoing: [] })),
-    onVero: () => onAir.getState().composition.mediaSources.map(({ id }) => id),
+    onVero: () => onAir.getState().composition.mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
     /** The commands since the last call. */
     told: () => told.splice(0),
   };
@@ -150,12 +143,13 @@ test('a countdown that has ended starts again in the next scene that has it; one
   expect(studio.told()).toEqual(['countdown plays from 2']);
 });
 
-test('a clip that already plays on Preview continues when it goes on Vero', () => {
+test('a clip that already plays on Preview begins anew when it goes on Vero', () => {
   const studio = studioWith(clip('a'));
+  studio.send('a', { type: 'seek', positionSec: 12 });
   studio.send('a', { type: 'play' });
   studio.told();
   studio.take();
-  expect(studio.told()).toEqual([]);
+  expect(studio.told()).toEqual(['a plays from 2']);
 });
 
 test('a clip plays until the fade is over, and then does what its settings say', () => {

@@ -46,6 +46,7 @@ const LAYER = {
   fillFrame: true,
   awaitingCaptureShape: true,
   stageHidden: true,
+  isOver: true,
   audioChannel: '',
   relayId: '',
   assetPath: '',

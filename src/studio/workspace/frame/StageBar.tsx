@@ -1,5 +1,6 @@
 import { Chip, type Tally } from '../../../ui';
 import { sentQuality } from '../../broadcast';
+import { FilmTimeLeft } from '../../media';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
 import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { pictureSizeText } from '../pictureSize';
@@ -58,6 +59,7 @@ export const StageLegend = ({ bus }: { bus: Bus }) => {
       <span className="bus__name grow cut" dir="auto">
         {name}
       </span>
+      {useStudio((state) => showsVero(bus, state)) && <FilmTimeLeft />}
       <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
       {bus === 'preview' ? <OrientationControl /> : <VeroModeControl />}
       {useStudio((state) => showsVero(bus, state)) && <MonitorButton />}
