@@ -340,6 +340,7 @@ export const createStudioRuntime = ({
       levels: sound.levels,
       runEvery,
       page: window,
+      hasScreenPicker: bridge.desktop !== undefined,
       cameras: {
         open: capture.actions.addCamera,
         reconnect: (camera) => reconnectCamera(camera, { capture: capture.actions, dialogs: sourceDialogs.actions }),
