@@ -261,6 +261,32 @@ test.each(MODES)('%s: a replay that was added during the show does not come back
   expect(studio.onVero()).toEqual(['film', 'replay']);
 });
 
+test('Play for all clips brings back only the chosen one of those that have hidden themselves', async () => {
+  const replays = ['one', 'two', 'three'];
+  const studio = openStudio(
+    'single',
+    replays.map((id) => clip(id, { onEnd: 'hide' })),
+  );
+  for (const id of replays) {
+    studio.send(id, { type: 'play' });
+    studio.end(id);
+  }
+  for (const id of replays) studio.send(id, { type: 'play' }, id === 'two');
+  expect(studio.onVero()).toEqual(['two']);
+});
+
+test('a film that is off on Vero stays open on Preview after a test, and comes with the TAKE', async () => {
+  const off = { ...film({ onEnd: 'hide' }), visible: false };
+  const studio = openStudio('studio', [off]);
+  await studio.take();
+  patch(studio.store, { mediaSources: [{ ...off, visible: true }] });
+  studio.send('film', { type: 'play' });
+  studio.end('film');
+  expect(studio.onVero()).toEqual([]);
+  await studio.take();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
 test('a sting that is played by hand and tried on Preview stands in nobody’s way on Vero', async () => {
   const studio = openStudio('studio', [clip('sting', { onEnd: 'hide', autoPlay: 'off' })]);
   studio.send('sting', { type: 'play' });

@@ -169,6 +169,11 @@ test('a display that fills one frame is whole in the other, and fills the first 
   expect(portrait.composition.screenShares).toMatchObject([{ w: 270, h: 151.875, fillFrame: false }]);
   const back = turnComposition(portrait.composition, portrait.aspectLayouts, 'landscape');
   expect(back.composition.screenShares).toMatchObject([share]);
+
+  // An earlier version filled both frames, and remembered only the box.
+  const earlier = { landscape: {}, portrait: { screens: { screen: upright } } };
+  const opened = turnComposition({ ...blank, screenShares: [share] }, earlier, 'portrait');
+  expect(opened.composition.screenShares).toMatchObject([{ w: 270, h: 151.875, fillFrame: false }]);
 });
 
 test('an orientation change in one scene keeps the places of the layers of another scene', () => {

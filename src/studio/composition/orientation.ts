@@ -234,7 +234,9 @@ export const turnComposition = <Canvas extends Composition>(
       fillFrame: before?.fill ?? false,
       fillFrameRestoreBox: undefined,
     };
-    const turned = turn(saved.screens, saved.screenCrops)(fillFrame ? whole : share);
+    // Earlier versions remembered the filled box alone, in which the whole share would stand between black bars.
+    const isPlaceKnown = filling !== undefined || !fillFrame;
+    const turned = turn(isPlaceKnown ? saved.screens : undefined, saved.screenCrops)(fillFrame ? whole : share);
     return filling ? { ...turned, ...filling } : turned;
   };
 

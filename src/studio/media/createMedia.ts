@@ -147,7 +147,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
         addLog(`[media] ${source.name} relinked to ${mediaFileName(filePath)}`);
         return { ok: true };
       },
-      sendMediaCommand: (id: string, command: MediaCommand) => clips.send(id, command),
+      sendMediaCommand: (id: string, command: MediaCommand, isChosen?: boolean) => clips.send(id, command, isChosen),
       updateMediaSourceSettings: (
         id: string,
         { name, ...patch }: Partial<MediaPlaybackSettings> & { name?: string },

@@ -15,10 +15,12 @@ import { missingSources } from './missingSources';
 const box = { x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0.1, y: 0, w: 0.5, h: 1 } };
 const layer = (id: string) => ({ ...box, id, name: `The ${id}`, visible: true });
 
+const borderCut = { crop: box.crop, before: { x: 0, y: 20, w: 600, h: 200 }, after: { x: 10, y: 20, w: 300, h: 200 } };
+
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
   cameraSources: [{ ...layer('camera'), deviceId: 'here', enabled: true, aspect: 4 / 3 }],
-  screenShares: [{ ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides' }],
+  screenShares: [{ ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides', borderCut }],
   imageLayers: [
     { ...layer('logo'), url: localMediaUrl('/library/1-logo.JPG'), assetPath: '/library/1-logo.JPG' },
     { ...layer('drawn'), url: 'data:image/webp;base64,AAAA' },
@@ -118,7 +120,7 @@ test('a preset opens on another computer with every text, picture and place, and
     cameraSources: [
       { ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, aspect: 4 / 3, waitsForChoice: true },
     ],
-    screenShares: [{ ...layer('screen'), unresolved: true, waitsForChoice: true }],
+    screenShares: [{ ...layer('screen'), borderCut, unresolved: true, waitsForChoice: true }],
     mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],
   });

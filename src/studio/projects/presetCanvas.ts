@@ -146,6 +146,7 @@ const screen: Kind<ScreenSource> = {
     ...(share.audioChannel && { audioChannel: share.audioChannel }),
     ...(share.native && { native: true }),
     ...(share.fillFrame && { fillFrame: true, fillFrameRestoreBox: share.fillFrameRestoreBox }),
+    ...(share.borderCut && { borderCut: share.borderCut }),
   }),
   read: (saved) => saved,
 };

@@ -60,7 +60,7 @@ test('the presenter screen sets the pace while it is open, and the text does not
 
 test('correcting the script does not move the text of the speaker, and closing the panel does not stop it', () => {
   const prompter = start();
-  prompter.showPresenter();
+  const closePresenter = prompter.showPresenter();
   prompter.setPlaying(true);
   prompter.pass(30);
   prompter.saveScript({ id: 'a', name: 'News', text: 'zero\none\ntwo\nthree' });
@@ -70,6 +70,14 @@ test('correcting the script does not move the text of the speaker, and closing t
   expect(prompter.place()).toBeCloseTo(2.75);
   prompter.open();
   expect(prompter.place()).toBeCloseTo(2.75);
+
+  // The next time, the text waits at its top.
+  prompter.close();
+  closePresenter();
+  prompter.open();
+  prompter.showPanel();
+  prompter.pass(5);
+  expect(prompter.place()).toBe(0);
 });
 
 test('another page resumes at the place of the speaker', () => {

@@ -197,8 +197,9 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
         renew();
       };
     },
+    /** The speaker's screen may have been closed while the text still moved on it. */
     open: () => {
-      patch(state, { isOpen: true });
+      patch(state, { isOpen: true, ...(!presenter() && { isPlaying: false }) });
       leaveOrRestart();
     },
     /** A speaker who reads from the presenter screen goes on. */

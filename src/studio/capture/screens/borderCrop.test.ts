@@ -63,7 +63,7 @@ test('steady bars are cut away after two looks, and the box keeps its width', as
   expect(sameCrop(share()?.crop, { x: 0, y: 0.1, w: 1, h: 0.8 })).toBe(true);
 
   // What the operator uncovers stays visible until the window changes its size.
-  patch(store, { screenShares: [WINDOW] });
+  patch(store, { screenShares: [{ ...WINDOW, borderCut: share()?.borderCut }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect([share()?.crop, reads()]).toEqual([undefined, 2]);
   arrive({ width: 800, height: 400 });

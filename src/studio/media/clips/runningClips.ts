@@ -173,15 +173,15 @@ export const createRunningClips = ({
     changeScene(sceneId, (canvas) => changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, eye)));
 
   /**
-   * Hides a film that has ended on Vero, but not its copies in other scenes. On Preview, only a film that is played by
-   * hand is hidden: the others begin when they come on Vero.
+   * Hides a film that has ended on Vero, but not its copies in other scenes. One that only Preview shows is hidden if it
+   * is played by hand: the others begin when they come on Vero.
    */
   const closeEye = (source: MediaSource) => {
     const { id } = source;
     const { composition, sceneId } = onAir.getState();
     const beginsByItself = playableOf(source).settings.autoPlay !== 'off';
-    if (findLayer(composition, 'mediaSources', id))
-      setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
+    const taken = findLayer(composition, 'mediaSources', id);
+    if (taken && isActive(taken)) setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
     else if (!beginsByItself) setEye(store.getState().activeScene, id, { visible: false, isOver: false });
   };
   /**
@@ -205,7 +205,8 @@ export const createRunningClips = ({
     return uses.get(id)?.isOnAir === true;
   };
 
-  const send = (id: string, command: MediaCommand) => {
+  /** `isChosen`: the keys belong to this clip. If it has hidden itself, it is visible again when it starts. */
+  const send = (id: string, command: MediaCommand, isChosen = true) => {
     const source = sourceOf(id);
     if (!source) return;
     const isStart = command.type === 'play' || command.type === 'restart';
@@ -215,7 +216,7 @@ export const createRunningClips = ({
       change(id, { error: undefined });
       openPlayers();
     }
-    const isBack = isStart && openEye(source, command);
+    const isBack = isStart && isChosen && openEye(source, command);
     carryOut(source, command, isBack ? program.untilShown() : undefined);
     prepare();
   };

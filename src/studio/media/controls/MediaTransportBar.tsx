@@ -60,7 +60,8 @@ export const MediaTransportBar = ({
   const isPlaying = useIsPlaying(id);
   const targets = mediaCommandTargets(clips, id, allClips);
   const send = (type: 'play' | 'pause' | 'stop') => {
-    for (const target of targets) actions.sendMediaCommand(target, { type });
+    // With "All", the replays that are over must not come back on Vero together.
+    for (const target of targets) actions.sendMediaCommand(target, { type }, target === id);
   };
   const clipsWord = targets.length === 1 ? 'clip' : 'clips';
   const durationSec = durationOf(source);

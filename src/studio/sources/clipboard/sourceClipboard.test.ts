@@ -127,6 +127,15 @@ test('copies of hidden and locked sources are hidden and can be moved, also in t
   expect((share?.x ?? 0) + (share?.w ?? 0)).toBeLessThanOrEqual(540);
 });
 
+test('a text that is pasted in the other format keeps its size, as its letters do', async () => {
+  const title = { ...box, id: 't', name: 'Winner', content: 'Ana', style: defaultTextStyle() };
+  const { store, ...clipboard } = clipboardOn({ textSources: [title] });
+  clipboard.copySelectedSource('text:t');
+  store.update((state) => applyQualityPatch(state, { orientation: 'portrait' }, false));
+  await clipboard.pasteSourceClip();
+  expect(store.getState().textSources.at(-1)).toMatchObject({ w: box.w, h: box.h, style: title.style });
+});
+
 test.each([
   [null, 'Select a source on the canvas first.'],
   ['image', 'Select a source on the canvas first.'],

@@ -126,7 +126,10 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
     pasteSourceClip: async (): Promise<Refusal> => {
       if (!clip) return undefined;
       const { imageLayers, textSources, orientation } = store.getState();
-      const layer = copiedIn === orientation ? clip.layer : turnLayer(clip.layer, undefined, copiedIn, orientation);
+      // In a narrower box, the lines of a text would break.
+      const kept = clip.kind === 'text' ? 'size' : 'fraction';
+      const layer =
+        copiedIn === orientation ? clip.layer : turnLayer(clip.layer, undefined, copiedIn, orientation, kept);
       const pasted = { ...clip, layer } as SourceClip;
       switch (pasted.kind) {
         case 'image':
