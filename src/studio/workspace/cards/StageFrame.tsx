@@ -40,7 +40,7 @@ export const StageFrame = ({
         <div className="stage__prompt">
           <EmptyState
             icon={Plus}
-            title={sceneOnVero ? 'Build this scene' : 'Build your first scene'}
+            title="Build this scene"
             text={
               sceneOnVero
                 ? `It goes on Vero with its first source. Until then “${sceneOnVero}” stays there.`
