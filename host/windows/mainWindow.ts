@@ -10,7 +10,7 @@ import {
 import type { HostLog } from '../hostLog/hostLog';
 import { createRecoveryLadder } from './crashRecovery';
 import { startupFailurePage } from './startupFailurePage';
-import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './windowState';
+import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './mainWindowPlace';
 
 export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };

@@ -38,18 +38,16 @@ const newTextSource = (
   state: StudioState,
   id: string,
   { name, content, style, visible = true }: NewText,
-): TextSource => {
-  return {
-    id,
-    name: name?.trim() || nextTextSourceName(state.textSources.map((text) => text.name)),
-    content: normalizeTextContent(content),
-    style: normalizeTextStyle({ ...defaultTextStyle(), ...style }),
-    ...freeTextBox(state),
-    rotation: 0,
-    visible,
-    enabled: true,
-  };
-};
+): TextSource => ({
+  id,
+  name: name?.trim() || nextTextSourceName(state.textSources.map((text) => text.name)),
+  content: normalizeTextContent(content),
+  style: normalizeTextStyle({ ...defaultTextStyle(), ...style }),
+  ...freeTextBox(state),
+  rotation: 0,
+  visible,
+  enabled: true,
+});
 
 type Given = { store: Store<StudioState>; previews: CanvasPreviews; addLog: (line: string) => void };
 

@@ -77,6 +77,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
                 <GuestFace {...face} />
                 <span className="routing__source grow">
                   <span className="cut">{input.title}</span>
+                  {input.muted && <span className="legend">muted</span>}
                   <Meter
                     isLying
                     label={`${input.title} level`}
@@ -84,7 +85,6 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
                     read={() => controller.readLevel(input.key)}
                   />
                 </span>
-                {input.muted && <span className="legend">muted</span>}
               </button>
             );
           })}
