@@ -1,9 +1,10 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
 import { createGuestLink, decodeSound, letIn } from './harness/guests';
-import { runtimeOf, take } from './harness/program';
+import { runtimeOf, showPatches, take } from './harness/program';
 import { recorded, recordingFolder, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { addAudioInput, press, strip, switchToMusicMode, toneDb } from './harness/sound';
@@ -64,6 +65,8 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     if (!ada || !ben) throw new Error('Nobody has come.');
     await page.getByRole('button', { name: 'Ada, Backstage. Move or route' }).click();
     await page.getByRole('menuitem', { name: 'Move to On stage' }).click();
+    // He waits backstage, out of the picture.
+    await runtime.evaluate(({ actions }, id) => actions.toggleRemoteSource(`remote:production:${id}`), ben.id);
     await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath }), makeFilm(computer));
     await take(page, 'Cut');
     const file = await putOut[where](page, computer);
@@ -107,3 +110,75 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     await expectHeard('ada', 'piano ada', 'piano ada ben');
   },
 );
+
+test('viewers hear whoever was let in and shown, on two screens and on one, until the host takes the voice', {
+  timeout: 400_000,
+}, async ({ computer }) => {
+  await computer.startSound();
+  const { page, service } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  await switchToMusicMode(page);
+  const { file, arrives } = await (await addRtmpServer(page, computer, 'Hall')).listen();
+  await showPatches(page, ['#336699', 0, 0, 960, 540]);
+  await take(page, 'Cut');
+  await goVero(page);
+  await arrives();
+  const link = await createGuestLink(runtime, 3);
+  const approve = async (name: string, toneHz: number) => {
+    const guest = await service.joinGuest(link, { name, toneHz });
+    const request = page.getByRole('dialog', { name: `${name} wants to join` });
+    const text = await request.innerText();
+    await request.getByRole('button', { name: 'Approve' }).click();
+    return { guest, text };
+  };
+  const viewersHear = (wanted: string) =>
+    eventually(
+      () => namesIn(endOf(file)),
+      (heard) => heard === wanted,
+      60_000,
+    );
+  const expectCard = (name: string, status: string) =>
+    page.getByRole('article', { name }).getByText(status, { exact: true }).waitFor();
+  const openRoom = () => page.getByRole('button', { name: 'Guest room' }).first().click();
+
+  const ada = await approve('Ada', TONES.ada);
+  expect(ada.text).toContain('Viewers see and hear them once you show them.');
+  await openRoom();
+  await expectCard('Ada', 'In Preview');
+  await page.keyboard.press('Escape');
+  await take(page, 'Cut');
+  await viewersHear('ada');
+
+  await page.getByRole('radio', { name: '1 Screen' }).click();
+  const ben = await approve('Ben', TONES.ben);
+  expect(ben.text).toContain('If you approve, viewers see and hear them immediately.');
+  await viewersHear('ada ben');
+
+  // The picture changes, and they go on talking.
+  await page.getByRole('button', { name: 'Add scene' }).last().click();
+  await page.getByRole('button', { name: /^Next: / }).click();
+  await openRoom();
+  await expectCard('Ada', 'Heard, not in the picture');
+  await viewersHear('ada ben');
+
+  // She reloads her page: nobody is asked.
+  await ada.guest.leave();
+  await service.joinGuest(link, { name: 'Ada', toneHz: TONES.ada });
+  await viewersHear('ada ben');
+  await page.getByRole('button', { name: 'Take Ben out of the picture' }).click();
+  await page.getByRole('button', { name: 'Mute audio for Ada' }).click();
+  await viewersHear('ben');
+  await page.getByRole('button', { name: 'Restore audio for Ada' }).click();
+  await page.keyboard.press('Escape');
+  await viewersHear('ada ben');
+
+  await page.getByRole('button', { name: 'Ben, On stage. Move or route' }).click();
+  await page.getByRole('menuitem', { name: 'Move to Backstage' }).click();
+  await viewersHear('ada');
+  await openRoom();
+  await expectCard('Ben', 'Backstage');
+  await page.getByRole('button', { name: 'Bring Ben into the picture' }).click();
+  await expectCard('Ben', 'On Vero');
+  await viewersHear('ada ben');
+  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
+});

@@ -7,7 +7,7 @@ import { type Presence, REPORTED, type Sign } from './presence';
 import type { Contribution, EndReason, Invite, Production } from './records';
 import type { Store } from './store';
 import type { Streams } from './streams';
-import { startPart, whyClosed, withMicrophone } from './webinars';
+import { startPart, whyClosed, withDecision, withMicrophone } from './webinars';
 
 const METRICS = ['bitrateKbps', 'fps', 'width', 'height', 'rttMs', 'packetLossPct', 'audioLevel'];
 const TALLIES = ['idle', 'preview', 'program'] as const;
@@ -57,6 +57,10 @@ export const createContributions = ({ store, accounts, invites, presence, stream
   const present = (productionId: string): Contribution[] => of(productionId).filter(({ endReason }) => !endReason);
   const change = (contribution: Contribution, changes: Partial<Contribution>): Contribution =>
     store.put('contributions', { ...contribution, ...changes });
+
+  /** Whether they have come by the link of a webinar, and not as a guest of the Studio. */
+  const isForWebinar = ({ inviteId }: Contribution): boolean =>
+    store.find('invites', inviteId)?.webinarRole !== undefined;
 
   const end = async (contribution: Contribution, endReason: EndReason): Promise<Contribution> => {
     const ended = change(contribution, { endReason, endedAt: new Date().toISOString(), tallyState: 'idle' });
@@ -294,6 +298,14 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       return end(contribution, 'revoked');
     },
 
+    isForWebinar,
+    /** The host's decision about somebody's part in a webinar. */
+    decide: (contribution: Contribution, { closeMic, ...given }: Fields): Contribution =>
+      change(contribution, {
+        // A guest of the Studio has no way to open it again. The host holds their sound back instead.
+        webinar: withDecision(contribution.webinar, isForWebinar(contribution) ? { ...given, closeMic } : given),
+      }),
+
     /** The fields of a contribution that everybody may know. */
     shown: (contribution: Contribution) => {
       const {
@@ -321,7 +333,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         endedReason: endReason,
         contributorProfile: accounts.find(contribution.userId)?.publicProfile ?? null,
         remoteAudioMuted: contribution.controls.audioMuted,
-        webClient: client === 'studio_web',
+        // Only in a webinar do the host's keys work through the guest's own program.
+        webClient: client === 'studio_web' && isForWebinar(contribution),
       };
     },
   };

@@ -100,8 +100,7 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   /** The doors have closed: webinar guests leave, the Studio's own guests stay, and the chat is forgotten. */
   const emptyRoom = async ({ id }: Production, reason: EndReason): Promise<void> => {
     for (const one of contributions.present(id)) {
-      const hasComeForIt = store.find('invites', one.inviteId)?.webinarRole !== undefined;
-      if (hasComeForIt) await contributions.end(one, reason);
+      if (contributions.isForWebinar(one)) await contributions.end(one, reason);
       else if (one.webinar) streams.applyControls(contributions.change(one, { webinar: undefined }));
     }
     veroComments.forget(id);

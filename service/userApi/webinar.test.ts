@@ -278,6 +278,8 @@ test('guests of the Studio have a part in a webinar only when the host gives the
   const decide = (given: object) => ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, given);
   await ana.say('PATCH', '', { handRaised: true });
   await decide({ closeMic: true });
+  // The host holds her sound back in another way, which can be undone.
+  expect(await people()).toMatchObject([{ micOpen: true, webClient: false }]);
   const roles = async () => (await people()).map(({ webinarRole }) => webinarRole);
   expect(await roles()).toEqual([undefined]);
   await decide({ role: 'speaker' });

@@ -4,14 +4,7 @@ import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
 import { needNickname } from '../productions/invites';
 import type { Production } from '../productions/records';
-import {
-  audienceSeesVero,
-  isPlanned,
-  isRoomOpen,
-  withDecision,
-  withMeeting,
-  withRequest,
-} from '../productions/webinars';
+import { audienceSeesVero, isPlanned, isRoomOpen, withMeeting, withRequest } from '../productions/webinars';
 import type { UserServices } from './services';
 
 /** The public link still works when a webinar starts late. */
@@ -95,7 +88,7 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
     'PATCH productions/:productionId/contributions/:contributionId/webinar': (call) => {
       const { production } = own(call);
       const contribution = contributions.findPresent(production, call.params.contributionId ?? '');
-      const changed = contributions.change(contribution, { webinar: withDecision(contribution.webinar, call.body) });
+      const changed = contributions.decide(contribution, call.body);
       streams.applyControls(changed);
       productions.tellNews(production);
       return { production: shown(call, production), contribution: productions.shownGuest(changed, mediaAddress) };
@@ -103,7 +96,7 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
     'POST productions/:productionId/webinar/lower-hands': (call) => {
       const { production } = own(call);
       const raised = contributions.of(production.id).filter(({ webinar }) => webinar?.handRaisedAt);
-      for (const one of raised) contributions.change(one, { webinar: withDecision(one.webinar, { lowerHand: true }) });
+      for (const one of raised) contributions.decide(one, { lowerHand: true });
       productions.tellNews(production);
       return { lowered: raised.length };
     },

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { createStore } from '../store';
 import { useChat } from '../studio/chat';
+import { emptyComposition } from '../studio/composition';
 import {
   BackstageNotice,
   CameraOffNotice,
@@ -10,7 +11,9 @@ import {
   JoinRequest,
   useGuests,
 } from '../studio/guests';
+import { useProgram } from '../studio/program';
 import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
+import { createDefaultStudioState } from '../studio/studioState';
 import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 import { NoticeStack } from '../ui';
 import { createSampleRuntime } from './sampleStudio';
@@ -72,6 +75,11 @@ const useSample = (error: string) =>
         waitingRoom: createStore<{ guest: typeof waiting & { error: string } }>({ guest: { ...waiting, error } }),
         backstage: createStore({ news: { id: 'm', productionId: 'p', body, sender } }),
       } as never);
+      const composition = {
+        ...emptyComposition(createDefaultStudioState(null)),
+        remoteSources: [{ id: 'remote:g', relayId: 'g', visible: true }],
+      };
+      standIn(useProgram, { onAir: createStore({ composition }) } as never);
       standIn(useChat, { backstage: createStore({ messages: [] }) } as never);
     }),
   )[0];

@@ -61,6 +61,7 @@ const GROUPS = {
   hearsSources: {},
   hearsVoices: {},
   exceptions: {},
+  seen: [],
 };
 /** Many samples show the mixer, which also needs the guest groups. They are empty here. */
 const SOUND = {

@@ -116,6 +116,7 @@ export const createStudioRuntime = ({
   const masterLevel = (): number => sound.masterLevel();
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const holdGuest = (relayId: string, isHeld: boolean): void => guests.holdGuest(relayId, isHeld);
+  const hideGuest = (relayId: string): void => void guests.actions.setRelayStage(relayId, 'hidden');
 
   // Before `openWorkspace`, which removes the old layout.
   captureLegacyArchive(storage);
@@ -211,6 +212,7 @@ export const createStudioRuntime = ({
       devices: capture.devices,
       recovery: capture.recovery,
       holdGuest,
+      hideGuest,
       isTakingOver: interrupted !== undefined,
       notices,
       addLog,

@@ -90,7 +90,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
       remoteSources: state.remoteSources.map((layer, index) => ({ ...layer, visible: index < 2 })),
     }));
     for (const { contributionId } of store.getState().relays)
-      if (contributionId) sound.guestGroups.assign(`guest:${contributionId}`, 'stage');
+      if (contributionId) sound.guestGroups.move(`guest:${contributionId}`, 'stage');
   });
   await take(page);
   for (const guest of guests) await eventually(guest.state, ({ hears, sees }) => hears && sees, 30_000);

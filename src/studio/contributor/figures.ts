@@ -14,7 +14,7 @@ export const hostOf = ({ owner }: ContributorSession): string => owner?.name?.tr
 export const hostDecisionOf = (session: ContributorSession): string => {
   const { phase, tallyState, isWaitingAtDoor, isMutedByHost, isCameraHeld } = session;
   if (phase !== 'vero') return '';
-  if (isWaitingAtDoor) return 'The host has not let you in yet.';
+  if (isWaitingAtDoor) return 'The host has not let you in yet. You may be on air as soon as they do.';
   if (isMutedByHost) return 'The host has muted you.';
   if (isCameraHeld) return 'The host has turned your picture off. You may still be heard.';
   return tallyState === 'program' ? '' : 'You are not in the picture. You may still be heard.';

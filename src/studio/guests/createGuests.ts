@@ -47,7 +47,7 @@ type Given = InviteNeeds & {
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
     mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted' | 'update'> };
-    guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
+    guestGroups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
   };
 };
@@ -68,7 +68,13 @@ export const createGuests = (given: Given) => {
     list.remove(relayIds);
     places.drop(relayIds);
   };
-  const production = createOwnProduction({ ...shared, removeRelays: remove });
+  const production = createOwnProduction({
+    ...shared,
+    removeRelays: (relayIds) => {
+      remove(relayIds);
+      places.dropLeft();
+    },
+  });
   const rtmpInput = createRtmpInput({ ...shared, list, places });
   const decisions = createGuestDecisions({
     ...shared,

@@ -1,10 +1,9 @@
 import type { RoomTarget } from '../../../bridge/guests/roomEvents';
 import { type Store, watchFields } from '../../store';
-import { hasEnded, isContributor, type RelayRecord } from '../remote';
+import { hasEnded, isContributor, isWebinarOpen, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import { hostsRoom, idOfRoom, ownRoom } from './followedRoom';
 import type { RoomEvents } from './roomEvents';
-import { isWebinarOpen } from './state';
 
 /** How long Studio reads the list more often after an invitation, to notice its guest early. */
 const EXPECTED_FOR_MS = 180_000;

@@ -1,4 +1,11 @@
-import { type EncoderRecord, type GuestRecord, guestNameOf, isInviteSlot, isRtmpInput } from '../remote';
+import {
+  type EncoderRecord,
+  type GuestRecord,
+  guestNameOf,
+  isInviteSlot,
+  isRtmpInput,
+  isSharedScreen,
+} from '../remote';
 import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
@@ -68,6 +75,8 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
   const revokeRemoteCameraSlot = async (relayId: string): Promise<void> => {
     const relay = list.find(relayId) ?? list.findAbsent(relayId);
     if (relay && isRtmpInput(relay)) return removeInput(relay);
+    // The guest stays, and goes on sharing it.
+    if (relay && isSharedScreen(relay)) return places.hide(relayId);
     if (relay && isInviteSlot(relay)) {
       const { productionId = '', inviteId = '' } = relay;
       await ask('revokeInvite', { productionId, inviteId });

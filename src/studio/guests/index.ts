@@ -1,5 +1,6 @@
 import './guests.css';
 
+export { isWebinarOpen } from '../remote';
 export { createGuests, type Guests, useGuests } from './createGuests';
 export { InviteContributorDialog } from './invite/InviteContributorDialog';
 export type { InviteNeeds } from './invites';
@@ -17,4 +18,4 @@ export { oneMore } from './oneMore';
 export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
 export { useAction } from './room/useAction';
-export { guestsPart, isWebinarOpen, leadsProduction, openProductionId, outlivesBroadcast } from './state';
+export { guestsPart, leadsProduction, openProductionId, outlivesBroadcast } from './state';

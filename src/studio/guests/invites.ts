@@ -89,7 +89,7 @@ export const createInvites = ({
     // The production has ended in the meantime, and its links with it.
     if (!isOpenProduction(store.getState(), productionId)) throw new Error();
     const invite = { ...answer.invite, ...(options.webinarRole && { webinarRole: options.webinarRole }) };
-    if (options.group && !invitee) setLandingGroup(invite.id, options.group);
+    if (options.group) setLandingGroup(invite.id, options.group);
     const slot = inviteToRelay(answer.production, invite, store.getState().relays.filter(isContributor).length);
     const inviteeName = answer.invitee?.name || answer.invitee?.nickname || invitee;
     list.add(invitee ? { ...slot, inviteeName } : slot);

@@ -219,6 +219,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
         },
       },
       guestGroups: {
+        followGroup: () => {},
         welcome: (bus) => {
           if (groups.has(bus)) return undefined;
           groups.set(bus, 'backstage');
@@ -249,6 +250,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
     world,
     store,
     guests,
+    /** The groups that Studio has given to guests on their arrival, by bus. */
+    groups,
     vero,
     take: () => vero.update((before) => ({ ...before, composition: cloneComposition(store.getState()) })),
     /** Somebody asks to join. */

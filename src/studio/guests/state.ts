@@ -1,5 +1,5 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
-import type { InviteLinks } from '../remote';
+import { type InviteLinks, isWebinarOpen } from '../remote';
 import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
@@ -63,8 +63,3 @@ export const withRoomKept = ({ remoteProduction }: Pick<GuestsState, 'remoteProd
   next.webinar || next.id !== remoteProduction?.id || !remoteProduction.webinar
     ? next
     : { ...next, webinar: remoteProduction.webinar };
-
-export const isWebinarOpen = (state: Pick<GuestsState, 'remoteProduction'>): boolean => {
-  const { status, webinar } = state.remoteProduction ?? {};
-  return status !== 'ended' && webinar?.enabled === true && webinar.state === 'open';
-};

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch, type Store, watchFields } from '../../store';
-import { keepUnchanged } from '../remote';
+import { keepUnchanged, partOf } from '../remote';
 import { isContributing, type StudioState } from '../runtime';
 import type { GuestDecisions } from './guestDecisions';
 import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
@@ -17,11 +17,12 @@ type Given = {
 export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Given) => {
   /** The guest whom Studio asks about. Others follow, except those whom the operator keeps waiting. */
   const room = createStore<{ guest: WaitingGuest | null }>({ guest: null });
+  /** Leaves out the people of a webinar that another Studio holds: it asks about them. */
+  const relaysHere = () => store.getState().relays.filter((relay) => partOf(relay, store.getState()) !== 'elsewhere');
   let kept = new Set<string>();
   let present = new Set(
-    store
-      .getState()
-      .relays.filter(isPresentGuest)
+    relaysHere()
+      .filter(isPresentGuest)
       .map(({ id }) => id),
   );
   /** False until the first list has been read: the guests in it did not just arrive. */
@@ -33,8 +34,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
   /** While Studio is a guest in another show, it asks about nobody. */
   const isAway = () => isContributing(store.getState());
   /** Leaves out guests whose answer is being sent. */
-  const unanswered = () =>
-    isAway() ? [] : listWaitingGuests(store.getState().relays).filter(({ isSaving }) => !isSaving);
+  const unanswered = () => (isAway() ? [] : listWaitingGuests(relaysHere()).filter(({ isSaving }) => !isSaving));
   const notify = () => {
     const notice = buildAdmissionNotice(unanswered());
     if (notice) host?.notify?.(notice).catch(() => {});
@@ -57,7 +57,8 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
   };
 
   const follow = () => {
-    const { relays, system, isGuestListRead } = store.getState();
+    const { system, isGuestListRead } = store.getState();
+    const relays = relaysHere();
     const before = present;
     // A guest whose line is away for a moment is no newcomer when it is back.
     present = new Set(relays.filter((relay) => isPresentGuest(relay) || before.has(relay.id)).map(({ id }) => id));
@@ -84,7 +85,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     for (const { id } of unanswered()) if (ids.includes(id)) setGuestAdmission(id, status).catch(() => {});
   };
   const stops = [
-    watchFields(store, ['relays', 'system', 'contributorSession', 'isGuestListRead'], follow),
+    watchFields(store, ['relays', 'system', 'remoteProduction', 'contributorSession', 'isGuestListRead'], follow),
     host?.onAction?.(answer),
   ];
   follow();

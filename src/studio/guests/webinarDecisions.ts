@@ -5,12 +5,12 @@ import type {
   WebinarSwitches,
 } from '../../../bridge/guests/production';
 import { patch, type Store } from '../../store';
-import { guestNameOf, isContributor, isGuestGone, type RelayRecord } from '../remote';
+import { guestNameOf, isContributor, isGuestGone, isWebinarOpen, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import type { GuestList } from './guestList';
 import type { OwnProduction } from './ownProduction';
 import { type AskProduction, contributionOf, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen, isWebinarOpen } from './state';
+import { isOpenProduction, isProductionOpen } from './state';
 
 type Given = {
   store: Store<StudioState>;

@@ -151,6 +151,10 @@ export const asHeardHere = (told: ContributionRecord, held: RelayRecord | undefi
     ? { ...told, status: held.contributorSelfMuted ? 'muted' : 'vero' }
     : told;
 
+const SCREEN = ':share';
+/** For a layer whose relay may be gone. */
+export const isScreenRelayId = (relayId: string): boolean => relayId.endsWith(SCREEN);
+
 /** The relay of a screen that a guest shares in addition to their camera. It is on the stage from the start. */
 export const shareScreenRelay = (
   contribution: ContributionRecord,
@@ -175,10 +179,10 @@ export const shareScreenRelay = (
   const name = `${trimmedText(contribution.label) || 'A participant'} - screen`;
   return {
     ...contributionToRelay(of, production, mediaOrigin),
-    id: `${contributionRelayId(id)}:share`,
+    id: contributionRelayId(id) + SCREEN,
     slotId: shareSlotId(id),
     contributionId: '',
-    audioChannelName: `${channelNameOf(id)}:share`,
+    audioChannelName: channelNameOf(id) + SCREEN,
     name,
     guestName: name,
   };

@@ -4,6 +4,7 @@ export * from './guestLook';
 export * from './inviteSlots';
 export * from './keepUnchanged';
 export * from './mergeRelay';
+export { isWebinarOpen, partOf } from './part';
 export * from './placeTile';
 export * from './relay';
 export * from './relayRecords';

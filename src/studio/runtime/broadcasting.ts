@@ -21,9 +21,9 @@ export const wasLostForGood = (state: StudioState): boolean =>
 export const isBroadcasting = (state: Pick<StudioState, 'isVero' | 'isStartingVero' | 'recoveryBanner'>): boolean =>
   state.isVero || state.isStartingVero || state.recoveryBanner?.phase === 'recovering';
 
-/** An audience sees Vero: in a broadcast of this Studio, or as a guest in another show. */
-export const isOnAir = (state: Pick<StudioState, 'isVero' | 'contributorSession'>): boolean =>
-  state.isVero || state.contributorSession.tallyState === 'program';
+/** An audience sees Vero: in a broadcast of this Studio, or as a guest in another show, unless the line is lost. */
+export const isOnAir = ({ isVero, contributorSession }: Pick<StudioState, 'isVero' | 'contributorSession'>): boolean =>
+  isVero || (contributorSession.phase === 'vero' && contributorSession.tallyState === 'program');
 
 /** The canvas goes to Vero without a TAKE. */
 export const isCanvasOnVero = (

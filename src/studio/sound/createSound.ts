@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { DeviceRecovery, Devices } from '../capture';
 import type { OnAir } from '../program';
-import { type GuestRelay, isContributor } from '../remote';
+import { isContributor } from '../remote';
 import {
   createArea,
   loadComputerSoundChoice,
@@ -43,7 +43,7 @@ import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
-import { guestBusId, MASTER_BUS, ownBusOf, type RoutedChannel, toggleChannelSend } from './model/routing';
+import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -72,6 +72,8 @@ type Given = {
   addLog: (line: string) => void;
   /** Tells the service to hold back a guest's sound, so that nobody hears them, or to let it through. */
   holdGuest: (relayId: string, isHeld: boolean) => void;
+  /** Takes a guest out of the picture in every scene, and tells them. */
+  hideGuest: (relayId: string) => void;
   /** The page before this one died during a show, and left its channels. */
   isTakingOver: boolean;
 };
@@ -88,7 +90,14 @@ export const createSound = (given: Given) => {
   const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
-  const groupRouting = followGuestGroups({ store, groups: guestGroups, userId });
+  const groupRouting = followGuestGroups({
+    store,
+    groups: guestGroups,
+    onAir,
+    hideGuest: given.hideGuest,
+    userId,
+    hasBegun: given.isTakingOver,
+  });
   const mix = createMasterMix({ store, inputs, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
   const stopEndingSolo = channels.endSoloWith(mix.heard);
@@ -199,8 +208,8 @@ export const createSound = (given: Given) => {
     dawInstances: dawChannels.instances,
     routingRequest: routing.request,
     /** The admitted guests, each with their group. */
-    groupGuests: (routed: readonly RoutedChannel[], relays: readonly GuestRelay[], groups: GuestGroupState) =>
-      guestsByGroup(routed, relays, groups, userId),
+    groupGuests: (situation: Parameters<typeof guestsByGroup>[0], groups: GuestGroupState) =>
+      guestsByGroup(situation, groups, userId),
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */
@@ -237,6 +246,7 @@ export const createSound = (given: Given) => {
        * release.
        */
       slideFader: mix.slideFader,
+      moveGuest: groupRouting.moveGuest,
       setChannelSend: (name: string, bus: string, isOn: boolean): void => {
         const routed = routedChannels(store.getState().channels, store.getState().relays);
         const channel = routed.find(({ id }) => id === name);

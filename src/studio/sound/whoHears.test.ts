@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createStore, watchFields } from '../../store';
-import type { RemoteSource } from '../composition';
+import { emptyComposition, type RemoteSource } from '../composition';
 import { type RelayRecord, shareSlotId } from '../remote';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
@@ -64,8 +64,9 @@ const openShow = () => {
   const shown = new Set(['Ana:share', 'Encoder']);
   const edited = new Set<string>();
 
-  followGuestGroups({ store, groups, userId: 'me' });
-  groups.assign('guest:Ana', 'stage');
+  const onAir = createStore({ composition: emptyComposition(store.getState()) });
+  followGuestGroups({ store, groups, onAir, hideGuest: () => {}, userId: 'me', hasBegun: false });
+  groups.move('guest:Ana', 'stage');
   const book = createChannelBook(store);
   const canvasWith = (ids: ReadonlySet<string>) => ({
     remoteSources: [...ids].map((relayId) => ({ relayId, visible: true }) as RemoteSource),
@@ -108,7 +109,7 @@ const openShow = () => {
     'no broadcast': (name) => book.update(name, { sends: [] }),
     talk: groups.setTalkback,
     'let go': () => groups.setTalkback(null),
-    move: (name) => groups.assign(`guest:${name}`, 'backstage'),
+    move: (name) => groups.move(`guest:${name}`, 'backstage'),
     restart: () => {
       const saved = JSON.parse(JSON.stringify(soundPart.write?.(store.getState())));
       store.update((state) => ({ ...state, ...soundPart.restore?.(saved) }));

@@ -81,7 +81,7 @@ test('the people of a room, each in their place', () => {
   expect([inRoomCount, names]).toEqual([
     6,
     {
-      onStage: ['speaker', 'phone (mobile)'],
+      onStage: ['phone (mobile)', 'speaker'],
       raisedHands: ['first hand', 'second hand'],
       attendees: ['guest'],
       waiting: ['early', 'late'],

@@ -8,7 +8,6 @@ import {
   guestBusId,
   isGroupOnAir,
   MASTER_BUS,
-  STAGE_GROUP_ID,
   useMixerGuests,
   useSound,
   voicesOffAir,
@@ -30,7 +29,9 @@ export const UnheardGuests = () => {
     seenIds.includes(id) ? [guestBusId(contributionId || id)] : [],
   );
   const unheard = guests.flatMap((guest) => {
-    if (!seenBuses.includes(guest.bus) || isGroupOnAir(state, guest.group)) return [];
+    // Whoever is in the picture when the show begins is on stage from then on.
+    const isOff = guest.group !== BACKSTAGE_GROUP_ID && !isGroupOnAir(state, guest.group);
+    if (!seenBuses.includes(guest.bus) || !isOff) return [];
     const voices = voicesOffAir({ channels, relays }, guest.bus);
     return voices.length > 0 ? { ...guest, voices } : [];
   });
@@ -38,11 +39,9 @@ export const UnheardGuests = () => {
   if (open.length === 0) return null;
 
   const letBeHeard = () => {
-    for (const { bus, group, voices } of unheard) {
+    for (const { group, voices } of unheard) {
       for (const voice of voices) guestGroups.setException(voice, MASTER_BUS, null);
-      // Others may wait backstage, too, and must stay off the broadcast.
-      if (group === BACKSTAGE_GROUP_ID) guestGroups.assign(bus, STAGE_GROUP_ID);
-      guestGroups.setOnAir(group === BACKSTAGE_GROUP_ID ? STAGE_GROUP_ID : group, true);
+      guestGroups.setOnAir(group, true);
     }
   };
   return (

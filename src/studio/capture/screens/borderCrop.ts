@@ -31,7 +31,16 @@ const AGREEMENT = 0.004;
 /** Wide enough to find the thinnest border that counts. */
 const SAMPLE_WIDTH = 480;
 
-type Run = { share: string; key: string; size: Size; looks: number; found?: Crop | undefined; timer?: number };
+type Run = {
+  share: string;
+  key: string;
+  size: Size;
+  looks: number;
+  /** Black has been cut away. */
+  isCut: boolean;
+  found?: Crop | undefined;
+  timer?: number;
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -141,12 +150,13 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     run.looks += 1;
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const seen = untouched(run);
-    if (!seen) return settle(run);
+    const done = seen && cutOf(seen);
+    // What the operator uncovers stays visible.
+    if (!seen || (run.isCut && !done)) return settle(run);
     const pixels = await feeds.readPixels(mediaOwnerIdOf(seen), sampleSize(run.size));
     if (runs.get(run.share) !== run) return;
     // The operator may have started to move the share meanwhile.
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
-    const done = cutOf(seen);
     if (done) {
       const current = untouched(run);
       return current ? watchCut(run, current, done, pixels) : lookIn(run, LOOKS_EVERY_MS);
@@ -159,6 +169,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     const share = untouched(run);
     if (!share) return settle(run);
     cut(share, run.size, run.found);
+    run.isCut = true;
     run.found = undefined;
     lookIn(run, WATCHES_EVERY_MS);
   };
@@ -176,7 +187,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     for (const run of [...runs.values()]) if (due.get(run.share)?.key !== run.key) end(run);
     for (const [share, { key, size, isCut }] of due) {
       if (runs.has(share) || (settled.has(key) && !isCut)) continue;
-      const run: Run = { share, key, size, looks: 0 };
+      const run: Run = { share, key, size, looks: 0, isCut };
       runs.set(share, run);
       lookIn(run, LOOKS_EVERY_MS);
     }

@@ -214,6 +214,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
     allowBackstageChat: rights.allowsChat || rights.isManager,
     role: rights.isManager ? 'manager' : 'guest',
     autoApprove: rights.autoApproves,
+    group,
   } as const;
   const create = async () => {
     setCreating(true);
@@ -223,7 +224,6 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
       ...given,
       requireVarNeloAuth,
       maxUses: Number(places),
-      group,
     }).catch(() => {});
     setCreating(false);
   };
@@ -268,8 +268,17 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
           <Select label="Guests allowed on a link" hideLabel options={PLACES} value={places} onChange={setPlaces} />
         </Setting>
         <Setting name="Guests from this link join">
-          <LandingGroup group={group} onChange={setGroup} />
+          <LandingGroup
+            group={rights.autoApproves ? BACKSTAGE_GROUP_ID : group}
+            isLocked={rights.autoApproves}
+            onChange={setGroup}
+          />
         </Setting>
+        <p className="note">
+          Backstage: heard from the moment they are in the picture. For a commentator who is only heard, choose On
+          stage.
+        </p>
+        <p className="note">Guests with VarNelo Studio do not hear you. Call them by phone.</p>
       </section>
       <DirectInvite
         onSend={async (invitee) => void (await createRemoteCameraSlot({ ...given, requireVarNeloAuth: true, invitee }))}

@@ -33,10 +33,10 @@ const NewGroup = ({ onAdd, onClose }: { onAdd: (name: string) => void; onClose: 
   );
 };
 
-type LandingGroupProps = { group: string; onChange: (group: string) => void };
+type LandingGroupProps = { group: string; isLocked: boolean; onChange: (group: string) => void };
 
 /** Chooses the guest group that people join by a link. The group decides who hears whom. */
-export const LandingGroup = ({ group, onChange }: LandingGroupProps) => {
+export const LandingGroup = ({ group, isLocked, onChange }: LandingGroupProps) => {
   const { guestGroups } = useSound();
   const state = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
   const [isNaming, setNaming] = useState(false);
@@ -49,12 +49,13 @@ export const LandingGroup = ({ group, onChange }: LandingGroupProps) => {
     if (added) onChange(added);
     setNaming(false);
   };
-  if (isNaming) return <NewGroup onAdd={add} onClose={() => setNaming(false)} />;
+  if (isNaming && !isLocked) return <NewGroup onAdd={add} onClose={() => setNaming(false)} />;
   return (
     <Select
       label="Guest group for everyone joining through this link"
       hideLabel
       options={options}
+      disabled={isLocked}
       value={group}
       onChange={(chosen) => (chosen === NEW_GROUP ? setNaming(true) : onChange(chosen))}
     />

@@ -1,6 +1,7 @@
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
 import { isCanvasOnVero, useStudio } from '../../runtime';
+import { MASTER_CHANNEL, showOf } from '../../sound';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
 import { GuestFace } from './GuestFace';
@@ -8,7 +9,9 @@ import { GuestFace } from './GuestFace';
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const { id, name, asksAgain, isSaving, error } = guest;
-  const isSeenAtOnce = useStudio((state) => state.isVero && isCanvasOnVero(state));
+  const isSeenAtOnce = useStudio(
+    (state) => showOf(state) !== undefined && isCanvasOnVero(state) && !state.channels[MASTER_CHANNEL]?.muted,
+  );
   const answer = (status: 'approved' | 'declined') => () => {
     // The request itself shows the failure.
     setGuestAdmission(id, status).catch(() => {});
@@ -21,7 +24,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
         </>
       }
-      text={`They are waiting for you. ${isSeenAtOnce ? 'If you approve, viewers see them immediately.' : 'Approving puts their camera on your canvas.'}`}
+      text={`They are waiting for you. ${isSeenAtOnce ? 'If you approve, viewers see and hear them immediately.' : 'Viewers see and hear them once you show them.'}`}
       error={error}
       declineText="Decline"
       approveText="Approve"

@@ -8,6 +8,7 @@ import {
   isOnStage,
   isRtmpInput,
   isSharedScreen,
+  partOf,
   pictureSizeOf,
   placeRemoteTile,
   type RelayRecord,
@@ -15,17 +16,13 @@ import {
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { beforeFirstTile, changeEveryCanvas } from '../../scenes';
-import { isWebinarOpen } from '../state';
 
 const sharerOf = ({ id }: Pick<RelayRecord, 'id'>): string => id.replace(/:share$/, '');
 
-/**
- * The canvas of a webinar has only the people on its stage. While a webinar is open in another Studio, its people have
- * no place on Studio's own canvas; once it has closed, guests are ordinary guests again.
- */
+/** The canvas of a webinar has only the people on its stage. */
 const hasPlace = (relay: RelayRecord, state: StudioState): boolean => {
-  if (state.system !== 'varbinar') return !relay.webinarRole || !isWebinarOpen(state);
-  if (!isSharedScreen(relay)) return isOnStage(relay) && isAdmitted(relay);
+  if (state.system !== 'varbinar') return partOf(relay, state) === 'by group';
+  if (!isSharedScreen(relay)) return partOf(relay, state) === 'picture and voice' && isAdmitted(relay);
   // An attendee who may share a screen is not seen, but the screen is.
   const sharer = state.relays.find(({ id }) => id === sharerOf(relay));
   return !sharer || Boolean(sharer.webinarRole) || isOnStage(sharer);
@@ -123,6 +120,14 @@ export const enteringGuest =
   };
 export const withGuestEntered = (state: StudioState, sceneId: string, relayId: string): StudioState =>
   inScene(state, sceneId, enteringGuest(relayId));
+
+/** The scenes whose canvas shows the guest. */
+export const scenesShowing = (state: StudioState, relayId: string): string[] => [
+  ...(showsGuest(state, relayId) ? [state.activeScene] : []),
+  ...state.scenes
+    .filter(({ id, composition }) => id !== state.activeScene && showsGuest(composition, relayId))
+    .map(({ id }) => id),
+];
 
 /** Hides them in every scene, so that opening another scene does not bring them back. */
 export const withGuestHidden = (state: StudioState, relayId: string): StudioState =>

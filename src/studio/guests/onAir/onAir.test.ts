@@ -267,7 +267,7 @@ test('a guest who joined by an auto-approve link is greeted once, however often 
   const looks = () => studio.store.getState().absentGuests.map(({ name }) => name);
   expect([studio.layers(), studio.onVero(), looks()]).toEqual([['ada shown'], 1, ['ada']]);
   await vi.advanceTimersByTimeAsync(130_000);
-  expect([studio.layers(), studio.onVero(), looks()]).toEqual([[], 0, []]);
+  expect([studio.layers(), studio.onVero(), looks()]).toEqual([['ada hidden'], 0, []]);
 });
 
 test("in another show, Studio's own guests stay, and newcomers are neither announced nor sent there", async () => {
@@ -321,9 +321,87 @@ test('each guest whose connection is lost keeps their place for a minute of thei
   await vi.advanceTimersByTimeAsync(50_000);
   await lose('ben');
   await vi.advanceTimersByTimeAsync(15_000);
-  expect(studio.layers()).toEqual(['ben shown']);
+  expect(studio.layers()).toEqual(['ada hidden', 'ben shown']);
   await vi.advanceTimersByTimeAsync(50_000);
-  expect(studio.layers()).toEqual([]);
+  expect(studio.layers()).toEqual(['ada hidden', 'ben hidden']);
+});
+
+test('a guest who comes back after minutes stands where she stood; after the show her place is gone', async () => {
+  const studio = await openStudio();
+  const { world, guests, layers } = studio;
+  const leave = async () => {
+    world.contributions = [];
+    world.changed('people');
+    await vi.advanceTimersByTimeAsync(120_000);
+  };
+  await studio.letIn('ada');
+  studio.open('two');
+  await leave();
+  // The service asks about her again, and she is the same guest.
+  await studio.letIn('ada');
+  expect(layers()).toEqual(['ada hidden']);
+  studio.open('one');
+  expect(layers()).toEqual(['ada shown']);
+
+  await guests.actions.setRelayStage('production:ada', 'hidden');
+  await leave();
+  await studio.letIn('ada');
+  expect(layers()).toEqual(['ada hidden']);
+  await leave();
+  await guests.actions.endRemoteProduction();
+  expect(layers()).toEqual([]);
+});
+
+test('taken out of the picture, a guest is in no scene until the same key or the eye brings her back to all', async () => {
+  const studio = await openStudio();
+  const { setRelayStage, toggleRemoteSource } = studio.guests.actions;
+  await studio.letIn('ada');
+  studio.open('two');
+  await toggleRemoteSource('remote:production:ada');
+  studio.take();
+  await settle();
+  const everywhere = () =>
+    ['one', 'two'].map((scene) => {
+      studio.open(scene);
+      return studio.layers().join();
+    });
+  const bringBack = [
+    () => setRelayStage('production:ada', 'preview'),
+    () => toggleRemoteSource('remote:production:ada'),
+  ];
+  for (const press of bringBack) {
+    await setRelayStage('production:ada', 'hidden');
+    await settle();
+    expect([studio.onVero(), everywhere()]).toEqual([0, ['ada hidden', 'ada hidden']]);
+    await press();
+    await settle();
+    expect(everywhere()).toEqual(['ada shown', 'ada shown']);
+  }
+});
+
+const mutedVero = (state: StudioState) => ({
+  channels: { ...state.channels, Master: { gain: 75, ...state.channels.Master, muted: true } },
+});
+test.each([
+  { who: 'approved here', layers: ['ada shown'], group: undefined },
+  { who: 'approved at another Studio', layers: ['ada shown'], group: 'backstage' },
+  { who: 'approved here', screens: 'single', layers: ['ada shown'], group: undefined },
+  { who: 'approved at another Studio', screens: 'single', layers: ['ada hidden'], group: 'backstage' },
+  { who: 'approved here', isMuted: true, layers: ['ada shown'], group: 'backstage' },
+  { who: 'approved here', screens: 'single', isMuted: true, layers: ['ada hidden'], group: 'backstage' },
+] as const)('$who, screens: $screens, Vero muted: $isMuted: $layers', async ({ who, layers, group, ...given }) => {
+  const studio = await openStudio();
+  if (given.screens) patch(studio.store, { studioScreenMode: given.screens });
+  if (given.isMuted) studio.store.update((state) => ({ ...state, ...mutedVero(state) }));
+  if (who === 'approved here') await studio.letIn('ada');
+  else {
+    studio.arrive('ada');
+    await settle();
+    studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, admissionStatus: 'approved' }));
+    studio.world.changed('people');
+    await settle();
+  }
+  expect([studio.layers(), studio.groups.get('guest:ada')]).toEqual([layers, group]);
 });
 
 test('a guest who has left can be deleted before their place is given up', async () => {

@@ -1,16 +1,18 @@
 import { type Store, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
+import { isGuestGone, isSharedScreen, partOf, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import {
   enteringGuest,
   hasLeftStage,
+  scenesShowing,
   showingGuest,
   withGuestEntered,
   withGuestHidden,
+  withGuestShown,
   withGuestsListed,
   withoutGuests,
 } from './guestLayers';
@@ -32,6 +34,12 @@ type Given = {
 /** Manages the layers of guests on every canvas. */
 export const createPlaces = ({ store, list, program, changeHistory, addLog }: Given) => {
   const awaySince = new Map<string, number>();
+  /** Guests of Studio's own show who have been here. They may come back until it ends. */
+  const known = new Set<string>();
+  /** Those of them whose place on air has been given up. */
+  const left = new Set<string>();
+  /** Guests who were taken out of the picture, with the scenes that showed them. */
+  const hiddenFrom = new Map<string, { scenes: readonly string[]; isByHand: boolean }>();
   let atTheDoor: readonly string[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -42,23 +50,52 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const takeOffAir = (relayIds: readonly string[]) => {
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
-  /** Hides them on the canvas first: on one screen, viewers see the canvas itself. */
-  const hide = (relayId: string) => {
+  /**
+   * Takes a guest out of every scene and off Vero. Undo does not bring them back, `bringBack` does. On the canvas first:
+   * on one screen, viewers see the canvas itself.
+   */
+  const hide = (relayId: string, isByHand = true) => {
+    const before = hiddenFrom.get(relayId);
+    const scenes = [...(before?.scenes ?? []), ...scenesShowing(store.getState(), relayId)];
+    hiddenFrom.set(relayId, { scenes, isByHand: isByHand || before?.isByHand === true });
     changeHistory(showingGuest(relayId, false));
     store.update((state) => withGuestHidden(state, relayId));
     takeOffAir([relayId]);
   };
+  /** Shows a guest again in the scenes from which `hide` took them, and in the given one. */
+  const bringBack = (relayId: string, sceneId?: string) => {
+    const scenes = new Set([...(hiddenFrom.get(relayId)?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
+    hiddenFrom.delete(relayId);
+    if (scenes.has(store.getState().activeScene)) changeHistory(showingGuest(relayId, true));
+    store.update((state) => [...scenes].reduce((now, id) => withGuestShown(now, id, relayId, true), state));
+  };
+  /** Who comes back later stands where they stood. */
   const enter = (relayId: string, sceneId: string) => {
+    const place = hiddenFrom.get(relayId);
+    if (place?.isByHand) return;
+    if (place && place.scenes.length > 0) return bringBack(relayId);
+    hiddenFrom.delete(relayId);
     if (sceneId === store.getState().activeScene) changeHistory(enteringGuest(relayId));
     store.update((state) => withGuestEntered(state, sceneId, relayId));
   };
   const drop = (relayIds: readonly string[]) => {
-    for (const id of relayIds) awaySince.delete(id);
+    for (const id of relayIds) for (const notes of [awaySince, hiddenFrom, known, left]) notes.delete(id);
     store.update((state) => withoutGuests(state, relayIds));
     takeOffAir(relayIds);
   };
 
-  /** Removes guests who have been away too long. While the service cannot be reached, nobody is removed. */
+  /** They keep their layers, out of sight, in case they come back. */
+  const giveUpPlace = (relayId: string) => {
+    awaySince.delete(relayId);
+    left.add(relayId);
+    hide(relayId, false);
+    store.update((state) => ({ ...state, absentGuests: state.absentGuests.filter(({ id }) => id !== relayId) }));
+  };
+
+  /**
+   * Gives up the places of guests who have been away too long. While the service cannot be reached, everybody keeps
+   * theirs.
+   */
   const giveUp = async () => {
     timer = undefined;
     const isRead = await list.refresh().then(
@@ -68,7 +105,9 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     );
     const due = performance.now() - PLACE_KEPT_MS;
     const gone = [...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id);
-    if (gone.length > 0) drop(gone);
+    for (const id of gone.filter((one) => known.has(one))) giveUpPlace(id);
+    const strangers = gone.filter((id) => !known.has(id));
+    if (strangers.length > 0) drop(strangers);
     waitForAway();
   };
   const waitForAway = () => {
@@ -80,12 +119,20 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const follow = () => {
     store.update(withGuestsListed);
     const { relays, absentGuests, remoteSources } = store.getState();
+    for (const relay of relays) {
+      const { id, admissionStatus } = relay;
+      left.delete(id);
+      if (partOf(relay, store.getState()) === 'by group' && !isSharedScreen(relay)) known.add(id);
+      // They were away for so long that they have to ask again, and their tile is still there.
+      if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
+    }
     const shown = [...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []);
     const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);
     // An encoder keeps its place until the operator removes it.
     placed.delete(RTMP_INPUT_ID);
     for (const id of awaySince.keys()) if (!placed.has(id) || list.find(id)) awaySince.delete(id);
-    for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
+    for (const id of placed)
+      if (!list.find(id) && !awaySince.has(id) && !left.has(id)) awaySince.set(id, performance.now());
     takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));
     const hasLeft = (relay: RelayRecord) => isGuestGone(relay) && !relay.departed;
     const sentAway = relays.filter((relay) => hasLeft(relay) && placed.has(relay.id)).map(({ id }) => id);
@@ -101,9 +148,11 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
 
   return {
     drop,
+    /** When the production has ended, nobody comes back. */
+    dropLeft: () => drop([...left]),
     hide,
+    bringBack,
     enter,
-    takeOffAir,
     actions: {
       /** Adds another layer with the same guest. */
       duplicateRemoteSource: (layerId: string): void => {

@@ -11,6 +11,7 @@ import {
   isRtmpInput,
   isSharedScreen,
   isSilentAttendee,
+  partOf,
   type RelayRecord,
   remoteLayerId,
   streamAddressOf,
@@ -191,8 +192,10 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
   };
 
   const follow = () => {
-    const { relays, absentGuests } = store.getState();
-    const wanted = relays.filter(isInOwnProduction(store.getState()) ? isEncoderReceived : isReceived);
+    const state = store.getState();
+    const { relays, absentGuests } = state;
+    const isHere = (relay: RelayRecord) => partOf(relay, state) !== 'elsewhere';
+    const wanted = relays.filter(isHere).filter(isInOwnProduction(state) ? isEncoderReceived : isReceived);
     const present = new Set(
       [...wanted, ...relays.filter(({ departed }) => departed), ...absentGuests].map(({ id }) => id),
     );
@@ -223,7 +226,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
   };
 
   const stops = [
-    watchFields(store, ['relays', 'absentGuests', 'contributorSession'], follow),
+    watchFields(store, ['relays', 'absentGuests', 'contributorSession', 'system', 'remoteProduction'], follow),
     feeds.sources.subscribe(noteSizes),
   ];
   follow();

@@ -5,20 +5,19 @@ import {
   type GuestRecord,
   guestNameOf,
   isAdmitted,
-  isAttendee,
   isContributor,
   isGuestGone,
   type RelayRecord,
   relayStageLabel,
 } from '../../remote';
 import { isCanvasOnVero, isOnAir, type Notices, type StudioState } from '../../runtime';
-import { guestBusId, type Sound } from '../../sound';
+import { guestBusId, MASTER_CHANNEL, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { hasLeftStage, showsGuest, withGuestShown } from './guestLayers';
+import { hasLeftStage, showsGuest } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -29,8 +28,9 @@ type Given = {
   list: GuestList;
   places: Places;
   program: Pick<Program, 'onAir'>;
-  groups: Pick<Sound['guestGroups'], 'welcome'>;
-  decisions: Pick<GuestDecisions, 'setGuestAdmission'> & Pick<GuestControls, 'setRemoteContributionVideoMuted'>;
+  groups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup'>;
+  decisions: Pick<GuestDecisions, 'setGuestAdmission'> &
+    Pick<GuestControls, 'setRemoteContributionVideoMuted' | 'setRemoteContributionAudioMuted'>;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -43,6 +43,16 @@ const HAS_GONE = /revoked|ended|not found|no longer|disconnected|left/i;
 /** When the operator hides a guest who has left, no error needs to be shown. */
 const isQuiet = (stage: GuestStage, relay: RelayRecord | undefined, problem: string): boolean =>
   stage === 'hidden' && (!relay || isGuestGone(relay) || HAS_GONE.test(problem));
+
+/** A guest who has been admitted and is not on the canvas yet. */
+type Entry = {
+  /** The scene and the production that were open then. */
+  sceneId: string;
+  system: StudioState['system'];
+  letInAt: number;
+  /** Viewers see them only once the operator has shown them. */
+  isUnseen: boolean;
+};
 
 type Seen = { isOnVero: boolean; isOnPreview: boolean; isHiddenByHand: boolean };
 
@@ -63,10 +73,12 @@ export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestS
  */
 export const createStages = (given: Given) => {
   const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
-  /** By relay id: guests who have been admitted and are not on the canvas yet, with the scene that was open then. */
-  const entering = new Map<string, { sceneId: string; system: StudioState['system']; letInAt: number }>();
-  const awaitEntry = (relayId: string, { activeScene, system }: StudioState) =>
-    entering.set(relayId, { sceneId: activeScene, system, letInAt: performance.now() });
+  /** By relay id. Begins with the press that lets a guest in, before the service has answered. */
+  const entering = new Map<string, Entry>();
+  const awaitEntry = (relayId: string, { activeScene, system }: StudioState, isUnseen: boolean) =>
+    entering.set(relayId, { sceneId: activeScene, system, letInAt: performance.now(), isUnseen });
+  /** People who wait to be admitted. */
+  const atTheDoor = new Set<string>();
   /**
    * Guests whom the operator has hidden and who do not know it yet: Vero still shows them, or the service did not
    * answer.
@@ -142,35 +154,46 @@ export const createStages = (given: Given) => {
     const entry = entering.get(relay.id);
     // Wait until their camera is on: an empty tile helps nobody.
     if (!entry || (relay.contributorVideoMuted && !relay.webinarRole)) return;
-    const { sceneId, system, letInAt } = entry;
+    const { sceneId, system, letInAt, isUnseen } = entry;
     // The canvas now shows the other system (Studio or webinar).
     if (store.getState().system !== system) return;
     entering.delete(relay.id);
     // In a webinar, the stage places them.
     if (system === 'varbinar') return;
-    // Nobody has checked them yet, and viewers see this canvas without a TAKE.
-    if (relay.autoApproved && isSeenAtOnce()) return;
+    // Viewers see this canvas without a TAKE.
+    if (isUnseen && isSeenAtOnce()) return;
     if (isOnAir(store.getState()) && isSeenAtOnce() && performance.now() - letInAt > ENTERS_WITHIN_MS)
       return addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
     places.enter(relay.id, sceneId);
   };
 
-  /** For guests who join by a link that admits everybody. `welcome` returns a group only the first time. */
+  /**
+   * For guests who are let in without a press here, by their link or at another Studio, and for all who are let in while
+   * Vero is muted. They come to Preview, and start in the group Backstage.
+   */
   const greet = (relay: RelayRecord) => {
-    if (!relay.autoApproved) return;
-    const { contributionId = '', ownerDevice = false } = relay;
+    const state = store.getState();
+    const { id, contributionId = '', ownerDevice = false, autoApproved } = relay;
+    const wasWaiting = atTheDoor.delete(id);
+    const isPressedHere = wasWaiting && entering.has(id);
+    const isVeroMuted = state.channels[MASTER_CHANNEL]?.muted === true;
+    if (relay.webinarRole || (isPressedHere && !isVeroMuted)) return;
+    if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
+    // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
-    if (!group) return;
-    awaitEntry(relay.id, store.getState());
+    if (!group && !wasWaiting) return;
+    awaitEntry(id, state, true);
+    if (!autoApproved) return;
     const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
-    const place = showsGuest(store.getState(), relay.id) ? 'on the stage' : elsewhere;
-    addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
+    const place = showsGuest(state, id) ? 'on the stage' : elsewhere;
+    addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group?.label}.`);
   };
 
   const isInside = (relay: RelayRecord | undefined): relay is RelayRecord =>
     Boolean(relay?.contributionId && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay));
 
   const follow = () => {
+    for (const { id, admissionStatus } of store.getState().relays) if (admissionStatus === 'pending') atTheDoor.add(id);
     for (const arrived of store.getState().relays.filter(isInside)) {
       greet(arrived);
       enter(arrived);
@@ -218,19 +241,15 @@ export const createStages = (given: Given) => {
     if (stage !== 'hidden' && !isAdmitted(relay)) return refuseUnadmitted(relay, stage);
     const isThere = relay.stage === stage && relay.tallyStatus !== 'error' && !force;
     const { activeScene } = store.getState();
-    const show = (isShown: boolean) => {
-      entering.delete(relayId);
-      store.update((state) => withGuestShown(state, activeScene, relayId, isShown));
-    };
     await decide(relayId, async () => {
+      entering.delete(relayId);
       if (stage === 'hidden') {
-        show(false);
-        places.takeOffAir([relayId]);
+        places.hide(relayId);
         hiddenByHand.add(relayId);
       }
       if (force) bringCameraBack(relay);
       if (!isThere && !(await requestStage(relay, stage, true))) return;
-      if (stage !== 'hidden') show(true);
+      if (stage !== 'hidden') places.bringBack(relayId, activeScene);
     });
   };
 
@@ -238,15 +257,23 @@ export const createStages = (given: Given) => {
   const toggleRemoteSource = async (layerId: string): Promise<void> => {
     const layer = store.getState().remoteSources.find(({ id }) => id === layerId);
     const relay = layer && list.find(layer.relayId ?? '');
-    if (!layer || !relay) return;
+    if (!layer) return;
     const visible = !layer.visible;
-    if (visible && relay.contributionId && relay.admissionStatus === 'pending') return letIn(relay.id);
-    await decide(relay.id, async () => {
-      entering.delete(relay.id);
+    const toggle = () =>
       store.update((state) => ({
         ...state,
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
       }));
+    if (!relay) {
+      if (!visible) return toggle();
+      const text = 'If they come back and you approve them, they appear where they were.';
+      return notices.showNoticeModal({ title: `${layer.name} is not here`, text });
+    }
+    if (visible && relay.contributionId && relay.admissionStatus === 'pending') return letIn(relay.id);
+    await decide(relay.id, async () => {
+      entering.delete(relay.id);
+      if (visible) places.bringBack(relay.id);
+      toggle();
       if (visible) bringCameraBack(relay);
       if (!visible && showsGuest(store.getState(), relay.id)) return;
       if (!visible && isOnVero(relay.id)) return void hiddenByHand.add(relay.id);
@@ -262,11 +289,25 @@ export const createStages = (given: Given) => {
     status: 'approved' | 'declined' = 'approved',
     declineFor?: 'webinar',
   ): Promise<void> => {
-    const before = store.getState();
-    await decisions.setGuestAdmission(relayId, status, declineFor);
-    const relay = list.find(relayId);
-    if (status === 'approved' && relay && !isAttendee(relay)) awaitEntry(relayId, before);
+    if (status === 'approved') awaitEntry(relayId, store.getState(), false);
+    try {
+      await decisions.setGuestAdmission(relayId, status, declineFor);
+    } catch (failure) {
+      entering.delete(relayId);
+      throw failure;
+    }
     follow();
+  };
+
+  /** Undoes all that the host has closed for a guest: for a webinar, where it happens in one press. */
+  const openAll = async (relayId: string): Promise<void> => {
+    const relay = list.find(relayId);
+    if (!relay) return;
+    places.bringBack(relayId, store.getState().activeScene);
+    groups.followGroup(guestBusId(relay.contributionId ?? ''));
+    bringCameraBack(relay);
+    const isMutedHere = store.getState().channels[relay.audioChannelName ?? '']?.muted === true;
+    if (relay.remoteAudioMuted || isMutedHere) await decisions.setRemoteContributionAudioMuted(relayId, false);
   };
 
   const stops = [
@@ -276,7 +317,7 @@ export const createStages = (given: Given) => {
   follow();
 
   return {
-    actions: { setRelayStage, toggleRemoteSource, setGuestAdmission: letIn },
+    actions: { setRelayStage, toggleRemoteSource, setGuestAdmission: letIn, openAll },
     dispose: () => {
       for (const stop of stops) stop();
     },

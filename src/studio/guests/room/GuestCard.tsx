@@ -2,14 +2,30 @@ import { Mic, MicOff, MonitorOff, MonitorUp, UserRound, UserX, Video, VideoOff }
 import { useEffect, useState } from 'react';
 import { Button, Icon, IconButton, type Tally } from '../../../ui';
 import { SourcePicture } from '../../feeds';
+import { useProgram } from '../../program';
 import { guestLookOf, guestNameOf, type RelayRecord, remoteLayerId } from '../../remote';
-import { useStudio } from '../../runtime';
-import { GuestMutedBadge } from '../../sound';
+import { useStore, useStudio } from '../../runtime';
+import { GuestMutedBadge, MASTER_BUS, type StudioAudioChannel, showOf } from '../../sound';
 import { useGuests } from '../createGuests';
+import { scenesShowing, showsGuest } from '../onAir/guestLayers';
+import { leadsProduction } from '../state';
 import { relayStatusLabel } from './relayStatusLabel';
 import type { Run } from './useAction';
 
-const tallyOf = ({ admissionStatus, stage }: RelayRecord, isLive: boolean): Tally | undefined => {
+const useIsOnVero = ({ id }: RelayRecord): boolean =>
+  useStore(useProgram().onAir, ({ composition }) => showsGuest(composition, id));
+
+/** Where a guest is seen. What their own program is told changes later, and not with every scene. */
+const usePlace = (relay: RelayRecord): string => {
+  const isLeading = useStudio(leadsProduction);
+  const isOnVero = useIsOnVero(relay);
+  const isOnPreview = useStudio((state) => showsGuest(state, relay.id));
+  if (isOnVero) return 'program';
+  if (isOnPreview) return 'preview';
+  return isLeading ? 'hidden' : relay.stage;
+};
+
+const tallyOf = ({ admissionStatus }: RelayRecord, stage: string, isLive: boolean): Tally | undefined => {
   if (admissionStatus === 'pending') return 'alert';
   if (stage === 'program') return isLive ? 'air' : undefined;
   return stage === 'preview' ? 'next' : undefined;
@@ -27,16 +43,16 @@ const useMovingPicture = ({ videoFlowing = false }: RelayRecord): boolean => {
   return isMoving;
 };
 
-const Absent = ({ relay }: { relay: RelayRecord }) => {
-  const isHeard = relay.subscribeStatus === 'connected';
+const Absent = ({ relay, isHeard }: { relay: RelayRecord; isHeard: boolean }) => {
+  const isReceived = relay.subscribeStatus === 'connected';
   const [title, usual] = relay.stage === 'hidden' ? ['Off screen', 'Taken off by you'] : ['Camera off', ''];
   // Somebody who waits to be admitted has not been seen yet.
   const isNew = relay.admissionStatus === 'pending';
-  if (isNew || (!isHeard && relay.stage !== 'hidden')) return <Icon of={UserRound} size="l" />;
+  if (isNew || (!isReceived && relay.stage !== 'hidden')) return <Icon of={UserRound} size="l" />;
   return (
     <>
       <span>{title}</span>
-      <span className="legend">{isHeard ? 'Audio is live' : usual}</span>
+      <span className="legend">{isHeard ? 'Audio is live' : !isReceived && usual}</span>
     </>
   );
 };
@@ -54,9 +70,12 @@ const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
 /** The card shows the failure itself, so the promise needs no handling. */
 const onCard = (work: () => Promise<void>) => () => void work().catch(() => {});
 
+const isHeardByViewers = (channel: StudioAudioChannel | undefined): boolean =>
+  channel?.sends?.includes(MASTER_BUS) === true && !channel.muted;
+
 type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
 
-const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving: boolean }) => {
+const GuestTools = ({ relay, pendingKey, run }: CardProps) => {
   const { actions } = useGuests();
   const isTwoScreen = useStudio((state) => state.studioScreenMode !== 'single');
   const isMutedHere = useStudio(({ channels }) => channels[relay.audioChannelName ?? '']?.muted === true);
@@ -64,10 +83,12 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
   const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
   const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;
   const name = guestNameOf(relay);
-  const isOnScreen = stage !== 'hidden' && isMoving;
-  const mayAsk = stage !== 'hidden' && !isMoving;
+  const isInScene = useStudio((state) => scenesShowing(state, id).length > 0);
+  const isInPicture = useIsOnVero(relay) || isInScene;
+  // Only the Studio that shows a guest can take them out of its picture.
+  const isShownElsewhere = !useStudio(leadsProduction) && !isInPicture;
   const isBusy = relay.tallyStatus === 'saving' || pendingKey === `stage:${id}`;
-  const screen = isOnScreen ? `Turn off the camera for ${name}` : `Turn on the camera for ${name}`;
+  const picture = isInPicture ? `Take ${name} out of the picture` : `Bring ${name} into the picture`;
   // With two screens, a guest goes to Preview first and on air with the next TAKE.
   const shown = isTwoScreen && stage !== 'program' ? 'preview' : 'program';
   const isMuted = isMutedByHost || contributorSelfMuted;
@@ -75,21 +96,21 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
   return (
     <>
       <IconButton
-        icon={isOnScreen ? MonitorUp : MonitorOff}
-        label={screen}
-        data-tip={mayAsk ? `Ask ${name} to turn their camera on again` : screen}
-        isLit={isOnScreen}
-        disabled={isBusy}
+        icon={isInPicture ? MonitorUp : MonitorOff}
+        label={picture}
+        data-tip={isShownElsewhere ? `Your other Studio shows ${name}. Turn off their camera here.` : picture}
+        isLit={isInPicture}
+        disabled={isBusy || isShownElsewhere}
         onClick={() =>
-          run(`stage:${id}`, () => actions.setRelayStage(id, isOnScreen ? 'hidden' : shown, { force: mayAsk }))
+          run(`stage:${id}`, () => actions.setRelayStage(id, isInPicture ? 'hidden' : shown, { force: !isInPicture }))
         }
       />
       <IconButton
         icon={isMuted ? MicOff : Mic}
-        label={`${isMuted ? 'Restore' : 'Mute'} audio for ${name}`}
+        label={`${isMutedByHost ? 'Restore' : 'Mute'} audio for ${name}`}
         data-tip={audioTip(name, isMutedByHost, contributorSelfMuted)}
         isLit={isMuted}
-        onClick={onCard(() => actions.setRemoteContributionAudioMuted(id, !isMuted))}
+        onClick={onCard(() => actions.setRemoteContributionAudioMuted(id, !isMutedByHost))}
       />
       <IconButton
         icon={isDark ? VideoOff : Video}
@@ -111,18 +132,21 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const isPending = admissionStatus === 'pending';
   const look = guestLookOf(relay);
   const isMoving = useMovingPicture(relay) && !look.isCameraOff;
+  const place = usePlace(relay);
+  const hasViewers = useStudio((state) => showOf(state) !== undefined);
+  const isHeard = useStudio(({ channels }) => isHeardByViewers(channels[relay.audioChannelName ?? '']));
   const { admissionError, removalError, tallyError, audioControlError, subscribeError } = relay;
   const error = admissionError || removalError || tallyError || audioControlError || subscribeError;
   const decide = (status: 'approved' | 'declined') => onCard(() => actions.setGuestAdmission(id, status));
   const shape = (relay.videoHeight ?? 0) > (relay.videoWidth ?? 0) ? 'portrait' : 'landscape';
 
   return (
-    <article className="guest-card" aria-label={name} data-tally={tallyOf(relay, isLive)}>
+    <article className="guest-card" aria-label={name} data-tally={tallyOf(relay, place, isLive)}>
       <div className="guest-card__picture" data-shape={shape} role="img" aria-label={`Vero preview for ${name}`}>
         {isMoving ? (
           <SourcePicture sourceId={remoteLayerId(id)} isMirrored={look.isMirrored} />
         ) : (
-          <Absent relay={relay} />
+          <Absent relay={relay} isHeard={isHeard} />
         )}
         <GuestMutedBadge relay={relay} className="guest-card__muted" />
       </div>
@@ -130,7 +154,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
         <h4 className="cut" title={name}>
           <bdi>{name}</bdi>
         </h4>
-        <p className="legend">{relayStatusLabel(relay)}</p>
+        <p className="legend">{relayStatusLabel(relay, { stage: place, isHeard, hasViewers })}</p>
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would need a legend. */}
       <div className="guest-card__tools" role="group" aria-label={`Controls for ${name}`}>
@@ -144,7 +168,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
             </Button>
           </>
         ) : (
-          <GuestTools relay={relay} pendingKey={pendingKey} run={run} isMoving={isMoving} />
+          <GuestTools relay={relay} pendingKey={pendingKey} run={run} />
         )}
         <IconButton
           icon={UserX}

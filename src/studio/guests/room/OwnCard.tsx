@@ -15,6 +15,7 @@ const statusOf = ({ phase, tallyState, isWaitingAtDoor, isMutedByHost }: Contrib
 };
 const tallyOf = ({ phase, tallyState }: ContributorSession) => {
   if (phase === 'error') return 'alert';
+  if (phase !== 'vero') return undefined;
   if (tallyState === 'program') return 'air';
   return tallyState === 'preview' ? 'next' : undefined;
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RemoteSource } from '../../composition';
+import { emptyComposition, type RemoteSource } from '../../composition';
 import { type GuestRecord, type RelayRecord, shareSlotId } from '../../remote';
 import { createStore, patch } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
@@ -31,7 +31,8 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
     channels: { Mic: open, ...voices, ...more } as ChannelMap,
   });
   const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
-  followGuestGroups({ store, groups, userId: 'me' });
+  const onAir = createStore({ composition: emptyComposition(store.getState()) });
+  followGuestGroups({ store, groups, onAir, hideGuest: () => {}, userId: 'me', hasBegun: false });
   patch(store, { relays });
   const hearing = (remoteSources: Partial<RemoteSource>[] = []) => {
     const { channels, relays } = store.getState();
@@ -58,12 +59,12 @@ test('a guest who is not admitted has no bus, hears no talkback, and is heard by
   expect(hearing()).toEqual({ guestBuses: ['guest:ada'], Mic: 'guest:ada', 'ada Audio': 'monitor', 'bo Audio': '' });
 
   patch(store, { relays: [phone('ada'), phone('bo')] });
-  expect(hearing()).toMatchObject({ Mic: 'guest:ada guest:bo', 'bo Audio': 'monitor' });
+  expect(hearing()).toMatchObject({ Mic: 'guest:ada guest:bo', 'bo Audio': 'guest:ada monitor' });
 });
 
 test('the stage is heard by all; backstage only by the operator', () => {
   const { groups, hearing } = studioWith([phone('ada'), phone('bo'), phone('own', { contributorUserId: 'me' })]);
-  groups.assign('guest:ada', 'stage');
+  groups.move('guest:ada', 'stage');
   expect(hearing()).toMatchObject({
     Mic: 'master guest:ada guest:bo guest:own',
     'ada Audio': 'master guest:bo guest:own monitor',
@@ -84,7 +85,7 @@ test('a guest who joined without approval is heard once the host brings them on 
   const { store, groups, hearing } = studioWith([ada]);
   groups.welcome('guest:ada', false);
   expect(hearing()).toMatchObject({ 'ada Audio': 'monitor' });
-  patch(store, { relays: [{ ...ada, webinarRole: 'speaker' }] });
+  patch(store, { system: 'varbinar', relays: [{ ...ada, webinarRole: 'speaker' }] });
   expect(hearing()).toMatchObject({ 'ada Audio': 'master monitor' });
 });
 
@@ -103,7 +104,7 @@ test("the sound of a guest's shared screen is heard wherever their voice is, and
     'guest:ada:share': { ...open, type: 'guest', sourceId: 'ada:share' },
   });
   patch(store, { relays: [phone('ada'), share, phone('bo')] });
-  groups.assign('guest:ada', 'stage');
+  groups.move('guest:ada', 'stage');
   expect(hearing([{ relayId: 'ada:share', visible: true }])).toMatchObject({
     guestBuses: ['guest:ada', 'guest:bo'],
     'guest:ada:share': 'master guest:bo monitor',
@@ -124,7 +125,7 @@ test('after a talkback each microphone is as much on air as it was before', () =
     Cue: cue,
     Film: { ...open, type: 'system-audio' },
   });
-  groups.assign('guest:ada', 'stage');
+  groups.move('guest:ada', 'stage');
   const before = hearing();
   expect(before).toMatchObject({ Mic: 'master guest:ada guest:bo', Cue: 'guest:ada guest:bo' });
   groups.setTalkback('backstage');
@@ -164,7 +165,7 @@ test('an encoder is heard by all while Vero shows it, belongs to no group, and h
 
 test('a clip that only Preview plays is heard by the operator alone', () => {
   const { groups, store } = studioWith([phone('ada')], { Film: { ...open, type: 'media-audio' } });
-  groups.assign('guest:ada', 'stage');
+  groups.move('guest:ada', 'stage');
   const hearing = (audience: Audience) => {
     const { channels, relays } = store.getState();
     const inputs = new Map([['Film', { id: 'film', audience: () => audience } as SoundInput]]);

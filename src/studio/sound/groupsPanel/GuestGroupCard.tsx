@@ -180,7 +180,13 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
               label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
               title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
               isLit={isOnAir}
-              onClick={() => guestGroups.setOnAir(group.id, !isOnAir)}
+              onClick={() =>
+                guestGroups.setOnAir(
+                  group.id,
+                  !isOnAir,
+                  members.map(({ bus }) => bus),
+                )
+              }
             >
               {isOnAir ? 'VERO' : 'NOT VERO'}
             </Key>

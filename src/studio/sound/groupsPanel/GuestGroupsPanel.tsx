@@ -24,10 +24,10 @@ const NewGroupButton = ({ isFull }: { isFull: boolean }) => {
 
 /** A group decides what its guests hear and whether the audience hears them. */
 export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: (() => void) | undefined }) => {
-  const { guestGroups } = useSound();
+  const { moveGuest } = useSound().actions;
   const { guests, groups } = useMixerGuests();
   const move = (bus: string, group: string) => {
-    if (guests.some((guest) => guest.bus === bus && guest.group !== group)) guestGroups.assign(bus, group);
+    if (guests.some((guest) => guest.bus === bus && guest.group !== group)) moveGuest(bus, group);
   };
   return (
     <section className="guest-groups" aria-label="Guest groups">

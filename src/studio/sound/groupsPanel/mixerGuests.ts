@@ -3,9 +3,9 @@ import { nameInitials } from '../../drawing';
 import { guestNameOf } from '../../remote';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
+import { groupsIn } from '../guests/groupRouting';
 import { type GuestGroupState, listGuestGroups } from '../guests/guestGroups';
 import { busKeyOf } from '../guests/guestRelays';
-import { routedChannels } from '../model/routedChannels';
 import { guestIdOfBus } from '../model/routing';
 
 /** An admitted guest, as the mixer shows them. */
@@ -39,16 +39,19 @@ export const useGuestGroupState = (): GuestGroupState => {
 
 export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; state: GuestGroupState } => {
   const { groupGuests } = useSound();
-  const state = useGuestGroupState();
+  const stored = useGuestGroupState();
   const channels = useStudio((studio) => studio.channels);
   const relays = useStudio((studio) => studio.relays);
+  const system = useStudio((studio) => studio.system);
+  const remoteProduction = useStudio((studio) => studio.remoteProduction);
   return useMemo(() => {
-    const guests = groupGuests(routedChannels(channels, relays), relays, state).map(({ bus, group }) => {
+    const state = groupsIn({ system }, stored);
+    const guests = groupGuests({ channels, relays, system, remoteProduction }, state).map(({ bus, group }) => {
       const relay = relays.find((one) => busKeyOf(one) === guestIdOfBus(bus));
       const label = withoutAudio((relay && guestNameOf(relay)) || channels[bus]?.label || 'Guest');
       const pictureUrl = relay?.guestPictureUrl ?? '';
       return { bus, group, label, initials: initialsOf(label), pictureUrl, color: colorForName(bus) };
     });
     return { guests, groups: listGuestGroups(state), state };
-  }, [channels, relays, state, groupGuests]);
+  }, [channels, relays, system, remoteProduction, stored, groupGuests]);
 };

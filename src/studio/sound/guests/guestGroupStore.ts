@@ -1,11 +1,11 @@
 import { createStore, patch } from '../../../store';
 import { readJson, writeJson } from '../../runtime';
+import { MASTER_BUS, ownBusOf } from '../model/routing';
 import {
   BACKSTAGE_GROUP_ID,
   freeGroupColours,
   type GuestGroupState,
   groupTarget,
-  isGroupOnAir,
   isKnownGroup,
   listGuestGroups,
   type NestedFlags,
@@ -24,6 +24,13 @@ const setNestedFlag = (flags: NestedFlags, outer: string, inner: string, value: 
 };
 const withoutInner = (flags: NestedFlags, inner: string): NestedFlags =>
   Object.keys(flags).reduce((all, outer) => setNestedFlag(all, outer, inner, null), flags);
+
+/** The rule of their group decides again whether viewers hear these guests. `isOn`: only where it was opened by hand. */
+const withoutBroadcast = (exceptions: NestedFlags, buses: readonly string[], isOn?: true): NestedFlags =>
+  Object.entries(exceptions).reduce((all, [channel, flags]) => {
+    const isTheirs = buses.includes(ownBusOf({ id: channel, type: 'guest' }) ?? '');
+    return isTheirs && (!isOn || flags[MASTER_BUS]) ? setNestedFlag(all, channel, MASTER_BUS, null) : all;
+  }, exceptions);
 
 /** The operator's guest groups, which are saved. A talkback lasts while its button is held, and is never saved. */
 export const createGuestGroupStore = (storage: Storage) => {
@@ -45,9 +52,19 @@ export const createGuestGroupStore = (storage: Storage) => {
     getState,
     getTalkback: () => store.getState().talkback,
     subscribe: store.subscribe,
-    assign: (bus: string, group: string): void => {
-      if (isKnown(group)) setText('assigned', bus, group);
+    /** By the operator's hand, which also ends what their "Broadcast" key had set for this guest. */
+    move: (bus: string, group: string): void => {
+      const { assigned, exceptions, seen } = getState();
+      if (!isKnown(group)) return;
+      change({
+        assigned: { ...assigned, [bus]: group },
+        exceptions: withoutBroadcast(exceptions, [bus]),
+        seen: group === BACKSTAGE_GROUP_ID ? seen.filter((other) => other !== bus) : seen,
+      });
     },
+    setSeen: (seen: readonly string[]): void => change({ seen }),
+    /** Ends what the "Broadcast" key had set for this guest. */
+    followGroup: (bus: string): void => change({ exceptions: withoutBroadcast(getState().exceptions, [bus]) }),
     /**
      * Assigns a group to a guest who joins without approval, and returns it. Returns `undefined` for a guest who has
      * one already.
@@ -96,9 +113,14 @@ export const createGuestGroupStore = (storage: Storage) => {
         }),
       );
     },
-    setOnAir: (group: string, isOn: boolean): void => {
-      if (isKnown(group) && isGroupOnAir(getState(), group) !== isOn)
-        change({ onAir: { ...getState().onAir, [group]: isOn } });
+    /** Off air, it also silences the members whom the operator had put on the broadcast one by one. */
+    setOnAir: (group: string, isOn: boolean, members: readonly string[] = []): void => {
+      const { onAir, exceptions } = getState();
+      if (!isKnown(group)) return;
+      change({
+        onAir: { ...onAir, [group]: isOn },
+        ...(!isOn && { exceptions: withoutBroadcast(exceptions, members, true) }),
+      });
     },
     setHearsSource: (group: string, channel: string, value: boolean | null): void => {
       if (!isKnown(group) || !channel) return;

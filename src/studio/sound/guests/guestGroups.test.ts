@@ -29,7 +29,7 @@ test('a deleted group leaves nothing behind, and its guests go to the group of t
   groups.setLinkDefault('invitation', 'stage');
   const before = groups.getState();
   const band = groups.createGroup('Band') ?? '';
-  groups.assign('guest:ada', band);
+  groups.move('guest:ada', band);
   groups.setOnAir(band, true);
   groups.setHearsVoices(band, 'stage', false);
   groups.setHearsVoices('stage', band, false);

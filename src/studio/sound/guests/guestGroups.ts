@@ -29,6 +29,8 @@ export type GuestGroupState = {
   hearsVoices: NestedFlags;
   /** By channel, then by "master", a guest's bus, or "group:" and a group. */
   exceptions: NestedFlags;
+  /** The buses of guests who have been in the picture in this show. They are heard like those on stage. */
+  seen: readonly string[];
 };
 
 export const groupTarget = (group: string): string => `group:${group}`;
@@ -60,7 +62,7 @@ export const isGroupOnAir = ({ onAir }: GuestGroupState, group: string): boolean
 
 /** Whether a group hears the voices of another, where no exception says otherwise. */
 export const groupHearsVoices = (state: GuestGroupState, listener: string, speaker: string): boolean =>
-  state.hearsVoices[listener]?.[speaker] ?? isGroupOnAir(state, speaker);
+  state.hearsVoices[listener]?.[speaker] ?? (listener === speaker || isGroupOnAir(state, speaker));
 export const groupHearsSource = ({ hearsSources }: GuestGroupState, group: string, channel: string): boolean =>
   hearsSources[group]?.[channel] ?? true;
 
@@ -109,6 +111,7 @@ export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
     exceptions: kept(stored.exceptions, (flags) =>
       Object.keys(booleanMap(flags)).length ? booleanMap(flags) : undefined,
     ),
+    seen: Array.isArray(stored.seen) ? stored.seen.filter((bus) => typeof bus === 'string') : [],
   };
 };
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createStore } from '../../../store';
+import { emptyComposition } from '../../composition';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { guestBusId, MASTER_BUS } from '../model/routing';
@@ -13,7 +14,8 @@ test('a guest of a group off the broadcast is heard if the operator has let thei
   const start = { ...createDefaultStudioState(null), relays } as StudioState;
   const store = createStore<StudioState>({ ...start, ...reconcileGuestAudioChannels(start.relays, start) });
   const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
-  followGuestGroups({ store, groups, userId: 'me' });
+  const onAir = createStore({ composition: emptyComposition(start) });
+  followGuestGroups({ store, groups, onAir, hideGuest: () => {}, userId: 'me', hasBegun: false });
   const bus = guestBusId('c1');
   expect(voicesOffAir(store.getState(), bus)).toEqual(['Ada Audio']);
   groups.setException('Ada Audio', MASTER_BUS, true);

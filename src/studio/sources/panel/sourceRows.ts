@@ -32,7 +32,7 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
-import { findRtmpInput, guestNameOf, type RelayRecord, rtmpInputStatusText } from '../../remote';
+import { findRtmpInput, guestNameOf, isScreenRelayId, type RelayRecord, rtmpInputStatusText } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -315,7 +315,8 @@ const guestRow = (
     duplicate: () => guests.duplicateRemoteSource(id),
     // Several layers are deleted one after the other, so only now is it known which is the last.
     remove: () => (hasOthers() ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
-    owner: { relayId, ends: isEncoder ? 'input' : 'guest' },
+    // Deleting a screen that a guest shares only takes it out of the picture.
+    ...(!isScreenRelayId(relayId) && { owner: { relayId, ends: isEncoder ? 'input' : 'guest' } }),
   };
 };
 

@@ -2,6 +2,7 @@ import { Check, MicOff, Users } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { searchable } from '../../../typedText';
 import { Badge, Button, EmptyState, Tabs, TextField, TickingText, useForAWhile } from '../../../ui';
+import { isLayerOn } from '../../composition';
 import { isWebinarOpen, useGuests } from '../../guests';
 import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
@@ -52,6 +53,16 @@ const WaitingRow = ({ person }: { person: Participant }) => {
       )}
     </PersonRow>
   );
+};
+
+const PersonOnStage = ({ person }: { person: Participant }) => {
+  const { id, role, isMicOn } = person;
+  const isSeen = useStudio(({ remoteSources }) =>
+    remoteSources.some((layer) => layer.relayId === id && isLayerOn(layer)),
+  );
+  const part = role === 'cohost' ? 'Co-host' : 'On stage';
+  const unseen = isMicOn ? 'Heard, not in the picture' : 'Not in the picture';
+  return <PersonRow person={person} sub={isSeen ? part : unseen} />;
 };
 
 const Hands = ({ people, count }: { people: readonly Participant[]; count: number }) => {
@@ -148,7 +159,11 @@ const InRoom = ({ found, people }: TabProps) => (
     {people.attendees.length > 0 && (
       <Group title={`Guests · ${people.attendees.length}`}>
         {found.attendees.map((person) => (
-          <PersonRow key={person.id} person={person} sub="Guest · watching" />
+          <PersonRow
+            key={person.id}
+            person={person}
+            sub={person.isOnlyHeardByHost ? 'Only you hear them' : 'Guest · watching'}
+          />
         ))}
       </Group>
     )}
@@ -218,7 +233,7 @@ export const PeoplePanel = () => {
         <Group title={`On stage · ${onStage.length + 1}`}>
           <HostRow />
           {onStage.map((person) => (
-            <PersonRow key={person.id} person={person} sub={person.role === 'cohost' ? 'Co-host' : 'On stage'} />
+            <PersonOnStage key={person.id} person={person} />
           ))}
         </Group>
         {hasTabs && (

@@ -66,7 +66,10 @@ const usePersonMenu = (
         : { label: 'Ask to unmute', onSelect: () => actions.askToUnmute(id) },
       isCameraOn
         ? { label: 'Stop camera', onSelect: () => actions.stopCamera(id) }
-        : { label: 'Ask to turn on camera', onSelect: () => actions.askCamera(id) },
+        : {
+            label: person.isOnStage ? 'Ask to turn on camera' : 'Bring on stage',
+            onSelect: () => actions.askCamera(id),
+          },
       ...(person.isOnStage ? (['line', pinEntry] satisfies MenuEntry[]) : []),
       ...roleChoices(person, actions),
       ...(role === 'cohost'
@@ -85,8 +88,10 @@ const usePersonMenu = (
   return useMenu(name, entries[presence]);
 };
 
-const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn } }: { person: Participant }) => {
+const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn, isOnStage } }: { person: Participant }) => {
   const { actions } = useWebinar();
+  // The room does not see somebody in the audience, whatever their camera does.
+  const askForPicture = isOnStage ? `Ask ${name} to turn on their camera` : `Bring ${name} on stage`;
   return (
     <>
       <IconButton
@@ -98,7 +103,7 @@ const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn } }: { person: Part
       <IconButton
         icon={isCameraOn ? Camera : CameraOff}
         isLit={isCameraOn}
-        label={isCameraOn ? `Turn off ${name}'s camera` : `Ask ${name} to turn on their camera`}
+        label={isCameraOn ? `Turn off ${name}'s camera` : askForPicture}
         onClick={() => (isCameraOn ? actions.stopCamera(id) : actions.askCamera(id))}
       />
     </>

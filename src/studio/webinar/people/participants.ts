@@ -1,4 +1,11 @@
-import { type GuestProfile, guestNameOf, isContributor, isRemoteCameraOff, type RelayRecord } from '../../remote';
+import {
+  type GuestProfile,
+  guestNameOf,
+  isContributor,
+  isRemoteCameraOff,
+  partOf,
+  type RelayRecord,
+} from '../../remote';
 
 export type ParticipantRole = 'host' | 'cohost' | 'speaker' | 'attendee';
 
@@ -10,6 +17,8 @@ export type Participant = {
   role: ParticipantRole;
   presence: 'in-room' | 'waiting' | 'blocked';
   isOnStage: boolean;
+  /** A guest of Studio's own show, who is in the room without a part in the webinar. */
+  isOnlyHeardByHost: boolean;
   /** The host has taken them off the picture. */
   isHidden: boolean;
   isMicOn: boolean;
@@ -66,6 +75,7 @@ const participantOf = (relay: RelayRecord, isMutedHere: boolean): Participant | 
     role,
     presence,
     isOnStage: presence === 'in-room' && role !== 'attendee',
+    isOnlyHeardByHost: partOf(relay, { system: 'varbinar', remoteProduction: null }) === 'waits',
     isHidden: relay.stage === 'hidden',
     isMicOn: !relay.remoteAudioMuted && !relay.contributorSelfMuted && !isMutedHere,
     isCameraOn: !isRemoteCameraOff(relay, { nameOnly: true }),
@@ -89,11 +99,10 @@ const personOf = (relay: RelayRecord, isMutedHere: boolean): Participant | null 
   return person;
 };
 
-/** People with an open microphone come first. Talking does not change the order. */
-const byActivity = (a: Participant, b: Participant): number =>
-  Number(b.isMicOn) - Number(a.isMicOn) ||
-  ROLE_ORDER.indexOf(a.role) - ROLE_ORDER.indexOf(b.role) ||
-  a.name.localeCompare(b.name);
+const byRole = (a: Participant, b: Participant): number =>
+  ROLE_ORDER.indexOf(a.role) - ROLE_ORDER.indexOf(b.role) || a.name.localeCompare(b.name);
+/** In a large audience, people with an open microphone come first. Talking does not change the order. */
+const byActivity = (a: Participant, b: Participant): number => Number(b.isMicOn) - Number(a.isMicOn) || byRole(a, b);
 
 export const groupParticipants = (relays: readonly RelayRecord[], isMutedHere: (relay: RelayRecord) => boolean) => {
   const people = relays.flatMap((relay) => personOf(relay, isMutedHere(relay)) ?? []);
@@ -101,8 +110,10 @@ export const groupParticipants = (relays: readonly RelayRecord[], isMutedHere: (
   const audience = inRoom.filter(({ isOnStage }) => !isOnStage);
   const first = (a: number | null, b: number | null) => (a ?? Number.MAX_SAFE_INTEGER) - (b ?? Number.MAX_SAFE_INTEGER);
   return {
-    /** Does not include the host. */
-    onStage: inRoom.filter(({ isOnStage }) => isOnStage).sort(byActivity),
+    /**
+     * Does not include the host. A mute changes no places, or a second press would mute the next person.
+     */
+    onStage: inRoom.filter(({ isOnStage }) => isOnStage).sort(byRole),
     raisedHands: audience
       .filter(({ handRaisedAt }) => handRaisedAt !== null)
       .sort((a, b) => first(a.handRaisedAt, b.handRaisedAt)),

@@ -23,16 +23,9 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
       // Guests in a browser close their microphone and may open it again. For others, the server holds the sound back.
       ...(find(id)?.webClient ? [] : [actions.setRemoteContributionAudioMuted(id, true)]),
     );
-  const isHidden = (id: string) =>
-    store.getState().remoteSources.some(({ relayId, visible }) => relayId === id && visible === false);
-  /** Also shows them again if they were taken off while the service did not answer. */
-  const bringOnStage = (id: string) =>
-    told(
-      actions.setParticipantWebinar(id, { role: 'speaker' }).then(async () => {
-        if (!isHidden(id)) return;
-        await Promise.all([actions.setRelayStage(id, 'program'), actions.setRemoteContributionAudioMuted(id, false)]);
-      }),
-    );
+  /** Opens whatever the host had closed for them. */
+  const bringOnStage = (id: string, role: 'speaker' | 'cohost' = 'speaker') =>
+    told(actions.setParticipantWebinar(id, { role, canUnmute: true }).then(() => actions.openAll(id)));
   const admit = (id: string) => told(actions.setGuestAdmission(id, 'approved'));
 
   return {
@@ -59,7 +52,7 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
         actions.setRemoteContributionVideoMuted(id, false),
       );
     },
-    bringOnStage,
+    bringOnStage: (id: string) => bringOnStage(id),
     /** Takes them off the air first, picture and sound, whatever the service answers. */
     moveToAttendees: (id: string) =>
       told(
@@ -68,7 +61,7 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
           await actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true });
         }),
       ),
-    makeCohost: (id: string) => told(actions.setParticipantWebinar(id, { role: 'cohost' })),
+    makeCohost: (id: string) => bringOnStage(id, 'cohost'),
     allowShare: (id: string, canShare: boolean) => told(actions.setParticipantWebinar(id, { canShare })),
     lowerHand: (id: string) => told(actions.setParticipantWebinar(id, { lowerHand: true })),
     /** Mutes everybody who can be heard, except speakers and co-hosts. In meeting mode, it mutes them as well. */
