@@ -182,7 +182,7 @@ test('a notice says so if its button fails', async () => {
 
 test.each([
   ['screen-studio', 'Chat message'],
-  ['dialog-text', 'Save'],
+  ['dialog-text', 'Done'],
 ])('a notice over %s leaves "%s" free', async (screen, name) => {
   await open(screen);
   const control = page.getByLabel(name).or(button(name)).first();

@@ -157,7 +157,7 @@ test('a panel that fails does not affect the others, and comes back', async () =
   const page = await openDock();
   await page.getByLabel('Note in scenes').fill('still here');
   await page.getByText('Break sources').click();
-  await page.getByText('Sources did not finish loading').waitFor();
+  await page.getByText('Sources has stopped.').waitFor();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByText('Break sources').waitFor();
   expect(await page.getByLabel('Note in scenes').inputValue()).toBe('still here');

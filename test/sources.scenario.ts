@@ -20,7 +20,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 
 test('a title is typed and styled, and discarded changes leave no trace', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
-  await press(page, 'Add your first source');
+  await press(page, 'Add a source');
   // The second press of a double-click lands beside the dialog that the first one opens.
   await page.getByRole('button', { name: 'Text', exact: true }).dblclick();
   const dialog = page.getByRole('dialog', { name: /^Edit / });
@@ -48,7 +48,7 @@ test('a title is typed and styled, and discarded changes leave no trace', async 
   await expect.poll(async () => (await placeOf(title)).height).toBeGreaterThan(2 * height);
   await dialog.getByText('Size · 400px').waitFor();
   await page.mouse.up();
-  await dialog.getByRole('button', { name: 'Save' }).waitFor();
+  await dialog.getByRole('button', { name: 'Done' }).waitFor();
   await page.keyboard.press('Escape');
   await press(page, 'Keep editing');
   await page.keyboard.press('Escape');

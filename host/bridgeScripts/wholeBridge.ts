@@ -13,7 +13,7 @@ export const expose = (name: string, value: unknown): void => {
   Object.defineProperty(window, name, { value: fixed, enumerable: true, writable: false, configurable: false });
 };
 
-/** Builds the bridge from all members that a handler serves. */
+/** Builds the bridge from all members that a handler serves. The page finds the sign-in to Telegram inside `platforms`. */
 export const offerBridge = (transport: PageTransport, channels: readonly string[], runtime: object) => {
   const served = new Set(channels);
   const { telegram, ...spaces } = mainWindowBridge;

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { isRecord, textOf } from '../../bridge/reading';
+import { fieldsOf, isRecord, textOf } from '../../bridge/reading';
 
 type Servers = { user: string; media: string };
 /** The settings that the installer has written beside the program. */
@@ -35,8 +35,8 @@ export const readRelease = (file: string): Release | undefined => {
   } catch {
     // An unreadable file still makes it a release, with the built-in settings.
   }
-  const { environment, environmentFile, servers } = isRecord(given) ? given : {};
-  const { development, production } = isRecord(servers) ? servers : {};
+  const { environment, environmentFile, servers } = fieldsOf(given);
+  const { development, production } = fieldsOf(servers);
   const own = { development: serversOf(development), production: serversOf(production) };
   return {
     environment: environment === 'development' ? 'development' : 'production',

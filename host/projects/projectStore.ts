@@ -12,7 +12,7 @@ import {
   type SavedPreset,
   type WantedAsset,
 } from '../../bridge/media/projects';
-import { type Fields, isRecord } from '../../bridge/reading';
+import { type Fields, fieldsOf, isRecord } from '../../bridge/reading';
 import { createQueue } from '../../shell/index';
 import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';
@@ -152,7 +152,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
     const unknown = { folder, name: folder, updatedAt: 0, createdAt: 0, presetCount: 0, schemaVersion: 0 };
     try {
       const manifest = await readManifest(join(projectsDir(), folder));
-      const { name, id, updatedAt, createdAt, presets, projectSchemaVersion } = isRecord(manifest) ? manifest : {};
+      const { name, id, updatedAt, createdAt, presets, projectSchemaVersion } = fieldsOf(manifest);
       return {
         folder,
         name: typeof name === 'string' ? name : folder,
@@ -267,7 +267,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
     loadPreset: inTurn(async (folder: string, presetId: string) => {
       const dir = await enter(folder);
       const manifest = await readManifest(dir);
-      return { preset: await readPreset(dir, entryOf(isRecord(manifest) ? manifest : {}, presetId)) };
+      return { preset: await readPreset(dir, entryOf(fieldsOf(manifest), presetId)) };
     }),
 
     renamePreset: inTurn(async (folder: string, presetId: string, name: string) => {

@@ -17,7 +17,7 @@ export const recordingFinalizingPath = (filePath: string): string =>
 
 export const isUnfinishedName = (name: string): boolean => name.includes('.part.') || name.includes('.finalizing.');
 
-/** A page may propose a name, but not a folder. */
+/** The page chooses a recording's name, but not its folder. `writer.ts` only has a name in reserve. */
 export const safeFileName = (name: string): string => name.replace(/[^\w.-]+/g, '-');
 
 /** Asynchronous, because a recording may be on a disk that has stopped responding. The host must not wait for it. */

@@ -33,9 +33,12 @@ test('a ticket is sent as a valid form, in order and with all bytes', async () =
 
   const asked = server.asked('POST tickets/app-ticket')[0]?.body ?? {};
   const { attachments: files, ...fields } = asked as { attachments: File[] };
-  expect(Object.entries(fields).flat(2)).toEqual([
-    ...['email', 'ines@pier9.example', 'fullName', 'Inés Falk', 'category', 'Other'],
-    ...['message', 'No sound', 'product', 'All'],
+  expect(Object.entries(fields)).toEqual([
+    ['email', ['ines@pier9.example']],
+    ['fullName', ['Inés Falk']],
+    ['category', ['Other']],
+    ['message', ['No sound']],
+    ['product', ['All']],
   ]);
   expect(files.map(({ name, type }) => [name, type])).toEqual([['a b.png', 'image/png']]);
   expect(Buffer.from(new Uint8Array((await files[0]?.arrayBuffer()) ?? [])).equals(content)).toBe(true);

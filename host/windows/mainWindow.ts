@@ -9,8 +9,8 @@ import {
 } from '../../shell/index';
 import type { HostLog } from '../hostLog/hostLog';
 import { createRecoveryLadder } from './crashRecovery';
+import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './mainWindowPlace';
 import { startupFailurePage } from './startupFailurePage';
-import { DEFAULT_BOUNDS, readState, resolveWindowPlan, writeState } from './windowState';
 
 export const BACKGROUND_COLOR = '#050712';
 const MINIMUM_SIZE = { width: 1024, height: 728 };

@@ -37,6 +37,7 @@ export const needNickname = ({ nickname, category }: Account, purpose: string): 
 
 type Given = { store: Store; accounts: Accounts; settings: InviteSettings; presence: Presence };
 
+/** `contributions.ts` decides who may join by an invite. */
 export const createInvites = ({ store, accounts, settings, presence }: Given) => {
   /** Counts the places in use. A guest who leaves frees one. */
   const countUses = (invite: Invite): number =>

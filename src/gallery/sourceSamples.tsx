@@ -120,7 +120,6 @@ export const AddSource = () => (
 export const EditText = () => (
   <TextSourceDialog
     source={guestName}
-    hasChanges
     onChange={nothing}
     onStyle={nothing}
     onSlide={nothing}

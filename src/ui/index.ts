@@ -31,7 +31,7 @@ export { type Level, Meter } from './meters/Meter';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { useFocusReturn } from './page/focusReturn';
 export { installPageBehaviour } from './page/installPageBehaviour';
-export { isCovered, MODAL_DIALOG } from './page/modalDialogs';
+export { MODAL_DIALOG } from './page/modalDialogs';
 export { isShowKey, TAKES_KEYS } from './page/showKeys';
 export * from './panels/EmptyState';
 export * from './panels/Measures';

@@ -2,18 +2,24 @@ import './alerts/alerts.css';
 import { useSyncExternalStore } from 'react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
+import { isCompositionEmpty } from '../composition';
 import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
 import { isBroadcasting, useStudio } from '../runtime';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
 
-const EmptyVeroNote = () =>
-  useIsVeroEmpty() && (
+const EmptyVeroNote = () => {
+  const isPreviewEmpty = useStudio(isCompositionEmpty);
+  if (!useIsVeroEmpty()) return null;
+  return (
     <p className="note" data-tally="alert" role="status">
-      Vero is empty: viewers see a placeholder until you press TAKE.
+      {isPreviewEmpty
+        ? 'Vero is empty. Add a source, then press TAKE.'
+        : 'Vero is empty: viewers see a placeholder until you press TAKE.'}
     </p>
   );
+};
 
 /** Stands there while the show would be lost, and before that unless a recording is sure to begin. */
 const UnrecordedNote = () => {

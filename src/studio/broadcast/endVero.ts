@@ -93,7 +93,7 @@ export const createEndVero = ({ access, attempts, onRefused, onEnded, onLost }: 
       onRefused();
       notices.showNoticeModal({
         title: UNCONFIRMED,
-        text: `VarNelo did not confirm the end, so viewers may still see you. ${reason}\n\n${STOP_SENDING}`,
+        text: `VarNelo did not confirm the end, so viewers may still see you.\n\n${reason}\n\n${STOP_SENDING}`,
         acceptText: 'Stop sending now',
         action: { kind: 'stop-sending' },
       });

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../../bridge/reading';
+import { fieldsOf, trimmedText } from '../../../bridge/reading';
 import { clamp, finiteOr, oneOf } from './values';
 
 export type MediaMetadata = {
@@ -34,7 +34,7 @@ const positive = (value: unknown): number => Math.max(0, finiteOr(value, 0));
 const toMilliseconds = (seconds: number): number => Math.round(seconds * 1000) / 1000;
 
 export const normalizeMediaMetadata = (value: unknown): MediaMetadata => {
-  const saved = isRecord(value) ? value : {};
+  const saved = fieldsOf(value);
   const width = Math.round(positive(saved.width));
   const height = Math.round(positive(saved.height));
   return {
@@ -70,7 +70,7 @@ export const clampMediaPosition = (position: unknown, duration?: number): number
   Math.min(positive(position), positive(duration) || Infinity);
 
 export const normalizeMediaPlaybackSettings = (value: unknown): MediaPlaybackSettings => {
-  const saved = isRecord(value) ? value : {};
+  const saved = fieldsOf(value);
   return {
     ...normalizeMediaTrim(saved.startSec, saved.endSec),
     loop: saved.loop === true,

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../../bridge/reading';
+import { fieldsOf, isRecord, trimmedText } from '../../../bridge/reading';
 import { normalizeFilterList } from '../filters';
 import { normalizeCrop } from './crop';
 import { type Orientation, orientationOf } from './frame';
@@ -12,7 +12,7 @@ export const MIGRATED_CAMERA_ID = 'camera-migrated-main';
 const LEGACY_CAMERA_TOKEN = 'legacy-camera';
 
 export const normalizeCameraBox = (value: unknown): SourceBox => {
-  const saved = isRecord(value) ? value : {};
+  const saved = fieldsOf(value);
   return {
     x: finiteOr(saved.x, 589),
     y: finiteOr(saved.y, 87),
@@ -25,7 +25,7 @@ export const normalizeCameraBox = (value: unknown): SourceBox => {
 
 /** A restored camera is never live: it waits to be matched to a present device. */
 export const normalizeSavedCamera = (value: unknown, index: number): CameraSource | undefined => {
-  const saved = isRecord(value) ? value : {};
+  const saved = fieldsOf(value);
   const id = trimmedText(saved.id);
   if (!id) return undefined;
   const deviceLabel = trimmedText(saved.deviceLabel);
@@ -94,10 +94,10 @@ const cameraOfOldWorkspace = (input: LegacyCamera, flags: UnknownRecord): Camera
   };
 };
 
-/** Old workspaces had one main camera. It becomes the first camera if the list is empty. */
+/** Restores the saved cameras. An old workspace had one main camera, which becomes the first. */
 export const migrateLegacyCamera = (input: LegacyCamera): { cameraSources: CameraSource[]; layerOrder: string[] } => {
   const restored = restoreCameraSources(input.cameraSources);
-  const flags = isRecord(input.mainCamera) ? input.mainCamera : {};
+  const flags = fieldsOf(input.mainCamera);
   const isMissing = restored.length === 0 && flags.enabled === true;
   const cameraSources = isMissing ? [cameraOfOldWorkspace(input, flags)] : restored;
   return { cameraSources, layerOrder: migrateLayerOrder(input.layerOrder, cameraSources[0]?.id ?? null) };
@@ -106,8 +106,8 @@ export const migrateLegacyCamera = (input: LegacyCamera): { cameraSources: Camer
 type SceneOptions = { selectedCameraId?: unknown; mainCameraName?: unknown; orientation?: Orientation };
 
 const migrateScene = (scene: UnknownRecord, options: SceneOptions) => {
-  const saved = isRecord(scene.composition) ? scene.composition : {};
-  const sources = isRecord(saved.sources) ? saved.sources : {};
+  const saved = fieldsOf(scene.composition);
+  const sources = fieldsOf(saved.sources);
   const mainCamera = isRecord(sources.mainCamera) ? sources.mainCamera : undefined;
   const orientation = orientationOf(saved.orientation ?? options.orientation);
   const { cameraBox, cameraSources, layerOrder } = saved;

@@ -2,11 +2,13 @@ import { fieldsOf, isRecord, textOf } from '../../../bridge/reading';
 import { type Orientation, orientationOf } from './frame';
 import { finiteOr, listOf } from './values';
 
+const KINDS = ['host', 'guest', 'screen', 'guest-screen'] as const;
+
 /** A person or a shared screen with a tile on a webinar's stage. */
 export type StageItem = {
   /** The id of its layer. */
   id: string;
-  kind: 'host' | 'guest' | 'screen' | 'guest-screen';
+  kind: (typeof KINDS)[number];
   /** Width by height: `aspect` of the whole picture, `shape` of the part that its tile shows. */
   aspect: number;
   shape: number;
@@ -15,7 +17,7 @@ export type StageItem = {
 export const STAGE_MODES = ['speaker', 'gallery', 'side-by-side', 'screen-corner', 'screen-pip'] as const;
 export type StageMode = (typeof STAGE_MODES)[number];
 
-/** The situation for which a stage was last arranged. Until something about it is new, the operator's layout stays. */
+/** What Studio saw when it last arranged the stage. It arranges the stage again only when this changes. */
 export type StagePlan = {
   mode: StageMode;
   orientation: Orientation;
@@ -29,8 +31,6 @@ export type StagePlan = {
   /** The operator's choices, for a page that takes over. */
   wishes: Readonly<Record<string, unknown>>;
 };
-
-const KINDS = ['host', 'guest', 'screen', 'guest-screen'] as const;
 
 const restoreItem = (saved: unknown): StageItem[] => {
   const { id, kind, aspect, shape } = fieldsOf(saved);

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../bridge/reading';
+import { fieldsOf } from '../../../bridge/reading';
 import { clamp, oneOf } from './values';
 
 export type TextStyle = {
@@ -80,7 +80,7 @@ export const normalizeStyleColor = (value: unknown, fallback: string): string =>
 };
 
 export const normalizeTextStyle = (value: unknown): TextStyle => {
-  const style = isRecord(value) ? value : {};
+  const style = fieldsOf(value);
   const usual = DEFAULT_STYLE;
   return {
     fontFamily: asText(style.fontFamily).trim() || usual.fontFamily,

@@ -1,4 +1,4 @@
-import { Smartphone, UserRoundPlus } from 'lucide-react';
+import { LogIn, Smartphone } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from '../../store';
 import { Checkbox, Icon, RequestNotice } from '../../ui';
@@ -12,7 +12,7 @@ const Request = ({ invitation }: { invitation: Invitation }) => {
   const { title, ownerName, isOwnPhone } = invitation;
   const missing = useRefusal(isOwnPhone);
   const shared = {
-    mark: <Icon of={isOwnPhone ? Smartphone : UserRoundPlus} />,
+    mark: <Icon of={isOwnPhone ? Smartphone : LogIn} />,
     // For another show, the operator can still prepare the picture after approving.
     ...(isOwnPhone && { error: missing, cannotApprove: missing !== '' }),
     onDecline: () => actions.declineInvitation(invitation),

@@ -1,4 +1,4 @@
-import { UserRoundPlus } from 'lucide-react';
+import { LogIn } from 'lucide-react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Chip, IconButton } from '../../ui';
 import { isBroadcasting, isContributing, useStudio } from '../runtime';
@@ -14,10 +14,10 @@ export const JoinButton = () => {
   if (!isAway)
     return (
       <IconButton
-        icon={UserRoundPlus}
+        icon={LogIn}
         size="l"
         label="Join production"
-        data-tip="Join somebody else's production"
+        data-tip={isLive ? 'You cannot join another show while you are on air' : "Join somebody else's production"}
         disabled={isLive}
         onClick={() => openContributionJoin()}
       />

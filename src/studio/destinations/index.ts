@@ -12,6 +12,7 @@ export {
   destinationStateLabel,
   hubDestinationName,
   isListedDestination,
+  receivingCount,
   troubledDestinationCount,
 } from './panel/rowRules';
 export * from './platforms/catalogue';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../bridge/reading';
+import { fieldsOf, isRecord } from '../../../bridge/reading';
 import {
   defaultFilterSettings,
   type FilterParam,
@@ -56,7 +56,7 @@ const normalizeValue = (param: FilterParam, value: unknown): FilterSetting => {
 };
 
 export const normalizeFilterSettings = (kind: string, settings: unknown): FilterSettings => {
-  const given = isRecord(settings) ? settings : {};
+  const given = fieldsOf(settings);
   const params = filterCatalogEntry(kind)?.params ?? [];
   return Object.fromEntries(params.map((param) => [param.key, normalizeValue(param, given[param.key])]));
 };

@@ -1,5 +1,5 @@
 import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/media/projects';
-import { isRecord } from '../../../bridge/reading';
+import { fieldsOf, isRecord } from '../../../bridge/reading';
 import { localMediaUrl, localPathOf } from '../../config/localMedia';
 import { fnv1aHash } from '../../fnv1aHash';
 import { type DeviceEntry, matchCamerasToDevices } from '../capture';
@@ -400,7 +400,7 @@ export const withMixOf = (
   const blank = { gain: 75, muted: false };
   const tracks = Object.entries(restoreChannels(saved)).filter(([, { type }]) => type === 'daw-audio');
   const known = { ...restingChannels, ...Object.fromEntries(tracks), ...channels };
-  const mixed = Object.entries(isRecord(saved) ? saved : {}).flatMap(([name, settings]) =>
+  const mixed = Object.entries(fieldsOf(saved)).flatMap(([name, settings]) =>
     isRecord(settings) ? [[name, withSettingsOf(name, known[name] ?? blank, settings)] as const] : [],
   );
   const isHere = ([name, { type }]: (typeof mixed)[number]) => Object.hasOwn(channels, name) || type === 'daw-audio';

@@ -7,7 +7,7 @@ import {
   type ProjectAssetEntry,
   type ProjectManifest,
 } from '../../../bridge/media/projects';
-import { isRecord } from '../../../bridge/reading';
+import { fieldsOf, isRecord } from '../../../bridge/reading';
 import { finiteOr, listOf, type UnknownRecord } from '../composition';
 
 export const LONGEST_NAME = 80;
@@ -184,7 +184,7 @@ export const checkPreset = (file: unknown): Checked<ProjectPreset> => {
       id: isText(file.id) ? file.id : `preset-${times.createdAt}`,
       name: String(file.name),
       ...times,
-      workspace: isRecord(workspace) ? workspace : {},
+      workspace: fieldsOf(workspace),
     };
   });
 };

@@ -65,5 +65,9 @@ export const placeRemoteTile = (
     })),
   );
   const covered = (box: Box) => occupied.reduce((sum, other) => sum + overlapArea(box, other), 0);
-  return shuffled(places, createDraws(seed)).reduce((best, box) => (covered(box) < covered(best) ? box : best));
+  // The corners come first: a guest in the middle leaves no room for three others.
+  const [first, last] = [places[0], places.at(-1)];
+  const isCorner = ({ x, y }: Box) => (x === first?.x || x === last?.x) && (y === first?.y || y === last?.y);
+  const inTurn = shuffled(places, createDraws(seed)).sort((a, b) => Number(isCorner(b)) - Number(isCorner(a)));
+  return inTurn.reduce((best, box) => (covered(box) < covered(best) ? box : best));
 };

@@ -94,6 +94,15 @@ test('a web page stays inside the frame, a text may reach beyond it', () => {
   expect(store.getState().textSources[0]).toMatchObject({ name: 'Text 1', content: 'a    b', x: 950 });
 });
 
+test('a new text stands above those that are seen, and in their place when they are hidden', () => {
+  const { store, actions } = canvasWith();
+  const add = (visible = true) => {
+    const id = actions.addTextSource({ visible });
+    return store.getState().textSources.find((text) => text.id === id)?.y;
+  };
+  expect([add(false), add(), add(), add(), add(), add()]).toEqual([356, 356, 259, 162, 65, 356]);
+});
+
 test('a drag is visible outside the editor before it ends', () => {
   const { store, actions, previews } = canvasWith();
   const title = actions.addTextSource();

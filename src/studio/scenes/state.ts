@@ -55,6 +55,7 @@ type Production = Composition & {
   scenes: Scene[];
   /** Empty when the operator has deleted every scene. */
   activeScene: string;
+  /** Nothing reads it. Saved files hold it, so it stays. */
   sourceOrder: string[];
   sourceCustomNames: Record<string, string>;
   /** Of the scene on the canvas. Only a webinar's stage arranges itself. */

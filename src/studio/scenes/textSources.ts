@@ -1,8 +1,11 @@
 import type { Store } from '../../store';
 import {
+  type Box,
   defaultTextBox,
   defaultTextStyle,
   designFrameFor,
+  intersectBoxes,
+  isLayerSeen,
   nextTextSourceName,
   normalizeTextContent,
   normalizeTextStyle,
@@ -19,23 +22,32 @@ const newTextId = (): string => `text-${Date.now().toString(36)}-${Math.random()
 type TextInput = { name?: string; content?: string; style?: Partial<TextStyle> };
 type NewText = TextInput & Pick<TextSource, 'visible'>;
 
+/** The usual place, or above the texts that are seen there: two titles upon each other cannot be read. */
+const freeTextBox = ({ orientation, textSources }: StudioState): Box => {
+  const frame = designFrameFor(orientation);
+  const usual = defaultTextBox(frame.width, frame.height);
+  const shown = textSources.filter(isLayerSeen);
+  for (let { y } = usual; y >= 0; y -= usual.h) {
+    const box = { ...usual, y };
+    if (!shown.some((text) => intersectBoxes(text, box))) return box;
+  }
+  return usual;
+};
+
 const newTextSource = (
   state: StudioState,
   id: string,
   { name, content, style, visible = true }: NewText,
-): TextSource => {
-  const frame = designFrameFor(state.orientation);
-  return {
-    id,
-    name: name?.trim() || nextTextSourceName(state.textSources.map((text) => text.name)),
-    content: normalizeTextContent(content),
-    style: normalizeTextStyle({ ...defaultTextStyle(), ...style }),
-    ...defaultTextBox(frame.width, frame.height),
-    rotation: 0,
-    visible,
-    enabled: true,
-  };
-};
+): TextSource => ({
+  id,
+  name: name?.trim() || nextTextSourceName(state.textSources.map((text) => text.name)),
+  content: normalizeTextContent(content),
+  style: normalizeTextStyle({ ...defaultTextStyle(), ...style }),
+  ...freeTextBox(state),
+  rotation: 0,
+  visible,
+  enabled: true,
+});
 
 type Given = { store: Store<StudioState>; previews: CanvasPreviews; addLog: (line: string) => void };
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { ENVIRONMENT } from '../../config/serverEnvironment';
 import { Button, Segments, Setting, Switch } from '../../ui';
 import { useStudio } from '../runtime';
 import { resolveWatermarkDisplay, usesDefaultWatermark, useWatermark, watermarkPreviewPlacement } from '../watermark';
@@ -26,7 +27,10 @@ const OutputPreview = () => {
         <div className="grow">
           <h3>Output preview</h3>
           <p className="note">
-            {outputWidth} × {outputHeight} · as it appears on your broadcast
+            {outputWidth} × {outputHeight} ·{' '}
+            {ENVIRONMENT === 'local'
+              ? 'The service on this computer does not draw it.'
+              : 'as it appears on your broadcast'}
           </p>
         </div>
         <Segments

@@ -1,7 +1,7 @@
 import { type FormEvent, useCallback, useEffect, useState } from 'react';
 import type { PublicProfile } from '../../../bridge/account/publicProfile';
 import { Button, TextArea, TextField } from '../../ui';
-import { FormStatus, failedWith, NOTHING } from './account/FormStatus';
+import { FormStatus, failedWith, NOTHING, type Outcome } from './account/FormStatus';
 
 const LONGEST_BIO = 160;
 const EMPTY: PublicProfile = { bio: '', linkedinUrl: '', websiteUrl: '' };
@@ -18,7 +18,7 @@ export const WebinarProfileSettings = () => {
   const [saved, setSaved] = useState(EMPTY);
   const [draft, setDraft] = useState(EMPTY);
   const [isBusy, setBusy] = useState(true);
-  const [outcome, setOutcome] = useState({ text: 'Loading…', isError: false });
+  const [outcome, setOutcome] = useState<Outcome>({ text: 'Loading…' });
   const take = useCallback((profile: PublicProfile | null) => {
     setSaved({ ...EMPTY, ...profile });
     setDraft({ ...EMPTY, ...profile });
@@ -30,11 +30,7 @@ export const WebinarProfileSettings = () => {
       const answer = await host?.load?.({}).catch(() => undefined);
       if (isGone) return;
       if (answer?.ok) take(answer.profile);
-      setOutcome({
-        ...NOTHING,
-        isError: false,
-        ...(!answer?.ok && failedWith(answer?.message || 'Your profile could not be loaded.')),
-      });
+      setOutcome(answer?.ok ? NOTHING : failedWith(answer?.message || 'Your profile could not be loaded.'));
       // Stays locked after a failure, so that an empty form cannot overwrite the stored profile.
       setBusy(!answer?.ok);
     };
@@ -71,7 +67,8 @@ export const WebinarProfileSettings = () => {
         disabled={isBusy}
         value={draft.bio}
         onChange={edit('bio')}
-        {...(isTooLong ? { error: bioWords(draft.bio) } : { hint: bioWords(draft.bio) })}
+        error={isTooLong ? bioWords(draft.bio) : undefined}
+        hint={bioWords(draft.bio)}
       />
       <TextField
         label="LinkedIn"

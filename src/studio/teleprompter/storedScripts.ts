@@ -1,4 +1,4 @@
-import { isRecord } from '../../../bridge/reading';
+import { fieldsOf, isRecord } from '../../../bridge/reading';
 import { type Draft, newestScripts, normalizeScript, normalizeScriptText, type Script } from './scripts';
 import { normalizeSettings, type TeleprompterSettings } from './settings';
 
@@ -35,7 +35,7 @@ const readDraft = (value: unknown): Draft | undefined => {
 
 const parse = (text: string | null): Record<string, unknown> => {
   const value: unknown = JSON.parse(text ?? '{}');
-  return isRecord(value) ? value : {};
+  return fieldsOf(value);
 };
 
 /** Leaves out what cannot be read, and keeps the rest. */
@@ -51,7 +51,7 @@ export const loadScripts = (storage: ScriptStorage): StoredScripts => {
   return {
     scripts,
     activeScriptId: active?.id ?? null,
-    settings: normalizeSettings(isRecord(stored.settings) ? stored.settings : {}),
+    settings: normalizeSettings(fieldsOf(stored.settings)),
     draft: readDraft(stored.draft),
   };
 };

@@ -5,7 +5,3 @@ export const isVisible = (element: HTMLElement) =>
 
 /** Dialogs are added at the end of the page, so the last visible one is on top. */
 export const topmostDialog = () => [...document.querySelectorAll<HTMLElement>(MODAL_DIALOG)].findLast(isVisible);
-
-/** True if a dialog or a menu is open over the element. */
-export const isCovered = (element: HTMLElement): boolean =>
-  topmostDialog()?.contains(element) === false || document.querySelector('.menu') !== null;

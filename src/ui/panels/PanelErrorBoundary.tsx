@@ -63,11 +63,8 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, Panel
         <Chip tally="alert" icon={TriangleAlert} isBare>
           Panel needs attention
         </Chip>
-        <h2>{this.props.label} did not finish loading</h2>
-        <p className="note">
-          Your live output is still running. Reload only this panel or copy a privacy-safe diagnostic report for
-          support.
-        </p>
+        <h2>{this.props.label} has stopped.</h2>
+        <p className="note">Everything else keeps running. Press Retry, or copy a report for support.</p>
         <ButtonPair>
           <Button kind="main" onClick={this.retry}>
             Retry

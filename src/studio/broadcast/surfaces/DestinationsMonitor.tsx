@@ -1,6 +1,6 @@
 import { Radio } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Button, Chip, EmptyState, Icon, Lamp, Row, SurfacePage, type Tally } from '../../../ui';
+import { Button, Chip, counted, EmptyState, Icon, Lamp, Row, SurfacePage, type Tally } from '../../../ui';
 import {
   ApplyVeroChanges,
   type DestinationRecord,
@@ -11,6 +11,7 @@ import {
   isSelected,
   platformLabel,
   platformMark,
+  receivingCount,
   totalViewers,
   useDestinations,
   viewersOf,
@@ -59,6 +60,8 @@ export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: D
           {shown.map((one) => {
             const { label, kind } = destinationStateLabel(state, one, undefined);
             const tally = reconnectingDestinationIds.includes(one.id) ? 'alert' : TALLIES[kind];
+            const isLost = one.veroError && one.status !== 'VERO';
+            const viewersOrReason = isLost ? one.veroError : `Viewers ${shownCount(viewersOf(one, active, viewCount))}`;
             const hub = isCataloguePlatform(one.platform) ? one.platform : 'rtmp';
             return (
               <Row
@@ -66,7 +69,7 @@ export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: D
                 icon={platformMark(one.platform)}
                 iconSize="l"
                 name={hubDestinationName(one)}
-                more={`${platformLabel(one.platform || 'rtmp')} · Viewers ${shownCount(viewersOf(one, active, viewCount))}`}
+                more={`${platformLabel(one.platform || 'rtmp')} · ${viewersOrReason}`}
                 tally={tally}
               >
                 {kind === 'vero' ? (
@@ -98,7 +101,7 @@ export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: D
           </Chip>
         )}
         <p className="note grow">
-          {active.length} active destination{active.length === 1 ? '' : 's'}
+          {counted(receivingCount(state), 'active destination')}
           {isRunning && ` · ${viewers} · ${rate}`}
         </p>
         <ApplyVeroChanges onApply={onApplyChanges} />

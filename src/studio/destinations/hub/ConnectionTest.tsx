@@ -10,10 +10,18 @@ const HEADINGS = {
   idle: 'Not tested',
 };
 
+/** What the operator reads instead of the system's message that contains the code. */
+const REASONS = {
+  ECONNREFUSED: 'No server answers at this address and port.',
+  ENOTFOUND: 'There is no server with this name.',
+};
+const reasonOf = (message: string): string =>
+  Object.entries(REASONS).find(([code]) => message.includes(code))?.[1] ?? message;
+
 const detailOf = (probe: Probe): string => {
   if (probe.phase === 'success')
     return `${probe.secure ? 'Encrypted connection' : 'Connection without encryption'} · ${probe.latencyMs} ms`;
-  if (probe.phase === 'error') return probe.message;
+  if (probe.phase === 'error') return reasonOf(probe.message);
   return 'Checks only that the server answers, not your stream key. A server that accepts a single connection, such as ffplay, stops after this test.';
 };
 

@@ -11,6 +11,13 @@ export const isListedDestination = (destination: DestinationRecord, isRunning = 
   (isRunning &&
     (destination.status === 'VERO' || ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
 
+/** The destinations that get the picture now. */
+export const receivingCount = ({
+  destinations,
+  veroDestinationIds,
+}: Pick<StudioState, 'destinations' | 'veroDestinationIds'>): number =>
+  destinations.filter(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id)).length;
+
 /** Includes destinations that Studio no longer tries to reconnect: they need the operator's attention most. */
 export const troubledDestinationCount = (
   state: Pick<StudioState, 'destinations' | 'veroDestinationIds' | 'reconnectingDestinationIds'>,

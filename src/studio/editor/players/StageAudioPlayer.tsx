@@ -82,7 +82,7 @@ export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProp
       aria-label={`${name} player`}
       data-selected={isSelected || undefined}
       data-locked={!isInteractive || !canEditSource(source) || undefined}
-      style={{ left: x * pane.scale, top: y * pane.scale }}
+      style={{ left: x * pane.scale, top: `min(${y * pane.scale}px, 100% - 32px)` }}
       onPointerDown={press}
       onDoubleClick={() => isInteractive && editMediaSource(id)}
     >

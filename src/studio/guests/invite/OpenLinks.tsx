@@ -6,7 +6,7 @@ import { useGuests } from '../createGuests';
 import type { Run } from '../room/useAction';
 
 /** Leaves out the link of a webinar, which the webinar's own panel shows. */
-const isOpen = (relay: RelayRecord): relay is InvitationRecord =>
+export const isOpenLink = (relay: RelayRecord): relay is InvitationRecord =>
   isContributor(relay) &&
   isInviteSlot(relay) &&
   !relay.inviteWebinarRole &&
@@ -63,7 +63,7 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
 
 /** All links that still work. Creating a new link does not end the others. */
 export const OpenLinks = ({ pendingKey, run }: { pendingKey: string; run: Run }) => {
-  const links = useStudio((state) => state.relays).filter(isOpen);
+  const links = useStudio((state) => state.relays).filter(isOpenLink);
   if (links.length === 0) return <p className="note">No active invite links. Create one to bring a guest in.</p>;
   return (
     <ul className="page-list">

@@ -1,4 +1,4 @@
-import { type Composition, fitToPicture, type RemoteSource, ratioOf } from '../../composition';
+import { type Composition, fitToPicture, orderWithGuests, type RemoteSource, ratioOf } from '../../composition';
 import {
   guestNameOf,
   isAdmitted,
@@ -15,7 +15,7 @@ import {
   remoteLayerId,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { beforeFirstTile, changeEveryCanvas, withLayerInFront } from '../../scenes';
+import { beforeFirstTile, changeEveryCanvas } from '../../scenes';
 
 const sharerOf = ({ id }: Pick<RelayRecord, 'id'>): string => id.replace(/:share$/, '');
 
@@ -110,13 +110,13 @@ export const showingGuest =
 export const withGuestShown = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
   inScene(state, sceneId, showingGuest(relayId, visible));
 
-/** Brings the layer to the front, because a clip that fills the frame would hide the newcomer. */
+/** Brings the layer to the front, because a clip that fills the frame would hide the newcomer. Titles stay readable. */
 export const enteringGuest =
   (relayId: string) =>
   <Each extends Composition>(canvas: Each): Each => {
     const shown = showingGuest(relayId, true)(canvas);
     const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
-    return layer ? withLayerInFront(shown, layer.id) : shown;
+    return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
   };
 export const withGuestEntered = (state: StudioState, sceneId: string, relayId: string): StudioState =>
   inScene(state, sceneId, enteringGuest(relayId));

@@ -220,12 +220,17 @@ test('after a reload guests keep their places for as long as the service cannot 
   expect(studio.store.getState().remoteSources).toHaveLength(1);
 });
 
-test('a guest who is admitted appears in front of everything', async () => {
+test('a guest who is admitted appears in front of a film that fills the frame, and behind the title', async () => {
   const studio = await openStudio();
   const film = { id: 'film', name: 'film', visible: true, x: 0, y: 0, w: 1920, h: 1080 };
-  studio.store.update((state) => ({ ...state, mediaSources: [film as (typeof state.mediaSources)[number]] }));
+  const title = { id: 'title', name: 'title', visible: true, x: 0, y: 400, w: 400, h: 100 };
+  studio.store.update((state) => ({
+    ...state,
+    mediaSources: [film as (typeof state.mediaSources)[number]],
+    textSources: [title as (typeof state.textSources)[number]],
+  }));
   await studio.letIn('ada');
-  expect(orderedLayerIds(studio.store.getState())).toEqual(['film', 'remote:production:ada']);
+  expect(orderedLayerIds(studio.store.getState())).toEqual(['film', 'remote:production:ada', 'title']);
 });
 
 test('a Studio that does not lead the production tells guests nothing', async () => {

@@ -2,9 +2,10 @@ import './room.css';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { AppModal, Button, SurfaceControls } from '../../../ui';
 import { ChatView } from '../../chat';
-import { isAttendee, isContributor, isGuestGone, type RelayRecord } from '../../remote';
-import { isContributing, useStudio } from '../../runtime';
+import { isAttendee, isContributor, isGuestGone, isWebinarOpen, type RelayRecord } from '../../remote';
+import { isBroadcasting, isContributing, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
+import { isOpenLink } from '../invite/OpenLinks';
 import { wordsOf } from '../productionCalls';
 import { isProductionOpen, leadsProduction } from '../state';
 import { GuestCard } from './GuestCard';
@@ -25,7 +26,9 @@ type ListState = { state: 'loading' | 'ready' | 'error'; error?: string };
 const HostedRoom = () => {
   const { refreshMediaRelays, endRemoteProduction } = useGuests().actions;
   const relays = useStudio((state) => state.relays);
-  const isOpen = useStudio(isProductionOpen);
+  // The end of the production would end a webinar for its whole audience.
+  const canEnd = useStudio((state) => isProductionOpen(state) && !isWebinarOpen(state));
+  const isLive = useStudio(isBroadcasting);
   const isLeading = useStudio(leadsProduction);
   const { key, error, run } = useAction("The guest's settings could not be changed.");
   const [list, setList] = useState<ListState>({ state: 'loading' });
@@ -48,9 +51,9 @@ const HostedRoom = () => {
   return (
     <>
       <SurfaceControls>
-        {isOpen && (
+        {canEnd && (guests.length > 0 || relays.some(isOpenLink)) && (
           <Button kind="danger" disabled={key === 'end-production'} onClick={() => setEnding(true)}>
-            End production
+            Send all guests home
           </Button>
         )}
       </SurfaceControls>
@@ -78,10 +81,10 @@ const HostedRoom = () => {
       {isEnding && (
         <AppModal
           open
-          title="End this production?"
-          text="Every guest will be disconnected and the production cannot be resumed."
-          acceptText="End production"
-          declineText="Keep production"
+          title="Send all guests home?"
+          text={`Their links stop working.${isLive ? ' Your broadcast goes on.' : ''}`}
+          acceptText="Send all guests home"
+          declineText="Cancel"
           acceptKind="danger"
           onConfirm={end}
           onCancel={() => setEnding(false)}

@@ -10,7 +10,7 @@ import {
 } from '../../../features/auth/registration/phoneNumber';
 
 type Props = {
-  /** The account's number. Its change needs a new `key`. */
+  /** The account's number. It is read once: give the component a new `key` when it changes. */
   saved: string;
   /** The name or the code of a country. */
   location: string;

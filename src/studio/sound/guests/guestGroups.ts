@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../bridge/reading';
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { excludedBus, MASTER_BUS } from '../model/routing';
 
 export const STAGE_GROUP_ID = 'stage';
@@ -74,7 +74,7 @@ export const resolveGuestGroup = (state: GuestGroupState, bus: string, linkKeys:
 /** The entries of a stored map for which `read` returns a value. */
 const kept = <Value>(stored: unknown, read: (value: unknown, key: string) => Value | undefined) =>
   Object.fromEntries(
-    Object.entries(isRecord(stored) ? stored : {}).flatMap(([key, value]) => {
+    Object.entries(fieldsOf(stored)).flatMap(([key, value]) => {
       const made = key ? read(value, key) : undefined;
       return made === undefined ? [] : [[key, made] as const];
     }),
@@ -83,7 +83,7 @@ const kept = <Value>(stored: unknown, read: (value: unknown, key: string) => Val
 const booleanMap = (stored: unknown) => kept(stored, (flag) => (typeof flag === 'boolean' ? flag : undefined));
 
 export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
-  const stored = isRecord(value) ? value : {};
+  const stored = fieldsOf(value);
   const colors = kept(stored.colors, (colour, id) =>
     BUILT_IN.has(id) ? GUEST_GROUP_COLOURS.find((known) => known === colour) : undefined,
   );

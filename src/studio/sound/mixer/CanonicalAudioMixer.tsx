@@ -5,7 +5,7 @@ import { MASTER_CHANNEL } from '../channels';
 import { GuestGroupsPanel } from '../groupsPanel/GuestGroupsPanel';
 import { useMixerGuests } from '../groupsPanel/mixerGuests';
 import { ChannelStrip, MuteKey, type RemoveInput, useStrip } from './ChannelStrip';
-import { MonitorKey } from './MonitorControl';
+import { MonitorHint, MonitorKey } from './MonitorControl';
 import { formatDb, type MixerViewModel, type MonitoringModel } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
@@ -14,10 +14,8 @@ const TALKING_LEVEL = 0.06;
 
 type MixerProps = { model: MixerViewModel; monitoring: MonitoringModel; controller: MixerController };
 
-const MasterStrip = ({ model: { master, inputs }, monitoring, controller }: MixerProps) => {
+const MasterStrip = ({ model: { master }, monitoring, controller }: MixerProps) => {
   const shared = useStrip(MASTER_CHANNEL, master.gain, controller);
-  const isGuestTalking = () =>
-    inputs.some(({ key, ownBus }) => ownBus && controller.readLevel(key).level > TALKING_LEVEL);
   return (
     <MixerStrip
       {...shared}
@@ -33,7 +31,7 @@ const MasterStrip = ({ model: { master, inputs }, monitoring, controller }: Mixe
             isMuted={master.muted}
             onChange={(muted) => controller.setMuted(MASTER_CHANNEL, muted)}
           />
-          <MonitorKey monitoring={monitoring} controller={controller} isGuestTalking={isGuestTalking} />
+          <MonitorKey monitoring={monitoring} controller={controller} />
         </>
       }
     />
@@ -64,6 +62,9 @@ type DeskProps = MixerProps & DeskActions & { density: 'workspace' | 'full' };
 
 export const CanonicalAudioMixer = ({ density, onRemoveInput, onOpenGuestRoom, ...mixer }: DeskProps) => {
   const { guests, groups } = useMixerGuests();
+  const { model, monitoring, controller } = mixer;
+  const isGuestTalking = () =>
+    model.inputs.some(({ key, ownBus }) => ownBus && controller.readLevel(key).level > TALKING_LEVEL);
   // The broadcast and each group have a key, three in a row. The Master has none, but leaves the same space free.
   const sendRows = { '--send-rows': Math.ceil((1 + groups.length) / 3) } as CSSProperties;
   return (
@@ -74,12 +75,14 @@ export const CanonicalAudioMixer = ({ density, onRemoveInput, onOpenGuestRoom, .
           style={sendRows}
           aria-label="Audio mixer"
         >
-          {mixer.model.inputs.map((strip) => (
-            <ChannelStrip key={strip.key} strip={strip} controller={mixer.controller} onRemoveInput={onRemoveInput} />
+          {model.inputs.map((strip) => (
+            <ChannelStrip key={strip.key} strip={strip} controller={controller} onRemoveInput={onRemoveInput} />
           ))}
           <MasterStrip {...mixer} />
         </section>
-        <SendsHint hasGuests={guests.length > 0} />
+        <MonitorHint monitoring={monitoring} controller={controller} isGuestTalking={isGuestTalking}>
+          <SendsHint hasGuests={guests.length > 0} />
+        </MonitorHint>
       </div>
       <GuestGroupsPanel onOpenGuestRoom={onOpenGuestRoom} />
     </div>

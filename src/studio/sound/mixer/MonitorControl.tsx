@@ -1,6 +1,6 @@
 import { ChevronDown, Headphones } from 'lucide-react';
-import { useRef, useState } from 'react';
-import { Button, Icon, isCovered, Key, Notice, useMenu, useTicks } from '../../../ui';
+import { type ReactNode, useState } from 'react';
+import { Button, Icon, Key, useMenu, useTicks } from '../../../ui';
 import type { MonitoringModel } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
@@ -12,53 +12,51 @@ let hintRestsUntil = 0;
 
 type Props = { monitoring: MonitoringModel; controller: MixerController };
 
-export const MonitorKey = ({ monitoring, controller, isGuestTalking }: Props & { isGuestTalking: () => boolean }) => {
+export const MonitorKey = ({ monitoring, controller }: Props) => {
   const { enabled, canEnable, error, outputLabel } = monitoring;
-  const key = useRef<HTMLButtonElement>(null);
-  const hint = useRef<HTMLDivElement>(null);
-  const [isHinting, setHinting] = useState(false);
+  return (
+    <Key
+      label="Monitor"
+      title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear Vero')}
+      isOn={enabled}
+      isForEar
+      disabled={!canEnable && !enabled}
+      onClick={() => controller.setMonitoring(!enabled)}
+    >
+      <Icon of={Headphones} />
+    </Key>
+  );
+};
 
+type HintProps = Props & { isGuestTalking: () => boolean; children: ReactNode };
+
+/** Once a guest has talked whom the operator does not hear, a hint takes the place of the `children`. */
+export const MonitorHint = ({ monitoring, controller, isGuestTalking, children }: HintProps) => {
+  const { enabled, canEnable } = monitoring;
+  const [isHinting, setHinting] = useState(false);
   useTicks(LISTENS_EVERY_MS, () => {
-    if (!key.current) return;
-    // The hint lies above everything, even above the full mixer, which has a hint of its own.
-    if (enabled || !canEnable || isCovered(key.current)) setHinting(false);
-    else if (performance.now() >= hintRestsUntil && isGuestTalking()) setHinting(true);
-    hint.current?.showPopover({ source: key.current });
+    const isUseful = !enabled && canEnable && performance.now() >= hintRestsUntil;
+    setHinting(isUseful && (isHinting || isGuestTalking()));
   });
   const rest = (forMs: number) => {
     hintRestsUntil = performance.now() + forMs;
     setHinting(false);
   };
-
+  if (!isHinting) return children;
   return (
-    <>
-      <Key
-        ref={key}
-        label="Monitor"
-        title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear Vero')}
-        isOn={enabled}
-        isForEar
-        disabled={!canEnable && !enabled}
-        onClick={() => controller.setMonitoring(!enabled)}
-      >
-        <Icon of={Headphones} />
-      </Key>
-      {isHinting && !enabled && (
-        <div ref={hint} className="monitor-hint" popover="manual">
-          <Notice icon={Headphones} title="Turn on Monitor to hear your guests">
-            <Button size="s" kind="main" onClick={() => controller.setMonitoring(true)}>
-              Turn on
-            </Button>
-            <Button size="s" onClick={() => rest(SNOOZE_MS)}>
-              Got it
-            </Button>
-            <Button size="s" kind="quiet" onClick={() => rest(Number.POSITIVE_INFINITY)}>
-              Don't show again
-            </Button>
-          </Notice>
-        </div>
-      )}
-    </>
+    <div className="monitor-hint" role="status">
+      <Icon of={Headphones} />
+      <span className="grow">Turn on Monitor to hear your guests</span>
+      <Button size="s" kind="main" onClick={() => controller.setMonitoring(true)}>
+        Turn on
+      </Button>
+      <Button size="s" onClick={() => rest(SNOOZE_MS)}>
+        Got it
+      </Button>
+      <Button size="s" kind="quiet" onClick={() => rest(Number.POSITIVE_INFINITY)}>
+        Don't show again
+      </Button>
+    </div>
   );
 };
 

@@ -54,7 +54,7 @@ test('the mixer says who hears a source now, and shows its own mute during a sol
   // The Mic has no source here.
   expect(facts).toEqual([
     ['Mic', undefined, false, false],
-    ['Film', 'Preview', false, false],
+    ['Film', 'Not on Vero', false, false],
     ['Screen', undefined, true, true],
   ]);
   expect(stripsOf(channels).map(({ muted, ownMute }) => [muted, ownMute])).toEqual([

@@ -83,7 +83,7 @@ const offBecause = (
 ) => {
   if (canEnable) return 'Offline';
   if (muted || !sends.includes(MASTER_BUS)) return 'Off air';
-  return isInPreview ? 'Preview' : undefined;
+  return isInPreview ? 'Not on Vero' : undefined;
 };
 
 /** Everything that a mixer shows except the levels, which never go through React. */

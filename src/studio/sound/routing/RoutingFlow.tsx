@@ -35,9 +35,9 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
       const startY = from * SOURCE_PITCH + SOURCE_MIDDLE;
       const endY = to * LISTENER_PITCH + LISTENER_MIDDLE;
       const path = `M0 ${startY} C500 ${startY} 500 ${endY} 1000 ${endY}`;
-      const isOn = isStrong(input, bus);
+      const isOn = isStrong(input, bus) && !input.muted;
       const colour = bus === MASTER_BUS ? 'var(--on)' : color;
-      return { key: `${input.key} ${bus}`, path, colour, isOn, isMoving: isOn && !input.muted && input.connected };
+      return { key: `${input.key} ${bus}`, path, colour, isOn, isMoving: isOn && input.connected };
     }),
   );
   const height = Math.max(inputs.length * SOURCE_PITCH, listeners.length * LISTENER_PITCH, LEAST_HEIGHT);
@@ -77,6 +77,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
                 <GuestFace {...face} />
                 <span className="routing__source grow">
                   <span className="cut">{input.title}</span>
+                  {input.muted && <span className="legend">muted</span>}
                   <Meter
                     isLying
                     label={`${input.title} level`}
@@ -118,7 +119,9 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
               >
                 <GuestFace {...listener} />
                 <span className="grow cut">{label}</span>
-                <span className="legend">hears {inputs.filter((input) => reaches(input, bus)).length}</span>
+                <span className="legend">
+                  hears {inputs.filter((input) => reaches(input, bus) && !input.muted).length}
+                </span>
               </button>
             );
           })}

@@ -17,7 +17,11 @@ const useKeptPosition = () => {
     if (!element || !kept) return;
     const { offsetWidth: width, offsetHeight: height } = element;
     const { x, y } = clampPanelPosition(kept, { width, height }, { width: innerWidth, height: innerHeight });
-    Object.assign(element.style, { left: `${x}px`, top: `${y}px`, right: 'auto' });
+    Object.assign(element.style, {
+      inset: `${y}px auto auto ${x}px`,
+      maxHeight: `calc(100vh - ${y}px)`,
+      positionTryFallbacks: 'none',
+    });
   }, []);
   const keepPosition = () => {
     const { x = 0, y = 0 } = panel.current?.getBoundingClientRect() ?? {};

@@ -93,6 +93,27 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
     setLayerOrder(backToFront);
   };
   const drag = useRowDrag(ids, (dragged, target) => restack(dragged, reorderForStorage(ids, dragged, target)));
+  const layerRow = (row: SourceRowModel) => (
+    <SourceRow
+      key={row.id}
+      row={row}
+      hasVolume={isWebinar}
+      {...drag.handlersFor(row.id)}
+      className={row.id === drag.dragged ? 'is-dragging' : undefined}
+      tally={tallyOfRow(row, buses)}
+      isSelected={row.selectionKey === selected || several.includes(row)}
+      isAtFront={isLayerAtEdge(ids, row.id, 'front')}
+      isAtBack={isLayerAtEdge(ids, row.id, 'back')}
+      onSelect={({ ctrlKey, metaKey }) => selection.click(row.selectionKey, ctrlKey || metaKey)}
+      onContextMenu={several.length > 1 && several.includes(row) ? severalMenu.openAtPointer : undefined}
+      onMoveToEdge={(edge) => restack(row.id, moveLayerToEdge(ids, row.id, edge))}
+      onDelete={() => askAbout([row])}
+    />
+  );
+  const inOrder = listed.toSorted((a, b) => drag.order.indexOf(a.id) - drag.order.indexOf(b.id));
+  const layers = inOrder.filter(({ isAtDoor }) => !isAtDoor);
+  // Below everything else, so that no row moves away under the pointer when somebody knocks.
+  const atDoor = inOrder.filter(({ isAtDoor }) => isAtDoor);
 
   const confirmDelete = async (sources: readonly Removable[]) => {
     setToDelete(undefined);
@@ -105,7 +126,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
     <>
       {listed.length + overlays.length + inputs.length === 0 && (
         <EmptyState icon={Layers}>
-          <Button onClick={openAddSource}>Add your first source</Button>
+          <Button onClick={openAddSource}>Add a source</Button>
         </EmptyState>
       )}
       {overlays.length > 0 && (
@@ -116,32 +137,11 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
           onDelete={(overlay) => setToDelete([overlay])}
         />
       )}
-      {listed.length > 0 && (
-        <ul aria-label="Layers">
-          {listed
-            .toSorted((a, b) => drag.order.indexOf(a.id) - drag.order.indexOf(b.id))
-            .map((row) => (
-              <SourceRow
-                key={row.id}
-                row={row}
-                hasVolume={isWebinar}
-                {...drag.handlersFor(row.id)}
-                className={row.id === drag.dragged ? 'is-dragging' : undefined}
-                tally={tallyOfRow(row, buses)}
-                isSelected={row.selectionKey === selected || several.includes(row)}
-                isAtFront={isLayerAtEdge(ids, row.id, 'front')}
-                isAtBack={isLayerAtEdge(ids, row.id, 'back')}
-                onSelect={({ ctrlKey, metaKey }) => selection.click(row.selectionKey, ctrlKey || metaKey)}
-                onContextMenu={several.length > 1 && several.includes(row) ? severalMenu.openAtPointer : undefined}
-                onMoveToEdge={(edge) => restack(row.id, moveLayerToEdge(ids, row.id, edge))}
-                onDelete={() => askAbout([row])}
-              />
-            ))}
-        </ul>
-      )}
+      {layers.length > 0 && <ul aria-label="Layers">{layers.map(layerRow)}</ul>}
       {inputs.length > 0 && (
         <AudioInputRows rows={inputs} hasVolume={isWebinar} onDelete={(input) => setToDelete([input])} />
       )}
+      {atDoor.length > 0 && <ul aria-label="Waiting to join">{atDoor.map(layerRow)}</ul>}
       {severalMenu.menu}
       {toDelete && (
         <AppModal

@@ -91,6 +91,8 @@ export type SourceRowModel = {
   eyeLabel?: string;
   /** The guest of this row. A badge says when nobody hears them. */
   relayId?: string;
+  /** A guest who waits to join. */
+  isAtDoor?: boolean;
   /** The mixer channel with its sound. */
   channel?: string;
   isHeardOnly?: boolean;
@@ -236,17 +238,15 @@ const imageRow = (image: ImageLayer, { canvas, dialogs }: RowActions): SourceRow
   };
 };
 
-const MODE_LABELS = { on: 'Playing, shown on the canvas', off: 'Hidden and stopped' };
-const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
-
 const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   const { canvas, media, dialogs } = actions;
   const { id, kind, missing, error, metadata } = clip;
   const mode = mediaVisibilityMode(clip);
   const isAudio = kind === 'audio';
-  const labels = {
-    ...MODE_LABELS,
-    playing: isAudio ? 'Playing, hidden from the canvas' : 'Heard, hidden from the canvas',
+  const eyeLabels = {
+    on: isAudio ? 'Hide the player, keep the sound' : 'Hide the picture, keep the sound',
+    playing: 'Switch off the sound, too',
+    off: 'Show',
   };
   const duration = metadata && metadata.durationSec > 0 && formatMediaClock(metadata.durationSec);
   const detail = [error || (isAudio ? 'Audio file' : 'Video file'), duration, metadata?.hasAudio && 'audio'];
@@ -259,7 +259,7 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
     channel: `${MEDIA_CHANNEL}${id}`,
     problem: error,
     hasHideEntry: true,
-    eyeLabel: `${labels[mode]} - next: ${labels[NEXT_MODE[mode]]}`,
+    eyeLabel: eyeLabels[mode],
     toggle: () => media.toggleMediaSource(id),
     edit: () => dialogs.editMediaSource(id),
     ...(!isAudio && { filters: filterEntry('media', clip, actions) }),
@@ -289,7 +289,7 @@ const describeEncoder = (encoder: RelayRecord) =>
 /** The eye lets in a guest who waits at the door, on one screen straight onto Vero. */
 const describeGuest = (guest: RelayRecord | undefined) =>
   guest?.contributionId && guest.admissionStatus === 'pending'
-    ? { detail: 'Waits to join', eyeLabel: `Let ${guestNameOf(guest)} in` }
+    ? { detail: 'Waits to join', isAtDoor: true, eyeLabel: `Let ${guestNameOf(guest)} in` }
     : { detail: 'Remote contribution' };
 
 const guestRow = (

@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import { AppModal } from '../../../ui';
-import { textSourceChanged } from '../../composition';
 import { useStudio, watch } from '../../runtime';
 import { useCanvas, useLayerPreview } from '../../scenes';
 import { useStudioUi } from '../../selection';
@@ -9,7 +8,7 @@ import type { TextEditing } from '../openDialog';
 import { TextSourceDialog } from './TextSourceDialog';
 
 /** The dialog that edits a text of the production. */
-export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: TextEditing) => {
+export const TextEditor = ({ id, isProvisional, isAskingToDiscard }: TextEditing) => {
   const canvas = useCanvas().actions;
   const dialogs = useSourceDialogs().actions;
   const source = useStudio((state) => state.textSources.find((text) => text.id === id));
@@ -30,7 +29,6 @@ export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: T
     <>
       <TextSourceDialog
         source={{ ...source, ...preview }}
-        hasChanges={!isProvisional && textSourceChanged(snapshot, source)}
         onChange={(change) => canvas.updateTextSource(id, change)}
         onSlide={(change) => canvas.previewTextSourceBox(id, { style: { ...source.style, ...change } })}
         onStyle={(style) => canvas.updateTextSource(id, { style })}
@@ -40,9 +38,10 @@ export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: T
       <AppModal
         open={isAskingToDiscard}
         title={isProvisional ? 'Discard this text source?' : 'Discard these changes?'}
-        text="Are you sure you want to close without saving the changes?"
+        text={isProvisional ? 'The new text is removed.' : 'Your changes to this text are taken back.'}
         acceptText="Discard"
         declineText="Keep editing"
+        acceptKind="danger"
         onConfirm={dialogs.discardTextEdit}
         onCancel={dialogs.keepEditingText}
       />

@@ -7,21 +7,15 @@ import { type StyleEditing, TextStyleFields } from './TextStyleFields';
 
 type TextSourceDialogProps = Omit<StyleEditing, 'style'> & {
   source: TextSource;
-  /** An existing text has been changed. */
-  hasChanges: boolean;
   onChange: (change: { name: string } | { content: string }) => void;
   onDone: () => void;
   onDismiss: () => void;
 };
 
-export const TextSourceDialog = ({
-  source,
-  hasChanges,
-  onChange,
-  onDone,
-  onDismiss,
-  ...styling
-}: TextSourceDialogProps) => {
+const putCursorLast = (area: HTMLTextAreaElement | null) =>
+  area?.setSelectionRange(area.value.length, area.value.length);
+
+export const TextSourceDialog = ({ source, onChange, onDone, onDismiss, ...styling }: TextSourceDialogProps) => {
   const { name, content, style } = source;
   return (
     <SourceDialogShell
@@ -31,11 +25,12 @@ export const TextSourceDialog = ({
       onClose={onDismiss}
       foot={
         <Button kind="main" onClick={onDone}>
-          {hasChanges ? 'Save' : 'Done'}
+          Done
         </Button>
       }
     >
       <TextArea
+        ref={putCursorLast}
         label="Text"
         className="text-dialog__words"
         data-first-focus
@@ -50,8 +45,8 @@ export const TextSourceDialog = ({
       <KeptNameField name={name} maxLength={TEXT_NAME_MAX_CHARS} onChange={(text) => onChange({ name: text })} />
       <TextStyleFields style={style} {...styling} />
       <p className="note">
-        Every change is on the canvas as you make it - there is nothing to save. Position, size, rotation and layer
-        order are set on the canvas like any other source, and in two-screen mode an edit reaches air on the next Take.
+        Every change is on the canvas as you make it. Position, size, rotation and layer order are set on the canvas
+        like any other source, and in two-screen mode an edit reaches air on the next Take.
       </p>
     </SourceDialogShell>
   );

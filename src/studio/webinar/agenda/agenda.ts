@@ -1,4 +1,5 @@
 import { fieldsOf } from '../../../../bridge/reading';
+import { formatClock } from '../../../ui';
 import { listOf } from '../../composition';
 
 export type AgendaSegment = { id: string; title: string; minutes: number };
@@ -32,11 +33,7 @@ export const agendaTotalMinutes = (agenda: readonly AgendaSegment[]): number =>
   agenda.reduce((total, { minutes }) => total + minutes, 0);
 
 /** For example "05:00" or "1:15:00". */
-export const formatAgendaMinutes = (minutes: number): string => {
-  const whole = Math.max(0, Math.round(minutes));
-  const rest = `${String(whole % 60).padStart(2, '0')}:00`;
-  return whole < 60 ? rest : `${Math.floor(whole / 60)}:${rest}`;
-};
+export const formatAgendaMinutes = (minutes: number): string => formatClock(minutes * 60_000);
 
 /** The running segment if its time is up, with the next one; else `null`. */
 export const agendaOverrun = (

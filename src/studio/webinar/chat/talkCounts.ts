@@ -1,5 +1,5 @@
 import { useStore } from '../../../store';
-import { useStudio } from '../../runtime';
+import { isBroadcasting, useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import type { Talk } from './createRoomChat';
 import { countNewComments, countUnread } from './roomTalk';
@@ -12,5 +12,6 @@ export const useUnreadTalk = (): number => {
   const { talk } = useWebinar();
   const said = useStore(talk, ({ messages, lastSeenId }) => countUnread(messages, lastSeenId));
   const lastComment = useStore(talk, (now) => now.lastComment);
-  return said + useStudio(({ chatData }) => countNewComments(chatData, lastComment));
+  // The comments of the last show stay until the next one begins.
+  return said + useStudio((state) => (isBroadcasting(state) ? countNewComments(state.chatData, lastComment) : 0));
 };

@@ -183,7 +183,7 @@ const WayOut = () => {
   if (useStudio((state) => isHoldingWebinar(state) && !isBeforeItsTime(state)))
     return (
       <Button kind="danger" size="l" onClick={requestEnd}>
-        End
+        End webinar
       </Button>
     );
   return (

@@ -24,17 +24,12 @@ type StageFrameProps = {
   onAddSource: () => void;
 };
 
-const promptOf = ({ sceneOnVero, isSeenByRoom }: Pick<StageFrameProps, 'sceneOnVero' | 'isSeenByRoom'>) => {
-  if (sceneOnVero)
-    return {
-      title: 'Build this scene',
-      text: `It goes on Vero with its first source. Until then “${sceneOnVero}” stays there.`,
-    };
-  return {
-    title: isSeenByRoom ? 'The room sees an empty picture' : 'Build your first scene',
-    text: FIRST_SOURCES[detectStudioRuntime()],
-  };
-};
+const promptOf = ({ sceneOnVero, isSeenByRoom }: Pick<StageFrameProps, 'sceneOnVero' | 'isSeenByRoom'>) => ({
+  title: isSeenByRoom && !sceneOnVero ? 'The room sees an empty picture' : 'Build this scene',
+  text: sceneOnVero
+    ? `It goes on Vero with its first source. Until then “${sceneOnVero}” stays there.`
+    : FIRST_SOURCES[detectStudioRuntime()],
+});
 
 /** The picture of a bus, as large as the panel allows. An empty Preview offers to add a first source. */
 export const StageFrame = ({

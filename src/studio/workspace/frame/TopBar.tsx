@@ -14,17 +14,17 @@ import { isWebinarShown } from './isWebinarShown';
 import { SceneMenu } from './SceneMenu';
 import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 
-/** Hidden while the operator arranges panels. A guest in another show needs none but the key of a muted Vero. */
+/** Who arranges panels, or is a guest in another show, needs none but the key that mutes Vero. */
 const DirectorTools = () => {
   const hasDock = !useStudio(isWebinarShown);
   const isArranging = useWorkspaceLayoutState((state) => state.managerOpen) && hasDock;
   const isAway = useStudio(isInAnothersShow);
-  if (isArranging) return null;
+  const hasTools = !isArranging && !isAway;
   return (
     <>
-      {!isAway && <ScriptButton />}
+      {hasTools && <ScriptButton />}
       <VeroMuteButton />
-      {!isAway && <DrawingTools />}
+      {hasTools && <DrawingTools />}
     </>
   );
 };

@@ -1,13 +1,11 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip, counted } from '../../../ui';
 import { sentQuality } from '../../broadcast';
-import { isSelected } from '../../destinations';
+import { isSelected, receivingCount } from '../../destinations';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 import { useStudioUi } from '../../selection';
 
 const selectedCount = ({ destinations }: StudioState): number => destinations.filter(isSelected).length;
-const receivingCount = ({ destinations, veroDestinationIds }: StudioState): number =>
-  destinations.filter(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id)).length;
 
 type StatusProps = { label: string; detail: string; isLive: boolean; isWaiting?: boolean };
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { resolveWindowPlan } from './windowState';
+import { resolveWindowPlan } from './mainWindowPlace';
 
 const LAPTOP = { workArea: { x: 0, y: 30, width: 1920, height: 1050 } };
 const saved = { x: 100, y: 100, width: 1200, height: 800, maximized: false, hasLaunched: true };
