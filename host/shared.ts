@@ -50,6 +50,8 @@ export type Shared = {
   desktop: Desktop;
   clipboard: Clipboard;
   chooseFile: (choice: FileChoice) => Promise<string | undefined>;
+  /** Empty when the dialog was closed without a choice. */
+  chooseFiles: (choice: FileChoice) => Promise<string[]>;
   chooseFileToSave: (choice: FileToSave) => Promise<string | undefined>;
   chooseFolder: (choice: FolderChoice) => Promise<string | undefined>;
   showItemInFolder: (file: string) => Promise<void>;

@@ -15,6 +15,7 @@ export { createDeferred, type Deferred } from './deferred';
 export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
 export {
   chooseFile,
+  chooseFiles,
   chooseFileToSave,
   chooseFolder,
   type FileChoice,

@@ -15,4 +15,6 @@ test.each([
   ["cote d'ivoire", 'Côte d’Ivoire'],
   ['live', 'LIVE'],
   ['김', '김민준'],
+  ['احمد', 'أحمد'],
+  ['שלום', 'שָׁלוֹם'],
 ])('a search for "%s" finds "%s"', (typed, name) => expect(searchable(name)).toContain(searchable(typed)));

@@ -13,10 +13,6 @@ const figureOf = (digit: string): string => {
 /** Turns "۱۲۳۴" and "１２３４" into "1234", and full-width punctuation into plain punctuation. */
 export const withPlainDigits = (text: string): string => text.normalize('NFKC').replace(/\p{Nd}/gu, figureOf);
 
-/** A form of the text for searching: without accents, capitals and curly apostrophes. */
+/** A form of the text for searching: without accents, vowel signs, capitals and curly apostrophes. */
 export const searchable = (text: string): string =>
-  text
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replaceAll('’', "'")
-    .toLowerCase();
+  text.normalize('NFKD').replace(/\p{M}/gu, '').replaceAll('’', "'").toLowerCase();

@@ -107,8 +107,9 @@ test('an exit on air is no failure for the next start; after a crash it says how
   await eventually(() => computer.processes().length === 0);
 
   const third = await startAgain();
-  await readNotice(third.page, 'Stream key needed');
   expect(await readNotice(third.page, 'Vero Stream Failed')).toContain('press TAKE, turn on your microphone');
+  // It stands in the corner, below the dialog.
+  await third.page.getByText('Stream key needed', { exact: true }).waitFor();
   expect(await service.requests(INGEST.path)).toHaveLength(2);
 });
 

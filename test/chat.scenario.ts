@@ -166,3 +166,32 @@ test('a hidden comment leaves the picture, and a message to the guests never rea
   expect(await viewer.getByRole('log').innerText()).not.toMatch(/next|microphone/);
   expect(await page.getByRole('log').innerText()).not.toContain('Buy');
 });
+
+test('the operator hides an insult with one press, and takes the chat off air without a TAKE', async ({ computer }) => {
+  const { page, service } = await goOnAir(computer);
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }) => actions.addTextSource({ content: 'Questions' }));
+  await page.getByRole('switch', { name: 'Show in the picture' }).click();
+  await take(page, 'Cut');
+  const viewer = await (await openAudience(service))();
+  await viewer.getByRole('textbox', { name: 'Your name' }).fill('Rude');
+  for (const text of ['You are all idiots', 'hello']) await say(viewer, 'Comment', text);
+  const row = page.getByRole('log').getByRole('listitem').filter({ hasText: 'idiots' });
+  await row.hover();
+  await say(viewer, 'Comment', 'late');
+  // The list stands still under the pointer.
+  await page.getByRole('button', { name: '1 newer' }).waitFor();
+  await row.getByRole('button', { name: 'Hide Rude locally' }).click();
+  await row.getByText('Hidden').waitFor();
+  await page.mouse.move(600, 300);
+  await row.waitFor({ state: 'detached' });
+
+  expect(await writtenOnAir(page)).toBeGreaterThan(0);
+  await page.getByRole('switch', { name: 'Show in the picture' }).click();
+  await eventually(
+    () => writtenOnAir(page),
+    (pixels) => pixels === 0,
+  );
+  await page.keyboard.press('Control+z');
+  expect(await page.getByRole('switch', { name: 'Show in the picture' }).isChecked()).toBe(false);
+});

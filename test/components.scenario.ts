@@ -375,7 +375,7 @@ test('at every width each control of the top bar can be pressed, and does not mo
       await page.getByText('READY').waitFor();
       const before = await page.evaluate(readTopBar);
       await change({ isVero: true });
-      await page.getByRole('status', { name: 'Vero duration' }).waitFor();
+      await page.getByRole('timer', { name: 'Vero duration' }).waitFor();
       const onAir = await page.evaluate(readTopBar);
       const where = `${width} px, ${mediaSources.length} clips`;
       expect(onAir, where).toEqual(before);

@@ -77,8 +77,8 @@ test('a local server with its saved key and a connected channel are there again 
       (shown) => shown.join() === names,
       20_000,
     );
-  // The key is on this computer, and the Studio does not wait for slow platforms.
-  await isSelected('Town hall');
+  // The Studio does not wait for slow platforms: the channel is listed, and joins when its account is there.
+  await restored.getByText('Not loaded yet').waitFor();
   await isSelected('Town hall,Harbour Radio Extra');
   await end(second);
 

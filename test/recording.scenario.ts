@@ -211,10 +211,14 @@ test('a snapshot shows the picture on air at full size, and its notice leads to 
   await take(page);
   await deleteSource(page, 'blue.png');
   await chooseInSceneMenu(page, 'Save snapshot');
+  await page.getByText('Snapshot saved').waitFor();
+  await take(page);
   const { file } = await readFileNotice(page, 'Snapshot saved', 'Open folder');
 
   expect(probeFilm(file).streams).toEqual(['png 1920x1080']);
   const inPicture = ['-v', 'error', '-i', file, '-vf', 'crop=1:1:600:400', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
   expect([...execFileSync('ffmpeg', inPicture)].map((part) => Math.round(part / 255))).toEqual([0, 0, 1]);
   await eventually(() => existsSync(opened) && readFileSync(opened, 'utf8') === pathToFileURL(dirname(file)).href);
+  // The notice has closed. The next press of the space bar must not be another TAKE.
+  expect(await page.evaluate(() => document.activeElement?.textContent)).not.toBe('Take');
 });

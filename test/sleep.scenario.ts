@@ -1,7 +1,6 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { addRtmpServer, goVero } from './harness/broadcast';
-import { readFileNotice } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { strip } from './harness/sound';
 import { eventually, test } from './harness/studio';
@@ -44,7 +43,8 @@ test('the computer sleeps on air: the show and its recording have ended, and nob
       .match(/^[^,]*Z\.mp4$/),
   );
 
-  await readFileNotice(page, 'Recording stopped');
+  // It stands in the corner, below the dialog.
+  await page.getByText('Recording stopped', { exact: true }).waitFor();
   const after = await hall.listen();
   await page.getByRole('button', { name: 'Restart Broadcast' }).click();
   await after.arrives();

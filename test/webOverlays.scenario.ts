@@ -31,7 +31,7 @@ const leftovers = (computer: Computer): string[] => [
 
 test('a page is added by its address, and answers mouse and keys as in a browser', async ({ computer }) => {
   const form = `${box('name', [200, 100, 800, 100])}${box('level', [200, 400, 800, 40], 'margin: 0')}
-    <input id="name" oninput="tell('name ' + value)">
+    <input id="name" oninput="tell('name ' + value)" onkeydown="tell(event.key)">
     <input id="level" type="range" onchange="tell('level ' + value)">
     <div style="height: 3000px"></div><script>onscroll = () => tell('scrolled'); tell('began')</script>`;
   const web = await serveWebPages({ '/form': form });
@@ -63,6 +63,9 @@ test('a page is added by its address, and answers mouse and keys as in a browser
   // Outside of the page, these two would remove the source and undo the last change.
   await page.keyboard.press('Backspace');
   await page.keyboard.press('Control+z');
+  // A key that may belong to the show, but is not chosen for it, and one that is.
+  await page.keyboard.press('F2');
+  await page.keyboard.press('Control+Alt+m');
   await page.mouse.move(...pageToStage(600, 420));
   await page.mouse.down();
   await page.mouse.move(...pageToStage(700, 420));
@@ -72,8 +75,9 @@ test('a page is added by its address, and answers mouse and keys as in a browser
   await page.mouse.wheel(0, 200);
   await eventually(
     () => web.told,
-    (told) => ['name Ann', 'name An', 'level 100', 'scrolled'].every((each) => told.includes(each)),
+    (told) => ['name Ann', 'name An', 'F2', 'level 100', 'scrolled'].every((each) => told.includes(each)),
   );
+  expect(web.told).not.toContain('m');
   expect(await sourceNames(page)).toEqual(['Web Overlay 1']);
   await page.keyboard.press('Escape');
   await stage.waitFor({ state: 'detached' });

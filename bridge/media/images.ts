@@ -20,7 +20,8 @@ export type FilterFileKind = 'lut' | 'image';
 export const assets = {
   domain: 'assets',
   members: {
-    chooseImage: call<undefined, Result<ChosenImage>>(),
+    /** Several may be chosen. The answer is the first one, and the names of those that could not be added. */
+    chooseImage: call<undefined, Result<ChosenImage & { refused: string[] }>>(),
     listImages: call<undefined, Result<{ images: LibraryImage[] }>>(),
     readImage: call<{ filePath: string }, Result<ReadImage>>(),
     deleteImage: call<{ filePath: string }>(),

@@ -2,7 +2,7 @@ import type { Failure, Result } from '../../bridge/declaration';
 import type { ChosenImage, FilterFileKind } from '../../bridge/media/images';
 import { messageOf } from '../../bridge/reading';
 import type { Shared } from '../../host/shared';
-import { chooseFile } from '../chooseFile';
+import { chooseFile, chooseFiles } from '../chooseFile';
 import { createTable } from '../database';
 import { openStorage } from '../pageStorage';
 import { chooseLogo } from './chooseLogo';
@@ -38,11 +38,17 @@ const sweepAlone = async (library: PictureLibrary): Promise<void> => {
   await navigator.locks.request(PAGES_WITH_PICTURES, { mode: 'shared' }, () => new Promise(() => {}));
 };
 
-const chooseImage = async (library: PictureLibrary): Promise<Result<ChosenImage>> => {
-  const file = await chooseFile(IMAGE_TYPES);
-  if (!file) return NOTHING_CHOSEN;
-  await readPicture(file, { types: IMAGE_TYPES, largestMegabytes: LARGEST_IMAGE_MB });
-  return { ok: true, fileName: file.name, filePath: await library.add(file, true) };
+const chooseImage = async (library: PictureLibrary): Promise<Result<ChosenImage & { refused: string[] }>> => {
+  const [first, ...others] = await chooseFiles(IMAGE_TYPES);
+  if (!first) return NOTHING_CHOSEN;
+  const add = async (file: File) => {
+    await readPicture(file, { types: IMAGE_TYPES, largestMegabytes: LARGEST_IMAGE_MB });
+    return library.add(file, true);
+  };
+  const filePath = await add(first);
+  const refusedFiles: string[] = [];
+  for (const file of others) await add(file).catch(() => refusedFiles.push(file.name));
+  return { ok: true, fileName: first.name, filePath, refused: refusedFiles };
 };
 
 const chooseFilterFile = async (

@@ -14,7 +14,7 @@ afterEach(() => {
 
 /** A pop-up as its opener sees it. If it shows the browser's own error page, every access throws. */
 const createPopup = (address: string) => {
-  const page = { isLoaded: true, told: [] as string[] };
+  const page = { isLoaded: true, told: [] as string[], sizes: [] as { width: number; height: number }[] };
   const events = new EventTarget();
   for (const name of ['varnelo:studio-left', 'varnelo:studio-back'])
     events.addEventListener(name, () => page.told.push(name));
@@ -25,6 +25,13 @@ const createPopup = (address: string) => {
     dispatchEvent: (event: Event) => events.dispatchEvent(event),
     addEventListener: () => {},
     removeEventListener: () => {},
+    // On a display at 200 %.
+    devicePixelRatio: 2,
+    innerWidth: 400,
+    innerHeight: 300,
+    outerWidth: 410,
+    outerHeight: 330,
+    resizeTo: (width: number, height: number) => void page.sizes.push({ width, height }),
   };
   const popup = new Proxy({} as Window, {
     get: (_window, name) => {
@@ -51,6 +58,7 @@ const startStudio = () => {
   const call = (name: string, payload?: object) => bridge.call(`studio-window:${name}`, payload, {} as Page);
   return {
     popups,
+    call,
     openWindow: (surface: string) => call('open', { surface, title: '', size: { width: 1, height: 1 } }),
     listed: async () => ((await call('list')) as StudioWindowRegistry).windows.map(({ surface }) => surface),
     join: ({ popup }: ReturnType<typeof createPopup>) => studio.varneloJoinStudio?.(popup, '1.0.0'),
@@ -83,4 +91,11 @@ test('a monitor that was reloaded too early shows the production once there is o
   if (!monitor) throw new Error('One was opened.');
   expect(join(monitor)).toBe(true);
   expect(monitor.page.told).toEqual(['varnelo:studio-back']);
+});
+
+test('a window gets its size in pixels of the display, not of its page', async () => {
+  const { popups, call, openWindow } = startStudio();
+  const { window } = (await openWindow('program')) as { window: { windowId: string } };
+  await call('set-presentation', { windowId: window.windowId, bounds: { width: 2160, height: 1280 } });
+  expect(popups[0]?.page.sizes).toEqual([{ width: 1080 + 10, height: 640 + 30 }]);
 });

@@ -64,9 +64,10 @@ const present = async ({ popup }: Entry, { mode, bounds }: WindowPlacement): Pro
   const { document } = popup;
   if (mode === 'fullscreen') await document.documentElement.requestFullscreen();
   else if (mode && document.fullscreenElement) await document.exitFullscreen();
-  const { innerWidth, innerHeight, outerWidth, outerHeight } = popup;
-  const { width = innerWidth, height = innerHeight } = bounds ?? {};
-  if (bounds) popup.resizeTo(width + outerWidth - innerWidth, height + outerHeight - innerHeight);
+  const { innerWidth, innerHeight, outerWidth, outerHeight, devicePixelRatio: scale } = popup;
+  // Sizes come in pixels of the display.
+  const { width = innerWidth * scale, height = innerHeight * scale } = bounds ?? {};
+  if (bounds) popup.resizeTo(width / scale + outerWidth - innerWidth, height / scale + outerHeight - innerHeight);
 };
 
 /** Sends an event to the page in the window. */

@@ -136,13 +136,14 @@ test('nothing outside the library is read or deleted', async () => {
 
 test('a missing picture is refused with a clear message', async () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
-  const chooseFile = async () => join(folder, 'gone.png');
+  const chooseFile = async () => undefined;
+  const chooseFiles = async () => [join(folder, 'gone.png')];
   const log = createHostLog({ dir: folder, redact: (line) => line });
   const studioFiles = {
     assetsDir: () => join(folder, 'Assets'),
     imageLibraryFile: () => join(folder, 'library.json'),
   };
-  registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, log, profileFolder: folder });
+  registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, chooseFiles, log, profileFolder: folder });
   expect(await bridge.call('assets:choose-image', {}, {} as Page)).toEqual({
     ok: false,
     message: 'The file or its folder is no longer there.',

@@ -10,7 +10,7 @@ import type { Shared } from '../shared';
 import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
 
-type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'log' | 'profileFolder'> & {
+type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'chooseFiles' | 'log' | 'profileFolder'> & {
   studioFiles: Pick<StudioFiles, 'assetsDir' | 'imageLibraryFile'>;
 };
 
@@ -27,7 +27,8 @@ const FILTER_FILES: Record<FilterFileKind, FileChoice> = {
   image: { title: 'Choose a mask image', filter: CHOICE.filter },
 };
 
-export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, log, profileFolder }: Given) => {
+export const registerStudioAssetHandlers = ({ bridge, studioFiles, log, profileFolder, ...given }: Given) => {
+  const { chooseFile, chooseFiles } = given;
   const { assetsDir, imageLibraryFile: libraryFile } = studioFiles;
   const library = createImageLibrary({ assetsDir, libraryFile });
   const deleted = createDeletedImages({
@@ -42,9 +43,13 @@ export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, l
       if (logged) log.error('file', `${logged}: ${error.message}`);
       return { ok: false, message: fileFailure(error, usual) };
     };
-  const chooseImage = async (): Promise<Result<ChosenImage>> => {
-    const picked = await chooseFile(CHOICE);
-    return picked ? { ok: true, ...(await library.add(picked)) } : { ok: false, canceled: true, message: '' };
+  const chooseImage = async (): Promise<Result<ChosenImage & { refused: string[] }>> => {
+    const [first, ...others] = await chooseFiles(CHOICE);
+    if (!first) return { ok: false, canceled: true, message: '' };
+    const image = await library.add(first);
+    const refusedFiles: string[] = [];
+    for (const file of others) await library.add(file).catch(() => refusedFiles.push(basename(file)));
+    return { ok: true, ...image, refused: refusedFiles };
   };
 
   bridge.answer('assets', 'chooseImage', () => chooseImage().catch(refused('Unable to choose image.')));

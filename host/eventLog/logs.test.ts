@@ -1,6 +1,10 @@
+import { execFileSync } from 'node:child_process';
 import {
+  closeSync,
+  constants,
   mkdirSync,
   mkdtempSync,
+  openSync,
   readdirSync,
   readFileSync,
   rmSync,
@@ -10,6 +14,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
@@ -131,6 +136,19 @@ test('a log folder that cannot be used is reported once, and gets all lines when
       .split('\n')
       .slice(1),
   ).toEqual(['one', 'two', '']);
+});
+
+test('a drive that hangs does not keep Studio from closing', async () => {
+  const { sessionLog } = launch({ opened: false });
+  mkdirSync(join(home, 'logs'));
+  const at = new Date(2026, 1, 3);
+  // Like a dead network drive, a pipe without a reader never answers.
+  const pipe = join(home, 'logs', sessionLogFileName(at));
+  execFileSync('mkfifo', [pipe]);
+  sessionLog.open(home, 'Studio 1.2.3', at);
+  const outcome = await Promise.race([sessionLog.settled().then(() => 'closes'), sleep(4000, 'waits')]);
+  closeSync(openSync(pipe, constants.O_RDONLY | constants.O_NONBLOCK));
+  expect(outcome).toBe('closes');
 });
 
 test('only session logs older than thirty days are deleted', async () => {

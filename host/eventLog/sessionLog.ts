@@ -1,5 +1,6 @@
 import { appendFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileFailure } from '../files/failures';
 import type { HostLog } from '../hostLog/hostLog';
 import { isSessionLogFile, listSessionLogs, sessionLogFileName } from './sessionFiles';
@@ -8,6 +9,7 @@ const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
 /** After a failure, the disk may be emptied or plugged in again. */
 const TRY_AGAIN_MS = 60_000;
+const SETTLES_WITHIN_MS = 2000;
 /** What a session writes in some hours. Beyond that, the oldest text is lost. */
 const MOST_WAITING = 20_000;
 
@@ -69,8 +71,8 @@ export const createSessionLog = (log: Pick<HostLog, 'warn' | 'error'>, account: 
       head = `${program} - session started ${now.toISOString()}\n`;
       write('');
     },
-    /** Resolves when all lines are on the disk, or were refused. */
-    settled: async () => writing,
+    /** Resolves when all lines are on the disk, or were refused. At a quit, nobody waits for a drive that hangs. */
+    settled: async () => Promise.race([writing, sleep(SETTLES_WITHIN_MS, undefined, { ref: false })]),
     /** Writes the lines of one call together. */
     append: (lines: readonly string[]) => {
       if (directory && lines.length > 0) write(lines.map((line) => `${line}\n`).join(''));

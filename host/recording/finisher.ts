@@ -116,7 +116,9 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
         if (isOwn(entry)) {
           if (entry.finished) journal.forget(entry.filePath);
           if (end) ends.push(end);
-        } else if (end) journal.note({ ...entry, ...(end.ok && { finished: end }) });
+        } else if (end && !journal.list().some(({ filePath }) => filePath === entry.filePath))
+          // It is finished or given up, and its own account has to hear of that.
+          journal.note({ ...entry, finished: end });
         inHand.delete(entry.filePath);
       }
       return ends;

@@ -358,6 +358,15 @@ test('a part file that cannot be finished is kept, and reported only a few times
   expect(names()).toEqual(['show.part.mp4']);
 });
 
+test("a part file that others' starts have given up is reported to its own account once, and not tried again", async () => {
+  const host = startHost();
+  await host.record(Buffer.from('not a film'));
+  await host.stop();
+  for (let start = 0; start < 3; start++) expect(await startHost(TOOLS, 'omar').finishInterrupted()).toEqual([]);
+  expect(await startHost().finishInterrupted()).toMatchObject([{ ok: false }]);
+  expect(await startHost().finishInterrupted()).toEqual([]);
+});
+
 test("a quit takes the page's last chunk, waits for no slow FFmpeg, and leaves the rest to the next start", async () => {
   const host = startHost({ ...TOOLS, ffmpegPath: put('ffmpeg', '#!/bin/sh\nexec sleep 600') });
   await host.record(FILM.subarray(0, fragmentAt(2)));

@@ -24,3 +24,16 @@ test('a page that dies at the wake-up was away for as long as the computer slept
   memory.sleepHandled();
   expect(goneForMs()).toBe(0);
 });
+
+test('a sleep counts for one show only, also if the page has died at the wake-up', () => {
+  const memory = createOnAirMemory({ signedInId: () => 'ines' });
+  const show = { userId: 'ines', show: {} };
+  memory.remember(show);
+  memory.slept(120_000);
+  memory.pageGone();
+  expect(memory.interrupted()?.goneForMs).toBe(120_000);
+  // The next page has taken over, and later it dies, too.
+  memory.remember(show);
+  memory.pageGone();
+  expect(memory.interrupted()?.goneForMs).toBe(0);
+});

@@ -43,7 +43,16 @@ export const createOnAirMemory = ({ signedInId, keeper = IN_THIS_PROCESS }: Give
     /** The clock of this process stands still during a sleep, and the page may die at the wake-up. */
     slept: (ms: number) => change({ sleptMs: (record.sleptMs ?? 0) + ms }),
     sleepHandled: () => change({ sleptMs: undefined }),
-    remember: (memory: VeroMemory | null) => change({ memory: memory ?? undefined, toldAt: now(), goneAt: undefined }),
+    remember: (memory: VeroMemory | null) => {
+      // The sleep is over for a page that has taken over after it, and when there is no show left.
+      const isSettled = record.goneAt !== undefined || !memory;
+      change({
+        memory: memory ?? undefined,
+        toldAt: now(),
+        goneAt: undefined,
+        ...(isSettled && { sleptMs: undefined }),
+      });
+    },
     pageGone: () => {
       if (record.memory) change({ goneAt: record.goneAt ?? now(), deaths: [...recentDeaths(), now()] });
     },

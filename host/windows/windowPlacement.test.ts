@@ -55,6 +55,16 @@ test('a full-screen window does not cover another display when its own is missin
   });
 });
 
+test('a window that an older version has left on a projector fills it again', () => {
+  const connected = describeDisplays([
+    display('desk', 0),
+    { ...display('HDMI-1-5f0c9a1e', 1920), connector: 'HDMI-1' },
+  ]);
+  const remembered = { ...left('HDMI-1', 2000), mode: 'fullscreen' as const };
+  const place = placeWindow({ displays: connected, ...mixer, remembered });
+  expect(place).toEqual({ ...remembered, displayId: 'HDMI-1-5f0c9a1e' });
+});
+
 test('a requested position takes precedence over the remembered one', () => {
   const remembered = { ...left('projector', 2000), mode: 'fullscreen' as const };
   const asked = { displays: both, ...mixer, remembered };

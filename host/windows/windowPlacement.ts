@@ -74,7 +74,9 @@ type Placement = PlacedWindow & {
 export const placeWindow = ({ displays, size, minimumSize, remembered, requested = {} }: Question): Placement => {
   const leftOn = typeof remembered?.displayId === 'string' ? remembered.displayId : undefined;
   const wantedId = requested.displayId ?? leftOn;
-  const display = displays.find(({ id }) => id === wantedId) ?? primaryOf(displays);
+  // Older versions knew a display only by its connector, which is still its label.
+  const wantedDisplay = displays.find(({ id, label }) => id === wantedId || label === wantedId);
+  const display = wantedDisplay ?? primaryOf(displays);
   const isMoved = requested.displayId !== undefined && Boolean(leftOn) && requested.displayId !== leftOn;
   const left = numbersOf(remembered?.bounds);
   const asked = numbersOf(requested.bounds);
@@ -88,7 +90,7 @@ export const placeWindow = ({ displays, size, minimumSize, remembered, requested
     mode: requested.mode ?? (remembered?.mode === 'fullscreen' ? 'fullscreen' : 'windowed'),
     alwaysOnTop: requested.alwaysOnTop ?? remembered?.alwaysOnTop === true,
   };
-  if (!wantedId || display?.id === wantedId) return place;
+  if (!wantedId || wantedDisplay) return place;
   // The window was meant to fill another display. On this one, it would cover the controls.
   return { ...place, mode: 'windowed', home: { ...place, displayId: wantedId, bounds: wanted } };
 };

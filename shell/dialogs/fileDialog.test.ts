@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { chooseFile } from './fileDialog';
+import { chooseFile, chooseFiles } from './fileDialog';
 
 let folder = '';
 beforeEach(() => {
@@ -24,6 +24,14 @@ test.each(['zenity', 'kdialog', 'yad'])('%s gives the file, whatever its name', 
   install(program, "echo '/home/ines/My logo, new.PNG '");
   expect(await choose()).toBe('/home/ines/My logo, new.PNG ');
   expect(readFileSync(join(folder, 'given'), 'utf8')).toMatch(/Choose.*Images.*\*\.png \*\.PNG/s);
+});
+
+test('several files can be chosen at once', async () => {
+  install('zenity', "printf '/home/a b.png\\n/home/c.png\\n'");
+  const choice = { title: 'Choose', filter: { name: 'Images', extensions: ['png'] } };
+  expect(await chooseFiles(choice)).toEqual(['/home/a b.png', '/home/c.png']);
+  install('zenity', 'exit 1');
+  expect(await chooseFiles(choice)).toEqual([]);
 });
 
 test('closing the dialog chooses nothing', async () => {

@@ -47,6 +47,17 @@ const choose = async (dialogs: Dialogs): Promise<string | undefined> =>
 /** Opens the desktop's own dialog. `undefined` when it was closed without a choice. */
 export const chooseFile = (choice: FileChoice): Promise<string | undefined> => choose(fileDialogs(choice));
 
+/** Does the same for several files. */
+export const chooseFiles = async (choice: FileChoice): Promise<string[]> => {
+  const { zenity, kdialog, yad } = fileDialogs(choice);
+  const chosen = await choose({
+    zenity: [...zenity, '--multiple', '--separator=\n'],
+    kdialog: [...kdialog, '--multiple', '--separate-output'],
+    yad: [...yad, '--multiple', '--separator=\n'],
+  });
+  return chosen?.split('\n').filter(Boolean) ?? [];
+};
+
 /** Does the same for a folder. The dialog can create a new one. */
 export const chooseFolder = (choice: FolderChoice): Promise<string | undefined> => choose(folderDialogs(choice));
 

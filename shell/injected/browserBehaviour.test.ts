@@ -10,3 +10,9 @@ test.each([
 ])('$name belongs to the browser: $is', ({ key, code, is }) => {
   expect(belongsToTheBrowser({ ...NONE, ctrlKey: true, shiftKey: true, key, code })).toBe(is);
 });
+
+test('going back in the history belongs to the browser', () => {
+  // The fields of a real event are not its own: they are read from its prototype.
+  const event = Object.create({ ...NONE, altKey: true, key: 'ArrowLeft', code: 'ArrowLeft' });
+  expect(belongsToTheBrowser(event)).toBe(true);
+});

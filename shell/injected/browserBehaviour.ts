@@ -23,9 +23,9 @@ const WITH_ALT = new Set(['ArrowLeft', 'ArrowRight', 'Home', 'KeyD', 'KeyE', 'Ke
 type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'shiftKey' | 'altKey' | 'metaKey'>;
 
 /** Keys that open ordinary browser windows, panels or dialogs, or leave the page. */
-export const belongsToTheBrowser = ({ key, ctrlKey, shiftKey, altKey, ...event }: Key): boolean => {
+export const belongsToTheBrowser = ({ key, code: place, ctrlKey, shiftKey, altKey }: Key): boolean => {
   // The letter counts, not its place, which differs between keyboards. Only other alphabets go by the place.
-  const code = /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : event.code;
+  const code = /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : place;
   if (ctrlKey && !altKey) return (shiftKey ? WITH_CONTROL_AND_SHIFT : WITH_CONTROL).has(code);
   if (altKey && !ctrlKey && !shiftKey) return WITH_ALT.has(code);
   if (shiftKey && code === 'Escape') return true;

@@ -17,6 +17,7 @@ const SamplePicker = ({ preview }: { preview: PreviewOutcome }) => {
   const rows = cameraRows(CAMERAS, [{ deviceId: 'table' }], isPhysicalOnly);
   return (
     <CameraPicker
+      title="Add camera"
       rows={rows}
       selected={selectedRow(rows, picked, '')}
       preview={preview}

@@ -50,6 +50,8 @@ const createChatSample = (state: Partial<StudioState>) =>
         backstage: createStore({ messages: BACKSTAGE }),
         actions: { sendBackstageMessage: async () => {} },
       },
+      program: { change: nothing },
+      canvas: { changeHistory: nothing },
     });
     if (store.getState().isVero) {
       const timestamp = new Date(2026, 1, 7, 20, 55).getTime();

@@ -6,6 +6,7 @@ import { type OnAir, useProgram } from '../studio/program';
 import type { EncoderRecord } from '../studio/remote';
 import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
+import { StudioUiProvider } from '../studio/selection';
 import { AddSourceDialog } from '../studio/sources/dialogs/AddSourceDialog';
 import { FiltersPanel } from '../studio/sources/filters/FiltersPanel';
 import { ImageLibraryDialog } from '../studio/sources/images/ImageLibraryDialog';
@@ -86,7 +87,9 @@ const SamplePanel = ({ fields }: { fields: Partial<StudioState> }) => {
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <Panel label="Sources" style={{ height: 340 }}>
-        <SourcesPanel selected={selected} onSelect={setSelected} />
+        <StudioUiProvider>
+          <SourcesPanel selected={selected} onSelect={setSelected} />
+        </StudioUiProvider>
       </Panel>
     </StudioRuntimeProvider>
   );

@@ -34,6 +34,7 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  isAtWork,
   isBroadcasting,
   isContributing,
   isHoldingWebinar,
@@ -365,6 +366,8 @@ export const createStudioRuntime = ({
       canPost: capabilities.veroChatPosting,
       session: () => session,
       guestRoom: guests,
+      program,
+      canvas,
     }),
   );
   const broadcast = open(
@@ -468,6 +471,7 @@ export const createStudioRuntime = ({
       bridge,
       storage,
       page: window,
+      isAtWork: () => isAtWork(store.getState()),
     }),
   );
   const windows = open(

@@ -87,6 +87,7 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
     ...stage.actions,
     onStage: stage.onStage,
     choices: stage.choices,
+    keepFirstCamera: stage.keepFirstCamera,
     come: async (...ids: string[]) => {
       for (const id of ids) {
         studio.arrive(id, onStage);
@@ -254,6 +255,22 @@ test('a camera that the host adds after losing the first one is visible, and Ctr
   canvas.actions.undoCanvas();
   canvas.actions.undoCanvas();
   expect(picture()).toEqual([]);
+});
+
+test('Ctrl+Z takes back a title, and leaves on the camera that has opened with the webinar', async () => {
+  const { store, canvas, picture, keepFirstCamera } = await openStage();
+  patch(store, { cameraSources: [] });
+  canvas.forgetSteps();
+  canvas.actions.addTextSource({ content: 'Welcome' });
+  await pass(1000);
+  canvas.actions.addCameraSource({ deviceId: 'desk', deviceLabel: 'Desk' });
+  keepFirstCamera();
+  await pass(1000);
+  const shown = picture();
+  expect(shown).toHaveLength(1);
+  canvas.actions.undoCanvas();
+  expect([picture(), store.getState().textSources]).toEqual([shown, []]);
+  expect([canvas.actions.undoCanvas(), picture()]).toEqual([false, shown]);
 });
 
 test('another screen in the place of the last one does not get its crop or name from Ctrl+Z', async () => {

@@ -83,7 +83,7 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
   const { page, service, studio } = await startSignedIn(computer, fakeCameras());
   const runtime = await runtimeOf(page);
   await addCamera(page);
-  await runtime.evaluate(({ actions }) => actions.addSource('chatBox'));
+  await page.getByRole('switch', { name: 'Show in the picture' }).click();
   await take(page);
   await (await addRtmpServer(page, computer, 'Bench')).listen();
   await goVero(page);

@@ -7,7 +7,7 @@ import { freePort, startDestination } from './media/server';
 import { type Computer, eventually } from './studio';
 
 const destinationsPanel = (page: Page): Locator => page.getByRole('tabpanel', { name: 'Destinations' });
-export const airClock = (page: Page): Locator => page.getByRole('status', { name: 'Vero duration' });
+export const airClock = (page: Page): Locator => page.getByRole('timer', { name: 'Vero duration' });
 
 /** The text of each destination's chip. */
 export const destinationChips = (page: Page): Promise<string[]> =>

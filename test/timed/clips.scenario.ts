@@ -18,6 +18,8 @@ test('a TAKE begins with the in point, picture and sound stay together, and a lo
     await actions.addMediaSource({ filePath: file, settings: { startSec: 2 } });
     const [clip] = store.getState().mediaSources;
     actions.sendMediaCommand(clip?.id ?? '', { type: 'seek', positionSec: 12 });
+    // What the operator watches on Preview is neither seen nor heard on Vero.
+    actions.sendMediaCommand(clip?.id ?? '', { type: 'play' });
     return clip?.id ?? '';
   }, filePath);
   await startRecording(page);

@@ -1,6 +1,7 @@
 export { EmptyVeroAlert } from './alerts/EmptyVero';
 export { GapNotice } from './alerts/GapNotice';
 export { LostWindowNotice } from './alerts/LostWindowNotice';
+export { NotOnVero } from './alerts/NotOnVero';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { SoloNotice } from './alerts/SoloNotice';

@@ -78,6 +78,7 @@ export const createCapture = (given: Given) => {
       ...screens.actions,
       beginRelink: relink.beginRelink,
       cancelRelink: relink.cancelRelink,
+      waitingSlot: relink.waitingSlot,
     },
     dispose: () => {
       isDue = false;

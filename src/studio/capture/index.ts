@@ -1,3 +1,4 @@
+export { isOpeningAgain } from './cameras/cameraTexts';
 export { LivePicture } from './cameras/picker/CameraPicker';
 export { CameraPickerDialog } from './cameras/picker/CameraPickerDialog';
 export type { PreviewOutcome } from './cameras/picker/cameraPreview';

@@ -62,7 +62,7 @@ describe('the cameras of all scenes', () => {
     await pass();
     pull('a');
     await pass();
-    expect(notice()?.text).toMatch(/Missing: Camera 1 \(a\)\.$/);
+    expect(notice()?.text).toMatch(/^Camera 1 \(a\): /);
     plug({ deviceId: 'a', label: 'a' });
     await pass();
     expect(notice()).toBeNull();

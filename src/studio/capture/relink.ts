@@ -24,6 +24,9 @@ export const createRelink = ({ page, addLog }: Given) => {
     cancelRelink: () => {
       pending = undefined;
     },
+    /** The layer for which the operator is choosing. */
+    waitingSlot: (kind: RelinkTarget['kind']): string | undefined =>
+      pending?.kind === kind ? pending.slotId : undefined,
     takePendingRelink: (kind: RelinkTarget['kind']): RelinkTarget | undefined => {
       if (pending?.kind !== kind) return undefined;
       const target = pending;

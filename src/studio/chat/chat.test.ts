@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../store';
+import { type Composition, cloneComposition, isBuiltInShown } from '../composition';
 import type { DestinationRecord } from '../destinations';
 import type { StudioState } from '../runtime';
+import { createCanvas, createCanvasPreviews } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createChat } from './createChat';
 
@@ -20,6 +22,13 @@ const openChat = (
     veroStreamId: 'stream',
     ...state,
   });
+  const canvas = createCanvas({
+    store,
+    previews: createCanvasPreviews(new EventTarget() as Window),
+    addLog: () => {},
+    captures: { share: () => true, streamOf: () => null },
+  });
+  let vero: Composition = cloneComposition(store.getState());
   const log: string[] = [];
   const forwarded: string[][] = [];
   const chat = createChat({
@@ -42,13 +51,19 @@ const openChat = (
       backstage: createStore({ messages: [] }),
       actions: { sendBackstageMessage: async () => {} },
     },
+    program: {
+      change: (edit) => {
+        vero = edit(vero);
+      },
+    },
+    canvas,
   });
   const hear = (...payloads: unknown[]) => {
     for (const payload of payloads) chat.receive(payload);
     vi.advanceTimersByTime(100);
   };
   const texts = () => store.getState().chatData.map(({ value }) => value);
-  return { ...chat, store, log, forwarded, hear, texts, state: store.getState };
+  return { ...chat, store, canvas, vero: () => vero, log, forwarded, hear, texts, state: store.getState };
 };
 
 const SECOND = 1_700_000_000_000;
@@ -272,4 +287,50 @@ test('a webinar gets each comment once, at most two hundred a second', async () 
   hear({ chatData }, { chatData }, { chatData: [{ id: 'vote', type: 'poll', value: 'yes' }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect(forwarded.map(({ length }) => length)).toEqual([200, 200, 50]);
+});
+
+test('the chat comes into every scene, and leaves them all and Vero at once, whatever undo brings back', () => {
+  const shown = { enabled: true, visible: true, locked: false };
+  const { store, canvas, vero, actions } = openChat({
+    sources: { ...createDefaultStudioState(null).sources, chatBox: shown },
+  });
+  const { createScene, toggleSourceVisibility, setActiveScene, addTextSource, undoCanvas } = canvas.actions;
+  const inScenes = () =>
+    store.getState().scenes.map(({ id, composition }) => {
+      const isOpen = id === store.getState().activeScene;
+      return isBuiltInShown(isOpen ? store.getState() : composition, 'chatBox');
+    });
+  for (const name of ['Welcome', 'Questions', 'Goodbye']) createScene(name);
+  toggleSourceVisibility('chatBox');
+  setActiveScene(store.getState().scenes[0]?.id ?? '');
+  expect(inScenes()).toEqual([true, true, false]);
+  addTextSource({ content: 'Tonight' });
+  vi.advanceTimersByTime(500);
+
+  actions.showInPicture(false);
+  vi.advanceTimersByTime(500);
+  expect(inScenes()).toEqual([false, false, false]);
+  expect(isBuiltInShown(vero(), 'chatBox')).toBe(false);
+  undoCanvas();
+  expect([store.getState().textSources.length, inScenes()]).toEqual([0, [false, false, false]]);
+
+  actions.showInPicture(true);
+  // In the last scene the operator has closed its eye.
+  expect(inScenes()).toEqual([true, true, false]);
+  expect(isBuiltInShown(vero(), 'chatBox')).toBe(false);
+});
+
+test('what is being written stays when its panel closes, and “Reply” puts the name in front of it', async () => {
+  let answer = (_: { ok: false; message: string }) => {};
+  const { drafts, actions } = openChat({}, () => new Promise((resolve) => (answer = resolve)));
+  const { draft, setText, address, submit } = drafts.viewers;
+  setText('see you at eight');
+  address('Ann');
+  address('Ann');
+  const sent = submit(actions.sendChatMessage);
+  setText('typed while it is being sent');
+  answer({ ok: false, message: 'Comments are closed.' });
+  await sent;
+  expect(draft.getState()).toEqual({ text: '@Ann see you at eight', reason: 'Comments are closed.', isSending: false });
+  expect(drafts.webinar.draft.getState().text).toBe('');
 });

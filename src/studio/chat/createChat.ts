@@ -1,11 +1,13 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { isRecord } from '../../../bridge/reading';
 import { patch, type Store, watch, watchFields } from '../../store';
-import type { ChatItem } from '../program';
+import type { ChatItem, Program } from '../program';
 import { createArea, type StudioState } from '../runtime';
+import { type Canvas, changeEveryCanvas, withChatInScenes, withoutChat } from '../scenes';
 import { type Audience, noAudience, withHeard, withoutDeparted, withViewers } from './audience';
 import { parseChatPayload } from './chatEvent';
 import { chatItemKey, readChatItems } from './chatItem';
+import { createDrafts } from './drafts';
 import type { GuestRoom } from './guestRoom';
 import { type Hidden, isHidden } from './hidden';
 import { createSending, type OwnMessage, type Given as Sending } from './sending';
@@ -20,10 +22,12 @@ type Given = Omit<Sending, 'expectOwn' | 'host'> & {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'user' | 'production'>;
   guestRoom: GuestRoom;
+  program: Pick<Program, 'change'>;
+  canvas: Pick<Canvas, 'changeHistory'>;
 };
 
 /** The conversation with everybody who watches, from all destinations. */
-export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
+export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given }: Given) => {
   const forwarder = createVeroCommentForwarder({
     send: async (productionId, comments) =>
       bridge.production?.postVeroComments?.({ token: given.session().token, productionId, comments }),
@@ -111,6 +115,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
   return {
     canPost: given.canPost,
     backstage: guestRoom.backstage,
+    drafts: createDrafts(),
     /** Takes an event of the media server about the running broadcast. */
     receive: (payload: unknown) => {
       if (!hasHeard) {
@@ -136,6 +141,16 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
         host: bridge.user,
         expectOwn,
       }),
+      /**
+       * Shows the chat in every scene, or in none. Switched off, it also leaves Vero at once, and undo does not bring it
+       * back: somebody may have written an insult.
+       */
+      showInPicture: (isWanted: boolean) => {
+        if (isWanted) return store.update(withChatInScenes);
+        program.change(withoutChat);
+        canvas.changeHistory(withoutChat);
+        store.update((state) => changeEveryCanvas(state, withoutChat));
+      },
       hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
       blockSender: (name: string) => hide({ senders: [name] }),
       /** Shows the sender's future messages. The blocked ones are gone. */

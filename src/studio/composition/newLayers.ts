@@ -64,6 +64,16 @@ export const fullFrameBox = (orientation: Orientation, pictureAspect: number): S
   return withCrop({ x: 0, y: 0, w: width, h: height }, cropToAspect(pictureAspect, width / height));
 };
 
+/** The same for a picture that is already cropped: it keeps its middle, and is not shown larger than before. */
+export const refilledFrameBox = (orientation: Orientation, pictureAspect: number, seen: Crop): SourceBox => {
+  const { crop: most = FULL_CROP, ...box } = fullFrameBox(orientation, pictureAspect);
+  const h = Math.min(most.h, seen.h);
+  const w = (most.w * h) / most.h;
+  const x = clamp(seen.x + (seen.w - w) / 2, 0, 1 - w);
+  // As in `cropToAspect`, the upper part stays, where the face is.
+  return { ...box, crop: { x, y: seen.y + (seen.h - h) * 0.35, w, h } };
+};
+
 export const defaultCameraBoxWithCrop = (index: number, orientation: Orientation, pictureAspect: number): SourceBox =>
   withCrop(defaultCameraBox(index, orientation, USUAL_ASPECT), cropToAspect(pictureAspect, USUAL_ASPECT));
 

@@ -8,6 +8,7 @@ import {
   defaultTextStyle,
   designFrameFor,
   emptyAspectLayouts,
+  fitToPicture,
   offFrameEdge,
   turnComposition,
 } from '.';
@@ -62,16 +63,112 @@ test('every layer is inside the frame after an orientation change, texts as well
   );
 });
 
-test('the first orientation change keeps the place and the fraction of the width', () => {
+test('the first orientation change keeps the place and the fraction of the width, and what viewers read its size', () => {
   const { composition } = turnComposition(
-    canvasWith({ x: 240, y: 135, w: 480, h: 270 }),
+    { ...canvasWith({ x: 240, y: 135, w: 480, h: 270 }), imageLayers: [] },
     emptyAspectLayouts(),
     'portrait',
   );
   expect(composition.cameraSources[0]).toMatchObject({ x: 135, y: 404.0625, w: 270, h: 151.875, rotation: 15, crop });
-  // The letters shrink with the box, so that the lines break where they did.
-  expect(composition.textSources[0]?.style.fontSize).toBe(36);
+  expect(composition.textSources[0]).toMatchObject({ x: 30, y: 345, w: 480, h: 270, style: { fontSize: 64 } });
   expect(composition.overlayBoxes.screenShare).toEqual({ x: 0, y: 0, w: 540, h: 960 });
+});
+
+const wide = { x: 0, y: 0, w: 960, h: 540 };
+const upright = { x: 0, y: 0, w: 540, h: 960 };
+const middle = { x: (1 - 0.31640625) / 2, y: 0, w: 0.31640625, h: 1 };
+const whole = { x: 0, y: 0, w: 1, h: 1 };
+const camera = { id: 'camera', name: 'Camera', deviceId: 'd', aspect: 16 / 9, visible: true };
+const picture = { id: 'picture', name: 'Picture', url: 'a.png' };
+const title = { id: 'title', name: 'Title', content: 'Tonight', style: { ...defaultTextStyle(), fontSize: 28 } };
+const small = { x: 100, y: 100, w: 200, h: 40 };
+
+test.each<[string, 'landscape' | 'portrait', Partial<Composition>, object]>([
+  ['a camera', 'landscape', { cameraSources: [{ ...camera, ...wide }] }, { ...upright, crop: middle }],
+  ['a camera', 'portrait', { cameraSources: [{ ...camera, ...upright, crop: middle }] }, { ...wide, crop: whole }],
+  [
+    'a camera whose right half is shown',
+    'landscape',
+    { cameraSources: [{ ...camera, ...wide, crop: { x: 0.5, y: 0.2, w: 0.5, h: 0.5 } }] },
+    { ...upright, crop: { x: 0.75 - 0.158203125 / 2, y: 0.2, w: 0.158203125, h: 0.5 } },
+  ],
+  [
+    'a guest with an upright phone',
+    'portrait',
+    { remoteSources: [{ ...upright, id: 'ana', name: 'Ana', videoWidth: 720, videoHeight: 1280 }] },
+    { ...wide, crop: { x: 0, w: 1, h: 0.31640625 } },
+  ],
+  [
+    'a picture behind a title',
+    'landscape',
+    { imageLayers: [{ ...picture, ...wide }], textSources: [{ ...title, ...small }] },
+    { ...upright, crop: middle },
+  ],
+  [
+    'a picture behind a hidden title',
+    'landscape',
+    { imageLayers: [{ ...picture, ...wide }], textSources: [{ ...title, ...small, visible: false }] },
+    { x: 0, y: 328.125, w: 540, h: 303.75, crop: whole },
+  ],
+  [
+    'a picture cut to the frame',
+    'portrait',
+    { imageLayers: [{ ...picture, ...upright, crop: middle }] },
+    { ...wide, crop: whole },
+  ],
+])('%s that fills the %s frame: afterwards', (_what, from, layers, expected) => {
+  const to = from === 'landscape' ? 'portrait' : 'landscape';
+  const canvas = { ...blank, orientation: from, ...layers };
+  const { composition, aspectLayouts } = turnComposition(canvas, emptyAspectLayouts(), to);
+  const { cameraSources, remoteSources, imageLayers } = composition;
+  const layer = [...cameraSources, ...remoteSources, ...imageLayers][0];
+  expect(layer).toMatchObject(expected);
+  expect(turnComposition(composition, aspectLayouts, from).composition).toMatchObject(layers);
+});
+
+test.each([
+  ['as large as before', { x: 240, y: 400, w: 480, h: 80 }, 1],
+  ['as large as fits', { x: 0, y: 400, w: 900, h: 80 }, 0.6],
+])('a name keeps its place on the bar of its lower third, which is %s', (_size, box, scale) => {
+  const canvas = {
+    ...blank,
+    imageLayers: [{ ...picture, ...box }],
+    textSources: [{ ...title, x: box.x + 20, y: box.y + 20, w: 240, h: 40 }],
+  };
+  const { composition } = turnComposition(canvas, emptyAspectLayouts(), 'portrait');
+  const [bar] = composition.imageLayers;
+  expect([bar?.w, bar?.h]).toEqual([box.w * scale, box.h * scale]);
+  const [name] = composition.textSources;
+  expect(name).toMatchObject({ w: 240 * scale, style: { fontSize: Math.round(28 * scale) } });
+  expect([(name?.x ?? 0) - (bar?.x ?? 0), (name?.y ?? 0) - (bar?.y ?? 0)]).toEqual([
+    expect.closeTo(20 * scale),
+    expect.closeTo(20 * scale),
+  ]);
+});
+
+test('a phone that was turned between the formats fits its picture when its place comes back', () => {
+  const guest = { id: 'ana', name: 'Ana', x: 100, y: 100, w: 480, h: 270, videoWidth: 1280, videoHeight: 720 };
+  const portrait = turnComposition({ ...blank, remoteSources: [guest] }, emptyAspectLayouts(), 'portrait');
+  const size = { width: 720, height: 1280 };
+  const remoteSources = portrait.composition.remoteSources.map((one) => fitToPicture(one, size, 'portrait'));
+  const back = turnComposition({ ...portrait.composition, remoteSources }, portrait.aspectLayouts, 'landscape');
+  const [now] = back.composition.remoteSources.map((one) => fitToPicture(one, size, 'landscape'));
+  expect((now?.w ?? 0) / (now?.h ?? 1)).toBeCloseTo(9 / 16);
+});
+
+test('a display that fills one frame is whole in the other, and fills the first one again', () => {
+  const before = { x: 200, y: 100, w: 480, h: 270 };
+  const share = {
+    ...wide,
+    id: 'screen',
+    name: 'Slides',
+    fillFrame: true,
+    fillFrameRestoreBox: { ...before, fill: false },
+  };
+  const portrait = turnComposition({ ...blank, screenShares: [share] }, emptyAspectLayouts(), 'portrait');
+  expect(portrait.composition.screenShares).toMatchObject([{ w: 270, h: 151.875, fillFrame: false }]);
+  const back = turnComposition(portrait.composition, portrait.aspectLayouts, 'landscape');
+  expect(back.composition.screenShares).toMatchObject([share]);
 });
 
 test('an orientation change in one scene keeps the places of the layers of another scene', () => {

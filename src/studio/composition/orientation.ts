@@ -1,9 +1,24 @@
-import { type CropMap, cropMap, normalizeCrop } from './crop';
-import { type Box, normalizeBox, type Orientation } from './frame';
+import { type CropMap, cropMap, FULL_CROP, normalizeCrop, sameCrop } from './crop';
+import { type Box, boxOf, designFrameFor, normalizeBox, type Orientation, type Size } from './frame';
+import { layersInOrder } from './layerOrder';
+import { refilledFrameBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
+import { ratioOf } from './placement';
+import { plateOf } from './plates';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
-import type { CameraSource, CanvasSource, Composition, MediaSource, ScreenSource, TextSource } from './sources';
+import type {
+  CameraSource,
+  CanvasSource,
+  Composition,
+  MediaSource,
+  RemoteSource,
+  ScreenSource,
+  TextSource,
+} from './sources';
 import { rescaleFontSize } from './textStyle';
+
+/** Whether a share covers its box, and what it returns to. */
+type Filling = Pick<ScreenSource, 'fillFrame' | 'fillFrameRestoreBox'>;
 
 /**
  * The places of all layers when an orientation was last left: boxes in fractions of the frame, crops, and sizes of
@@ -29,6 +44,9 @@ export type OrientationLayout = {
   textFontSizes?: Record<string, number>;
   /** The shapes of the cameras' pictures when their crops were made. */
   cameraAspects?: Record<string, number>;
+  /** The sizes of the guests' pictures when their boxes were made. */
+  remoteSizes?: Record<string, Size>;
+  screenFillings?: Record<string, Filling>;
   overlays?: Partial<Record<OverlayKey, Box>>;
 };
 export type AspectLayouts = Record<Orientation, OrientationLayout>;
@@ -93,6 +111,14 @@ const layoutOf = (composition: Composition, orientation: Orientation): Orientati
   cameraAspects: Object.fromEntries(
     composition.cameraSources.flatMap(({ id, aspect }) => (aspect ? [[id, aspect]] : [])),
   ),
+  remoteSizes: Object.fromEntries(
+    composition.remoteSources.flatMap(({ id, videoWidth: width, videoHeight: height }) =>
+      width && height ? [[id, { width, height }]] : [],
+    ),
+  ),
+  screenFillings: Object.fromEntries(
+    composition.screenShares.map(({ id, fillFrame, fillFrameRestoreBox }) => [id, { fillFrame, fillFrameRestoreBox }]),
+  ),
   overlays: Object.fromEntries(
     OVERLAY_BOX_KEYS.flatMap((key) => {
       const box = composition.overlayBoxes[key];
@@ -112,6 +138,17 @@ const isDefaultOverlay = (key: OverlayKey, box: Box, orientation: Orientation): 
   return box.x === x && box.y === y && box.w === w && box.h === h;
 };
 
+const isFullFrame = ({ x, y, w, h, rotation }: CanvasSource, { width, height }: Size): boolean =>
+  !rotation && x < 1 && y < 1 && x + w > width - 1 && y + h > height - 1;
+
+/** The shape of the whole picture. If it is not known, it follows from the box, which has the shape of what is seen. */
+const pictureAspect = ({ w, h, crop, ...picture }: CameraSource | RemoteSource | CanvasSource): number => {
+  const seen = normalizeCrop(crop);
+  const known = 'aspect' in picture ? picture.aspect : undefined;
+  const sent = 'videoWidth' in picture ? ratioOf(picture.videoWidth, picture.videoHeight) : undefined;
+  return known ?? sent ?? (w * seen.h) / (h * seen.w);
+};
+
 /**
  * Turns a canvas into the other orientation. Layers return to the places that they last had there. Strokes do not
  * change, because their points are fractions of the frame.
@@ -125,17 +162,44 @@ export const turnComposition = <Canvas extends Composition>(
   if (from === to) return { composition, aspectLayouts: layouts };
   const saved = layouts[to];
 
-  const turn =
-    (boxes?: BoxMap, crops?: CropMap) =>
-    <Layer extends CanvasSource>(layer: Layer): Layer => ({
-      ...turnLayer(layer, boxes, from, to),
-      crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
-    });
-  const turnMedia = turn(saved.media, saved.mediaCrops);
+  const frame = designFrameFor(from);
+  const plates = new Set(composition.textSources.map(({ id }) => plateOf(composition, id)?.id));
+  const layers = layersInOrder(composition).filter(({ visible }) => visible !== false);
+  const isBackground = ({ id }: CanvasSource): boolean =>
+    layers.findIndex((layer) => layer.id === id) < layers.length - 1;
 
-  /** A text is scaled with its box, so that its lines break in the same places. */
+  const turn =
+    (boxes?: BoxMap, crops?: CropMap, fillsAgain: (layer: CanvasSource) => boolean = () => false) =>
+    <Layer extends CanvasSource>(layer: Layer): Layer => {
+      if (!boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer))
+        return { ...layer, ...refilledFrameBox(to, pictureAspect(layer), normalizeCrop(layer.crop)) };
+      return {
+        ...turnLayer(layer, boxes, from, to, plates.has(layer.id) ? 'size' : 'fraction'),
+        crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
+      };
+    };
+  const always = () => true;
+  /** Viewers have to see the whole of a picture that stands alone. Behind others, it is a background. */
+  const unlessWhole = (layer: CanvasSource) => isBackground(layer) || !sameCrop(layer.crop, FULL_CROP);
+  const turnMedia = turn(saved.media, saved.mediaCrops, unlessWhole);
+  const imageLayers = composition.imageLayers.map(turn(saved.images, saved.imageCrops, unlessWhole));
+
+  /** A text keeps its size, so that viewers can read it. So does its plate, on which it keeps its place. */
+  const placeOfText = (text: TextSource): Box => {
+    const plate = plateOf(composition, text.id);
+    const turned = imageLayers.find(({ id }) => id === plate?.id);
+    if (!plate || !turned) return remapLayerBox(text, from, to, 'size');
+    const scale = Math.min(turned.w / plate.w, turned.h / plate.h);
+    const across = (text.x + text.w / 2 - plate.x) / plate.w;
+    const down = (text.y + text.h / 2 - plate.y) / plate.h;
+    const w = text.w * scale;
+    const h = text.h * scale;
+    return { x: turned.x + across * turned.w - w / 2, y: turned.y + down * turned.h - h / 2, w, h };
+  };
+  /** The letters grow and shrink with the box, so that the lines break in the same places. */
   const turnText = (text: TextSource): TextSource => {
-    const turned = turnLayer(text, saved.texts, from, to);
+    const remembered = saved.texts?.[text.id];
+    const turned = { ...text, ...(remembered ? recallBox(remembered, to, text.rotation) : placeOfText(text)) };
     const fontSize = saved.textFontSizes?.[text.id] ?? rescaleFontSize(text.style.fontSize, text.h, turned.h);
     return { ...turned, style: { ...text.style, fontSize } };
   };
@@ -148,15 +212,30 @@ export const turnComposition = <Canvas extends Composition>(
   };
 
   const turnCamera = (camera: CameraSource): CameraSource => {
-    const turned = turn(saved.cameras, saved.cameraCrops)(camera);
+    const turned = turn(saved.cameras, saved.cameraCrops, always)(camera);
     const aspect = saved.cameraAspects?.[camera.id];
     return aspect ? { ...turned, aspect } : turned;
   };
 
+  /** A phone may have been turned since. With the size of then, the box is fitted to the picture of now. */
+  const turnRemote = (remote: RemoteSource): RemoteSource => {
+    const turned = turn(saved.remotes, saved.remoteCrops, always)(remote);
+    const size = saved.remoteSizes?.[remote.id];
+    return size ? { ...turned, videoWidth: size.width, videoHeight: size.height } : turned;
+  };
+
+  /** A share that fills this frame is shown whole in the other one until the operator fills that, too. */
   const turnScreen = (share: ScreenSource): ScreenSource => {
-    const turned = turn(saved.screens, saved.screenCrops)(share);
-    const { fillFrameRestoreBox: kept } = share;
-    return kept ? { ...turned, fillFrameRestoreBox: { ...kept, ...remapLayerBox(kept, from, to) } } : turned;
+    const filling = saved.screenFillings?.[share.id];
+    const { fillFrame, fillFrameRestoreBox: before } = share;
+    const whole = {
+      ...share,
+      ...(before && boxOf(before)),
+      fillFrame: before?.fill ?? false,
+      fillFrameRestoreBox: undefined,
+    };
+    const turned = turn(saved.screens, saved.screenCrops)(fillFrame ? whole : share);
+    return filling ? { ...turned, ...filling } : turned;
   };
 
   const turned: Canvas = {
@@ -168,10 +247,10 @@ export const turnComposition = <Canvas extends Composition>(
       ...(saved.image ? recallBox(saved.image, to) : remapLayerBox(composition.imageBox, from, to)),
     },
     overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
-    imageLayers: composition.imageLayers.map(turn(saved.images, saved.imageCrops)),
+    imageLayers,
     screenShares: composition.screenShares.map(turnScreen),
     cameraSources: composition.cameraSources.map(turnCamera),
-    remoteSources: composition.remoteSources.map(turn(saved.remotes, saved.remoteCrops)),
+    remoteSources: composition.remoteSources.map(turnRemote),
     mediaSources: composition.mediaSources.map((source) => (isSeen(source) ? turnMedia(source) : source)),
     webSources: composition.webSources.map(turn(saved.webs, saved.webCrops)),
     textSources: composition.textSources.map(turnText),

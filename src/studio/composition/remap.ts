@@ -22,13 +22,16 @@ const clampBox = ({ x, y, w, h }: Box, orientation: Orientation, leastWidth: num
 export const clampOverlayBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 80, 60);
 export const clampLayerBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 1, 1);
 
-/** Keeps the centre, the shape, and the fraction of the frame's width. The box shrinks if it would not fit. */
-const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, leastAspect: number): Box => {
+/** What viewers read keeps its size, all others the fraction of the frame's width. */
+type Kept = 'size' | 'fraction';
+
+/** Keeps the centre and the shape. The box shrinks if it would not fit. */
+const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, kept: Kept): Box => {
   const old = designFrameFor(from);
   const next = designFrameFor(to);
-  const aspect = Math.max(leastAspect, w / Math.max(1, h));
-  const width = (w / old.width) * next.width;
-  const height = width / aspect;
+  const growth = kept === 'size' ? 1 : next.width / old.width;
+  const width = w * growth;
+  const height = h * growth;
   const scale = Math.min(1, next.width / Math.max(1, width), next.height / Math.max(1, height));
   return {
     x: ((x + w / 2) / old.width) * next.width - (width * scale) / 2,
@@ -39,7 +42,7 @@ const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, leastAsp
 };
 
 export const remapOverlayBox = (box: Box, from: Orientation, to: Orientation): Box =>
-  clampOverlayBox(carry(box, from, to, 0.01), to);
+  clampOverlayBox(carry(box, from, to, 'size'), to);
 
 /** Just outside an edge, unless the box lies further out anyway. */
 const parkedBeyond = (edge: FrameSide, box: Box, orientation: Orientation): Box => {
@@ -57,8 +60,8 @@ const parkedBeyond = (edge: FrameSide, box: Box, orientation: Orientation): Box 
 };
 
 /** A layer that is parked off the canvas stays off it: in the frame, the audience would see it. */
-export const remapLayerBox = (box: Box, from: Orientation, to: Orientation): Box => {
-  const carried = carry(box, from, to, 0.0001);
+export const remapLayerBox = (box: Box, from: Orientation, to: Orientation, kept: Kept = 'fraction'): Box => {
+  const carried = carry(box, from, to, kept);
   const edge = offFrameEdge(box, designFrameFor(from));
   return edge ? withoutRoundingError(parkedBeyond(edge, carried, to)) : clampLayerBox(carried, to);
 };
@@ -83,7 +86,11 @@ export const turnLayer = <Layer extends SourceBox & { id: string }>(
   saved: BoxMap | undefined,
   from: Orientation,
   to: Orientation,
+  kept?: Kept,
 ): Layer => {
   const remembered = saved?.[layer.id];
-  return { ...layer, ...(remembered ? recallBox(remembered, to, layer.rotation) : remapLayerBox(layer, from, to)) };
+  return {
+    ...layer,
+    ...(remembered ? recallBox(remembered, to, layer.rotation) : remapLayerBox(layer, from, to, kept)),
+  };
 };

@@ -30,6 +30,9 @@ export type CanvasSource = SourceBox & {
 /** For a game only windows are offered. */
 export type CaptureKind = 'screenShare' | 'gameCapture';
 
+/** Black bars that the Studio has cut away by itself, with the box before and after that. */
+export type BorderCut = { crop: Crop; before: Box; after: Box };
+
 export type ScreenSource = CanvasSource & {
   captureKind?: CaptureKind;
   /** The desktop's current id of the screen or window. Absent while nothing is captured. */
@@ -52,6 +55,7 @@ export type ScreenSource = CanvasSource & {
   fillFrame?: boolean;
   /** The box that the share returns to, and whether it covered that box. */
   fillFrameRestoreBox?: (Box & { fill: boolean }) | null;
+  borderCut?: BorderCut | undefined;
   /** The size of the picture was not known when the box was made. */
   awaitingCaptureShape?: boolean;
 };
@@ -97,6 +101,8 @@ export type MediaSource = CanvasSource & {
   positionSec?: number;
   /** Heard, but not drawn. */
   stageHidden?: boolean;
+  /** The film has hidden itself at its end, and is visible again when its scene comes back. */
+  isOver?: boolean;
   audioChannel?: string;
   filters?: SourceFilter[];
   /** The file is gone. */

@@ -31,6 +31,7 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   const ownName = useStudio(({ user }) => displayNameOf(user));
   const [label, setLabel] = useState(ownName || noContribution.label);
   const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
+  const isUpright = useStudio(({ quality }) => quality.orientation === 'portrait');
   const { updateChannel } = useSound().actions;
   const [isCancelling, setCancelling] = useState(false);
   const { phase, message, inviteCode, production } = session;
@@ -123,6 +124,7 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
           <p className="note">
             Studio sends the composed Vero output and Master Mix. Destinations remain under the host’s control.
           </p>
+          {isUpright && <p className="note">You send an upright picture. For a usual show, choose 16:9 first.</p>}
           <p className="note">You will not hear the show here. Call the host, or open the show on another device.</p>
           {isMuted && (
             <p className="join__muted" role="status">

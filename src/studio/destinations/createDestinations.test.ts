@@ -336,6 +336,19 @@ test('an account on air cannot be disconnected; disconnecting another removes it
   expect(state().destinations.map(({ type }) => type)).toEqual(['rtmp']);
 });
 
+test('on air, disconnecting one account changes nothing at a destination whose own connection has ended', async () => {
+  const ended = connectedAccount({ needsReauth: true });
+  const twitch = connectedAccount({ platform: 'twitch', accountId: 't1', destinations: [] });
+  const logout = async () => ({ ok: true as const, accounts: [ended] });
+  const destinations = [platformDestination({ status: 'VERO' })];
+  const { actions, state } = launch({
+    platforms: { logout } as unknown as VarNeloBridge['platforms'],
+    state: { isVero: true, veroDestinationIds: ['youtube-uc1-1'], destinations, platformAccounts: [twitch] },
+  });
+  await actions.logoutPlatformAccount('twitch', 't1');
+  expect(state()).toMatchObject({ destinations, platformAccounts: [], platformConnections: { twitch: false } });
+});
+
 describe('a saved destination', () => {
   const item: SavedRtmpItem = {
     id: 'a1',

@@ -1,5 +1,6 @@
 import type {
   ConnectedPlatformAccount,
+  DestinationRecord,
   PlatformAccountsAnswer,
   PlatformLogoutAnswer,
 } from '../../../bridge/broadcast/platforms';
@@ -18,6 +19,18 @@ import { stableDestinationId, whyLeftOut } from './records/selection';
 /** During a broadcast its destinations stay as they are: the service that sends to them reports their state. */
 const carriedDestinations = (state: StudioState) =>
   isBroadcasting(state) ? state.destinations.filter(({ id }) => state.veroDestinationIds.includes(id)) : [];
+
+/** The selection after a new list of accounts. The destinations of a running broadcast stay as they are. */
+const followedBy = (
+  state: StudioState,
+  destinations: readonly DestinationRecord[],
+  accounts: readonly ConnectedPlatformAccount[],
+): DestinationRecord[] => {
+  const carried = carriedDestinations(state);
+  return followAccounts(destinations, accounts).map(
+    (destination) => carried.find(({ id }) => id === destination.id) ?? destination,
+  );
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -69,8 +82,6 @@ export const createPlatformAccounts = (given: Given) => {
     const flagged = withNewFlags(usable, knownFlags);
     // Takes the current state: the operator may have changed the selection while the service was asked.
     store.update((state) => {
-      const carried = carriedDestinations(state);
-      const followed = followAccounts(mergeServerSelectedDestinations(state.destinations, flagged), accounts);
       const connections = Object.fromEntries(LOGIN_PLATFORMS.map((key) => [key, isConnected(key)]));
       const statuses = LOGIN_PLATFORMS.map((key) => [key, isConnected(key) ? 'connected' : 'initial']);
       return {
@@ -78,7 +89,7 @@ export const createPlatformAccounts = (given: Given) => {
         platformAccounts: usable,
         platformConnections: { ...state.platformConnections, ...connections },
         platformStatuses: { ...state.platformStatuses, ...Object.fromEntries(statuses) },
-        destinations: followed.map((destination) => carried.find(({ id }) => id === destination.id) ?? destination),
+        destinations: followedBy(state, mergeServerSelectedDestinations(state.destinations, flagged), accounts),
         platformLoading: false,
         platformLoadingKey: null,
         platformError: null,
@@ -177,13 +188,14 @@ export const createPlatformAccounts = (given: Given) => {
     const loaded = { platformLoading: false, platformLoadingKey: null };
     if (!answer.ok) {
       const message = answer.message || 'Unable to log out at the moment. Please try again';
-      const platformAccounts = answer.accounts ?? store.getState().platformAccounts;
+      const platformAccounts = answer.accounts?.filter(isUsableAccount) ?? store.getState().platformAccounts;
       patch(store, { ...loaded, platformAccounts, platformError: { platform, message } });
       addLog(`[platform] ${message}`);
       return;
     }
     store.update((state) => {
-      const accounts = answer.accounts ?? state.platformAccounts.filter((candidate) => !isAccount(candidate));
+      const listed = answer.accounts ?? state.platformAccounts.filter((candidate) => !isAccount(candidate));
+      const accounts = listed.filter(isUsableAccount);
       const isConnected = accounts.some((candidate) => candidate.platform === platform);
       return {
         ...state,
@@ -192,13 +204,14 @@ export const createPlatformAccounts = (given: Given) => {
         platformConnections: { ...state.platformConnections, [platform]: isConnected },
         platformStatuses: { ...state.platformStatuses, [platform]: isConnected ? 'connected' : 'initial' },
         // Another account may manage the same page.
-        destinations: followAccounts(
+        destinations: followedBy(
+          state,
           state.destinations.filter(
             (destination) =>
               !accountMatchesDestination(destination, account) ||
               offersById(accounts).has(stableDestinationId(destination)),
           ),
-          accounts,
+          listed,
         ),
       };
     });

@@ -94,6 +94,7 @@ export const DeviceSetupWizard = () => {
   const [isRefreshing, setRefreshing] = useState(false);
   const [refreshes, setRefreshes] = useState(0);
   const [isPlaying, setPlaying] = useState(false);
+  const [isRefused, setRefused] = useState(false);
   const [isRemembered, setRemembered] = useState(true);
   // Wait until `askForDevices` has closed the camera: the preview would otherwise share its default size.
   const camera = useCameraPreview(isAsked && cameraId ? cameraId : undefined, PREVIEW_SIZE);
@@ -120,8 +121,14 @@ export const DeviceSetupWizard = () => {
   };
   const test = async () => {
     setPlaying(true);
-    await playOutputTestTone(speakerId).catch(() => {});
-    setTimeout(setPlaying, TONE_LASTS_MS, false);
+    setRefused(false);
+    try {
+      await playOutputTestTone(speakerId);
+      setTimeout(setPlaying, TONE_LASTS_MS, false);
+    } catch {
+      setPlaying(false);
+      setRefused(true);
+    }
   };
   const cameraName = cameraId ? (cameras.find(({ value }) => value === cameraId)?.label ?? '') : undefined;
 
@@ -188,10 +195,17 @@ export const DeviceSetupWizard = () => {
         <div className="device-setup__speakers">
           <Select
             label="Speakers"
-            hint={monitoring.message || MONITORING_HINTS[monitoring.phase]}
+            hint={
+              isRefused
+                ? 'This output cannot be used now. Choose another one.'
+                : monitoring.message || MONITORING_HINTS[monitoring.phase]
+            }
             options={[{ value: '', label: 'Default system output' }, ...speakers]}
             value={speakerId}
-            onChange={sound.setSelectedSpeakerId}
+            onChange={(id) => {
+              setRefused(false);
+              sound.setSelectedSpeakerId(id);
+            }}
           />
           <Button icon={Volume2} disabled={isPlaying} onClick={test}>
             {isPlaying ? 'Playing' : 'Test'}

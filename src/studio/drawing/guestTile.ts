@@ -29,12 +29,12 @@ export const drawInTile = (context: DrawingContext, place: Box, size: Pick<Box, 
 
 const FAMILIES = 'Inter, Heebo, system-ui, sans-serif';
 
-/** The first letters of the first and the last word. */
+/** The first letters of the first and the last word. Arabic letters would join to a word, so there is only the first. */
 export const nameInitials = (name: string): string => {
   const words = name.split(/\s+/).filter((word) => /\p{L}/u.test(word));
   const first = words[0];
-  const last = words.length > 1 ? words.at(-1) : undefined;
   if (!first) return '?';
+  const last = words.length > 1 && !/\p{Script=Arabic}/u.test(first) ? words.at(-1) : undefined;
   return [first, last]
     .map((word) => /\p{L}/u.exec(word ?? '')?.[0] ?? '')
     .join('')

@@ -51,16 +51,20 @@ export const applyStrokeStyle = (
   context.strokeStyle = stroke.color || color;
 };
 
+const DOT_LENGTH = 0.0001;
+
 /** `frame` is in pixels. The canvas must hold only strokes, because the eraser removes everything on it. */
 export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingStroke[], frame: Box): void => {
   keepingState(context, () => {
     for (const stroke of strokes) {
       const [first, ...others] = stroke.points;
-      if (!first || others.length === 0) continue;
+      if (!first) continue;
       applyStrokeStyle(context, stroke, strokeScaleFor(frame.w));
       context.beginPath();
       context.moveTo(frame.x + first.x * frame.w, frame.y + first.y * frame.h);
-      for (const { x, y } of others) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
+      // The browser draws no line of length 0, so a dot is a very short one.
+      const drawn = others.length > 0 ? others : [{ x: first.x + DOT_LENGTH, y: first.y }];
+      for (const { x, y } of drawn) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
       context.stroke();
     }
   });

@@ -1,6 +1,7 @@
 import { createContext, type RefObject, useContext, useLayoutEffect, useMemo, useState } from 'react';
 import { createStore, type Store } from '../../store';
 import { type Box, clamp, designFrameFor, frameRectInContainer, type Orientation, type Size } from '../composition';
+import { useStudio } from '../runtime';
 import type { SelectionKey } from '../scenes';
 
 /** The place of the design frame on the screen. */
@@ -25,6 +26,13 @@ export const usePane = (): Pane => {
   const pane = useContext(PaneContext);
   if (!pane) throw new Error('A layer was drawn outside of PreviewCanvas.');
   return pane;
+};
+
+/** Pixels of the output per design unit. */
+export const useOutputScale = (): number => {
+  const { frame } = usePane();
+  const resolution = useStudio((state) => state.quality.resolution);
+  return Math.max(...resolution.split('x').map(Number)) / Math.max(frame.width, frame.height);
 };
 
 export const scaledBox = ({ x, y, w, h }: Box, scale: number): Box => ({

@@ -8,10 +8,11 @@ import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
-import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
+import { MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import type { TakenOver } from './clips/clipsOnAir';
 import { withNextMode } from './clips/clipUses';
 import { followFiles } from './clips/followFiles';
+import { createFileChange } from './clips/otherFile';
 import { createRunningClips } from './clips/runningClips';
 import { validateMediaFile } from './files/checkFile';
 import { type MediaRefusal, mediaFileName, mediaKindForFile } from './files/mediaFiles';
@@ -20,7 +21,7 @@ import type { MediaCommand } from './transport/playback';
 type Given = {
   store: Store<StudioState>;
   host: VarNeloBridge['media'];
-  program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
+  program: Pick<Program, 'onAir' | 'change' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   mixer: Sound['mixer'];
   changeHistory: Canvas['changeHistory'];
@@ -52,6 +53,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
     isUnchanged: (filePath) => watcher.isUnchanged(filePath),
   });
   const watcher = followFiles({ clips, host });
+  const files = createFileChange({ ...given, store });
 
   const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
     void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});
@@ -122,8 +124,12 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
         addLog(`[media] ${added?.name} added - ${mediaFileName(filePath)}${only}`);
         return { ok: true };
       },
-      /** The clip keeps its place, its settings and its name. */
-      relinkMediaSource: async (id: string, given?: string): Promise<Done> => {
+      /** The clip keeps its place, its settings and its name. It may get a new id. */
+      relinkMediaSource: async (
+        id: string,
+        given?: string,
+        onNewId: (id: string) => void = () => {},
+      ): Promise<Done> => {
         const source = findLayer(store.getState(), 'mediaSources', id);
         if (!source) return { ok: false, message: 'That media source is no longer in the production.' };
         const filePath = await pathOf(given, source.kind);
@@ -134,9 +140,9 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
         }
         const check = await validateMediaFile(filePath, source.kind);
         if (!check.ok) return refuse(filePath, check);
-        clips.send(id, { type: 'stop' });
-        const relinked = { filePath, metadata: check.metadata, missing: false, error: undefined, positionSec: 0 };
-        store.update((state) => changeClipEverywhere(state, id, (one) => ({ ...one, ...relinked })));
+        const file = { filePath, metadata: check.metadata };
+        if (source.missing) files.relink(source, file);
+        else files.replace(source, file, onNewId);
         remember(filePath, source.kind);
         addLog(`[media] ${source.name} relinked to ${mediaFileName(filePath)}`);
         return { ok: true };

@@ -2,6 +2,7 @@ export { newMediaId } from './clips/clipRecords';
 export type { ClipsOnAir } from './clips/clipsOnAir';
 export { mediaVisibilityMode } from './clips/clipUses';
 export { ClipTransport } from './controls/ClipTransport';
+export { FilmTimeLeft } from './controls/FilmTimeLeft';
 export { LoopKey } from './controls/LoopKey';
 export { useIsPlaying } from './controls/MediaTransportBar';
 export { createMedia, type Media, useMedia } from './createMedia';

@@ -71,7 +71,7 @@ export const TransitionControls = () => {
     <div className="transition" role="toolbar" aria-label="Vero transition controls">
       <Segments label="Transition" options={TRANSITIONS} value={transition} onChange={setVeroSyncTransition} />
       <FadeDuration isCut={transition === 'cut'} />
-      <Button kind="main" size="l" className="take" data-press-once onClick={() => takeProgram(transition)}>
+      <Button kind="main" size="l" className="take" data-press-once onClick={() => takeProgram(transition, true)}>
         Take
       </Button>
     </div>
@@ -115,6 +115,7 @@ export const OrientationControl = () => {
       ]}
       value={orientation}
       onChange={(next) => updateQuality({ orientation: next })}
+      isChosenByPress
     />
   );
 };

@@ -1,7 +1,8 @@
 export { createProgram, type Program, useProgram } from './createProgram';
+export { isGuestLayer, newToVero } from './newToVero';
 export { MonitorPane, ProgramPane } from './ProgramPane';
 export { createRestingHand } from './restingHand';
-export { type ChatItem, programPart, type StreamMetrics } from './state';
+export { type ChatItem, programPart, type StreamMetrics, type TakesLearned } from './state';
 export { clampFadeMs, type OnAir } from './takeModel';
 export { showsNothing } from './takes';
 export {

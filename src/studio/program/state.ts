@@ -1,4 +1,4 @@
-import type { StatePart } from '../runtime';
+import { membersLike, type StatePart } from '../runtime';
 
 export type StreamMetrics = {
   fps: number;
@@ -39,10 +39,14 @@ export type ChatItem = Record<string, unknown> & {
   isCommentByStreamer: boolean;
 };
 
+/** How many TAKEs by their own key have brought something new to Vero during a show. */
+export type TakesLearned = { sources: number; guests: number };
+
 export type ProgramState = {
   /** "studio" shows Preview and Vero, "single" one canvas that is on air as it is edited. */
   studioScreenMode: 'studio' | 'single';
   programTakeEpoch: number;
+  takesLearned: TakesLearned;
   veroSync: boolean;
   veroSyncTransition: 'cut' | 'fade';
   fadeSeconds: number;
@@ -55,16 +59,22 @@ declare module '../runtime/state' {
   interface StudioState extends ProgramState {}
 }
 
+const NONE_LEARNED: TakesLearned = { sources: 0, guests: 0 };
+
 export const programPart: StatePart<ProgramState> = {
   initial: () => ({
     studioScreenMode: 'studio',
     programTakeEpoch: 0,
+    takesLearned: NONE_LEARNED,
     veroSync: false,
     veroSyncTransition: 'fade',
     fadeSeconds: 0.4,
     streamMetrics: { fps: 0, bitrateKbps: 0, time: '00:00:00.00' },
     chatData: [],
   }),
-  saved: ['studioScreenMode'],
-  restore: ({ studioScreenMode }) => ({ studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio' }),
+  saved: ['studioScreenMode', 'takesLearned'],
+  restore: ({ studioScreenMode, takesLearned }) => ({
+    studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio',
+    takesLearned: { ...NONE_LEARNED, ...membersLike(NONE_LEARNED, takesLearned) },
+  }),
 };

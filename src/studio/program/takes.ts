@@ -3,6 +3,7 @@ import { COMPOSITION_FIELDS, type Composition, cloneComposition, emptyCompositio
 import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
 import { openedScene } from '../scenes';
+import { isGuestLayer, newToVero } from './newToVero';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
 
@@ -15,9 +16,9 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
-/** Nothing to see and nothing to hear: music alone is a scene, too. */
+/** Nothing to see and nothing to hear: music alone is a scene, too. The chat, which stands in every scene, is not. */
 export const showsNothing = (composition: Composition): boolean =>
-  buildProgramLayers(composition).length === 0 &&
+  buildProgramLayers(composition).every((layer) => layer.type === 'overlay' && layer.overlayKey === 'chatBox') &&
   !composition.mediaSources.some(({ visible, enabled }) => visible === true && enabled !== false);
 
 type Given = {
@@ -73,6 +74,15 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
   const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());
 
+  const learn = () => {
+    const { isVero, isRecordingLocal, takesLearned } = store.getState();
+    if (!isVero && !isRecordingLocal) return;
+    const added = newToVero(store.getState(), model.onAir.getState().composition);
+    const guests = takesLearned.guests + (added.some(isGuestLayer) ? 1 : 0);
+    const sources = takesLearned.sources + (added.length > 0 ? 1 : 0);
+    if (added.length > 0) patch(store, { takesLearned: { sources, guests } });
+  };
+
   const performTake = (kind: TransitionKind, isSilent: boolean, state = store.getState()) => {
     if (isSingle()) return;
     const taken = editOf(state);
@@ -125,7 +135,11 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
     /** Takes a scene that is not on Preview, where the operator may be preparing another one. */
     takeScene: (id: string, kind: TransitionKind) => performTake(kind, false, openedScene(store.getState(), id)),
     actions: {
-      takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),
+      /** `isOwnKey`: the operator thought of it, and was not told to press TAKE. */
+      takeProgram: (kind: TransitionKind = 'cut', isOwnKey = false) => {
+        if (isOwnKey) learn();
+        performTake(kind, false);
+      },
       setStudioScreenMode: (mode: StudioState['studioScreenMode']) => {
         const { studioScreenMode, system } = store.getState();
         // A webinar is edited as its audience sees it.

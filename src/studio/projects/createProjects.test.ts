@@ -91,7 +91,8 @@ test('a preset opens on another computer with every text, picture and place, and
   const { first, preset, assets } = await saved();
   expect(first.projects.getState().error).toMatch(/2 assets .* could not be read: "The lost"/);
   expect(JSON.stringify(preset)).not.toMatch(/library|Slides|data:/);
-  expect(assets?.map(({ path, filePath }) => [path, filePath])).toEqual([
+  const paths = assets?.map(({ path }) => path) ?? [];
+  expect(assets?.map(({ path, filePath }) => [path.replace(/-\w+\./, '.'), filePath])).toEqual([
     ['assets/images/logo.jpg', '/library/1-logo.JPG'],
     ['assets/images/drawn.webp', undefined],
     ['assets/images/lost.png', undefined],
@@ -105,10 +106,10 @@ test('a preset opens on another computer with every text, picture and place, and
     imageLayers: [
       {
         ...layer('logo'),
-        url: localMediaUrl('/there/assets/images/logo.jpg'),
-        assetPath: '/there/assets/images/logo.jpg',
+        url: localMediaUrl(`/there/${paths[0]}`),
+        assetPath: `/there/${paths[0]}`,
       },
-      { ...layer('drawn'), assetPath: '/there/assets/images/drawn.webp' },
+      { ...layer('drawn'), assetPath: `/there/${paths[1]}` },
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],

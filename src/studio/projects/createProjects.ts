@@ -138,6 +138,11 @@ export const createProjects = ({
     patch(projects, { ready: true, projects: listed.projects, current: isThere ? current : null });
   };
 
+  const read = async (folder: string): Promise<OpenProject> => {
+    const { manifest } = await call((asked) => asked.open(folder), 'Could not open the project.');
+    return projectOf(folder, manifest);
+  };
+
   /** Runs one operation at a time, and returns true if it succeeded. Its result is stored when it has ended. */
   const run = async (operation: () => Promise<Partial<ProjectsState>>): Promise<boolean> => {
     if (projects.getState().busy) return false;
@@ -210,7 +215,9 @@ export const createProjects = ({
         patch(projects, { isOpen: true });
         return run(async () => {
           await list();
-          return {};
+          // A colleague may have saved another preset in it.
+          const { current } = projects.getState();
+          return current ? { current: await read(current.folder) } : {};
         });
       },
       closeProjects: () => patch(projects, { isOpen: false }),
@@ -235,8 +242,7 @@ export const createProjects = ({
         }),
       openProject: (folder: string) =>
         run(async () => {
-          const { manifest } = await call((asked) => asked.open(folder), 'Could not open the project.');
-          return { current: projectOf(folder, manifest), selectedPresetId: '' };
+          return { current: await read(folder), selectedPresetId: '' };
         }),
       renameProject: (typed: string) =>
         run(async () => {

@@ -156,7 +156,8 @@ const image: Kind<ImageLayer> = {
     if (isWebAddress(url) && !assetPath) return { ...written, url };
     const filePath = assetPath || localPathOf(url);
     const ending = endingOf(filePath, url);
-    const path = `assets/images/${fileNameOf(id)}.${ending}`;
+    // As for filters: an earlier preset may have another picture in this layer.
+    const path = `assets/images/${fileNameOf(id)}-${fnv1aHash(filePath || url).toString(36)}.${ending}`;
     const fileName = name || `${id}.${ending}`;
     plan({ path, fileName, kind: 'image', ...(filePath ? { filePath } : { dataUrl: url }) });
     return { ...written, assetPath: path };
@@ -202,6 +203,7 @@ const media: Kind<MediaSource> = {
     filePath: source.filePath,
     kind: source.kind === 'audio' ? 'audio' : 'video',
     ...(source.stageHidden && { stageHidden: true }),
+    ...(source.isOver && { isOver: true }),
     metadata: normalizeMediaMetadata(source.metadata),
     settings: normalizeMediaPlaybackSettings(source.settings),
     positionSec: Math.max(0, finiteOr(source.positionSec, 0)),

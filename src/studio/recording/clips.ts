@@ -11,6 +11,7 @@ const SAVING = 'Saving clip';
 type Given = {
   store: Store<StudioState>;
   save: NonNullable<VarNeloBridge['clips']>['save'];
+  library: Pick<NonNullable<VarNeloBridge['media']>, 'rememberFile'> | undefined;
   buffer: ReplayBuffer;
   storage: Pick<Storage, 'getItem'>;
   notices: Notices;
@@ -18,7 +19,7 @@ type Given = {
 };
 
 /** The operator's actions on the replay buffer. Each shows its own result or error, and none throws. */
-export const createClipActions = ({ store, save, buffer, storage, notices, addLog }: Given) => ({
+export const createClipActions = ({ store, save, library, buffer, storage, notices, addLog }: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
     if (!save)
       return notices.showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
@@ -69,6 +70,8 @@ export const createClipActions = ({ store, save, buffer, storage, notices, addLo
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved ${what} to ${clip.filePath} (${sizeText(clip.bytes)})`);
+      // It is then the first tile of the video library, ready to be shown again.
+      void library?.rememberFile?.({ filePath: clip.filePath, kind: 'video' }).catch(() => {});
       answer({ title: 'Clip saved', text: savedTo(clip), isDone: true });
       return true;
     } catch (error) {

@@ -68,6 +68,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
   const seen = {
     host: [] as string[],
     clips: [] as string[][],
+    library: [] as string[],
     log: [] as string[],
     held: 0,
     freeBytes: 1e12,
@@ -101,6 +102,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       onStopRequest: () => () => {},
       getStorage: async () => ({ ok: true, folder: '/media/Shows', totalBytes: 1e12, freeBytes: seen.freeBytes }),
     },
+    media: { rememberFile: async ({ filePath }: { filePath: string }) => seen.library.push(filePath) },
     clips: {
       save: async ({ earlier = [], ...newest }: ReplayMedia) => {
         seen.clips.push(
@@ -351,6 +353,7 @@ test('a clip ends at the press of the button, or at the very end of the broadcas
   saveReplayClip();
   await pass();
   expect(seen.clips.map(String)).toEqual(['head,past,goal', 'head,past,goal,last']);
+  expect(seen.library).toEqual(['clip.mp4', 'clip.mp4']);
   expect([store.getState().replayAvailable, seen.held]).toEqual([true, 0]);
 
   // Without a broadcast, a recording can have clips, too.

@@ -104,7 +104,13 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   return {
     actions: {
       ...(recording?.actions ?? refusedRecording(given.notices)),
-      ...createClipActions({ ...given, save: saveClip, buffer, storage: page.localStorage }),
+      ...createClipActions({
+        ...given,
+        save: saveClip,
+        library: bridge.media,
+        buffer,
+        storage: page.localStorage,
+      }),
       ...createSnapshotActions({ ...given, save: saveSnapshot }),
     },
     /**

@@ -1,28 +1,46 @@
 import type { Store } from '../../store';
-import type { DrawnOverlayKey, SourceFlags } from '../composition';
+import { type Composition, type DrawnOverlayKey, isBuiltInShown, type SourceFlags } from '../composition';
 import type { StudioState } from '../runtime';
+import { changeEveryCanvas } from './everyCanvas';
+
+const withFlags = <Canvas extends Composition>(
+  canvas: Canvas,
+  key: DrawnOverlayKey,
+  flags: Partial<SourceFlags>,
+): Canvas => ({
+  ...canvas,
+  sources: {
+    ...canvas.sources,
+    [key]: { enabled: false, visible: true, locked: false, ...canvas.sources[key], ...flags },
+  },
+});
 
 /** The overlays that Studio draws itself. */
-export const createBuiltInSources = (store: Store<StudioState>) => {
-  const withFlags = (state: StudioState, key: DrawnOverlayKey, flags: Partial<SourceFlags>): StudioState => ({
-    ...state,
-    sources: {
-      ...state.sources,
-      [key]: { enabled: false, visible: true, locked: false, ...state.sources[key], ...flags },
-    },
-  });
-  return {
-    toggleSourceVisibility: (key: DrawnOverlayKey) =>
-      store.update((state) => withFlags(state, key, { visible: !state.sources[key]?.visible })),
-    addSource: (key: DrawnOverlayKey) =>
-      store.update((state) => ({
-        ...withFlags(state, key, { enabled: true, visible: true }),
-        sourceOrder: state.sourceOrder.includes(key) ? state.sourceOrder : [...state.sourceOrder, key],
-      })),
-    removeSource: (key: DrawnOverlayKey) =>
-      store.update((state) => ({
-        ...withFlags(state, key, { enabled: false, visible: false }),
-        sourceOrder: state.sourceOrder.filter((other) => other !== key),
-      })),
-  };
-};
+export const createBuiltInSources = (store: Store<StudioState>) => ({
+  toggleSourceVisibility: (key: DrawnOverlayKey) =>
+    store.update((state) => withFlags(state, key, { visible: !state.sources[key]?.visible })),
+  removeSource: (key: DrawnOverlayKey) =>
+    store.update((state) => ({
+      ...withFlags(state, key, { enabled: false, visible: false }),
+      sourceOrder: state.sourceOrder.filter((other) => other !== key),
+    })),
+});
+
+/** True if the chat is in the picture of any scene. */
+export const isChatInScenes = (state: StudioState): boolean =>
+  // The open scene is edited in the state itself, and its record is old.
+  isBuiltInShown(state, 'chatBox') ||
+  state.scenes.some(({ id, composition }) => id !== state.activeScene && isBuiltInShown(composition, 'chatBox'));
+
+export const withChat = <Canvas extends Composition>(canvas: Canvas): Canvas =>
+  withFlags(canvas, 'chatBox', { enabled: true, visible: true });
+
+/** A scene whose operator has closed the chat's eye keeps it closed. */
+export const withoutChat = <Canvas extends Composition>(canvas: Canvas): Canvas =>
+  isBuiltInShown(canvas, 'chatBox') ? withFlags(canvas, 'chatBox', { enabled: false, visible: false }) : canvas;
+
+/** Shows the chat in all scenes of the production on the canvas. */
+export const withChatInScenes = (state: StudioState): StudioState => ({
+  ...withChat(changeEveryCanvas(state, (canvas) => (canvas.sources.chatBox?.enabled ? canvas : withChat(canvas)))),
+  setAside: state.setAside,
+});

@@ -60,6 +60,7 @@ type RunningField =
   | 'desktopSourceIdHint'
   | 'native'
   | 'awaitingCaptureShape'
+  | 'borderCut'
   | 'withSound'
   | 'hasAudio'
   | 'audioChannel'
@@ -71,7 +72,8 @@ type RunningField =
   | 'kind'
   | 'metadata'
   | 'playing'
-  | 'positionSec';
+  | 'positionSec'
+  | 'isOver';
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
 /** The fields that undo restores. Every field of these layers must be named either here or above. */

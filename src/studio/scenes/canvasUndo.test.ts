@@ -8,6 +8,7 @@ import {
   visualLayerCount,
 } from '../composition';
 import { OVERLAY_KEYS } from '../drawing';
+import { createDefaultStudioState } from '../studioState';
 import { canvasWith } from './canvas.fixture';
 import { recordedCanvas } from './canvasHistory';
 import { changeLayer, type LayerIn, type LayerList } from './layerLists';
@@ -255,7 +256,13 @@ const film: MediaSource = {
 };
 const page = { ...box, id: 'page', name: 'Board', url: 'https://a.test', width: 1920, height: 1080, visible: true };
 const everything = () => {
+  const { sources } = createDefaultStudioState(null);
   const studio = canvasWith({
+    sources: {
+      ...sources,
+      chatBox: { enabled: true, visible: true, locked: false },
+      alertBox: { enabled: true, visible: false, locked: false },
+    },
     cameraSources: [{ ...camera, enabled: true }],
     screenShares: [{ ...screen, visible: true }],
     remoteSources: [ana],
@@ -265,7 +272,6 @@ const everything = () => {
   const { actions, store } = studio;
   const title = actions.addTextSource({ content: 'Tonight' });
   actions.addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
-  actions.addSource('chatBox');
   rest();
   const titleAt = () => store.getState().textSources.find(({ id }) => id === title)?.x;
   const change = <List extends LayerList>(list: List, id: string, fields: Partial<LayerIn<List>>) =>
@@ -294,7 +300,7 @@ test.each<[string, 'back' | 'hidden' | 'stays', (studio: Everything) => void]>([
       change('mediaSources', 'film', { filePath: '/films/mute.mp4', metadata: normalizeMediaMetadata({}) }),
   ],
   ['the chat box deleted', 'back', ({ actions }) => actions.removeSource('chatBox')],
-  ['the alert box added', 'back', ({ actions }) => actions.addSource('alertBox')],
+  ['the alert box shown', 'back', ({ actions }) => actions.toggleSourceVisibility('alertBox')],
   [
     'a picture deleted',
     'back',

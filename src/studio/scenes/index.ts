@@ -1,3 +1,4 @@
+export { isChatInScenes, withChatInScenes, withoutChat } from './builtInSources';
 export { type CopiedCamera, nextNumberedName } from './cameraSources';
 export type { RecordedCanvas } from './canvasHistory';
 export {

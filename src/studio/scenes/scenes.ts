@@ -8,6 +8,7 @@ import {
   turnComposition,
 } from '../composition';
 import { isCanvasOnVero, type StudioState } from '../runtime';
+import { isChatInScenes, withChat } from './builtInSources';
 
 const LONGEST_NAME = 80;
 const LONGEST_SCENE_SEC = 14_400;
@@ -76,7 +77,11 @@ export const withSceneCreated = (state: StudioState, wantedName = ''): StudioSta
   // The first scene takes over what is already on the canvas.
   if (state.scenes.length === 0) return withNewScene(state, newScene(name, cloneComposition(state), state));
   const blank = { aspectLayouts: emptyAspectLayouts(), stagePlan: null };
-  return withNewScene(withActiveSceneSaved(state), newScene(name, emptyComposition(state), blank));
+  const composition = emptyComposition(state);
+  return withNewScene(
+    withActiveSceneSaved(state),
+    newScene(name, isChatInScenes(state) ? withChat(composition) : composition, blank),
+  );
 };
 
 /** The next scene for the canvas when its own is deleted: the scene on Vero, or a neighbour of the deleted one. */

@@ -2,10 +2,13 @@ import { fieldsOf } from '../../../bridge/reading';
 import {
   type AspectLayouts,
   type Composition,
+  clamp,
   defaultOverlayBoxes,
   emptyAspectLayouts,
   emptyCanvas,
+  finiteOr,
   migrateLegacyCamera,
+  normalizeStyleColor,
   orderedLayerIds,
   orientationOf,
   type SourceFlags,
@@ -174,8 +177,12 @@ const restore = (saved: UnknownRecord): Partial<ScenesState> => {
     sources: restoreSourceFlags(saved.sources),
     sourceOrder: textsOf(saved.sourceOrder).filter((key) => !NOT_RESTORED.includes(key)),
     sourceCustomNames,
+    drawingColor: normalizeStyleColor(saved.drawingColor, DRAWING.drawingColor),
+    drawingSize: clamp(finiteOr(saved.drawingSize, DRAWING.drawingSize), 2, 32),
   };
 };
+
+const DRAWING = { drawingColor: '#b980ff', drawingSize: 4 };
 
 export const scenesPart: StatePart<ScenesState> = {
   initial: () => ({
@@ -197,8 +204,7 @@ export const scenesPart: StatePart<ScenesState> = {
     sourceCustomNames: {},
     stagePlan: null,
     drawingTool: 'select',
-    drawingColor: '#b980ff',
-    drawingSize: 4,
+    ...DRAWING,
     drawingBrush: 'pen',
   }),
   saved: [
@@ -215,6 +221,8 @@ export const scenesPart: StatePart<ScenesState> = {
     'mediaSources',
     'textSources',
     'drawingStrokes',
+    'drawingColor',
+    'drawingSize',
     'layerOrder',
     'overlayBoxes',
     'aspectLayouts',

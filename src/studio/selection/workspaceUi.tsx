@@ -57,6 +57,7 @@ export const createWorkspaceUi = () => {
     question: null,
   });
   let dragSteps = 0;
+  let askAboutSeveral: (() => void) | undefined;
   const setSelectedElement = (selectedElement: string | null) => patch(store, { selectedElement });
   const confirm = (confirmation: Confirmation) => patch(store, { confirmation, selectedElement: null });
 
@@ -69,7 +70,15 @@ export const createWorkspaceUi = () => {
     requestEndVero: () => confirm({ about: 'end-vero' }),
     /** `isCut`: the source was copied just before. */
     requestRemoval: (selectionKey: string | null, isCut = false) => {
-      if (selectionKey) confirm({ about: 'source', selectionKey, isCut });
+      if (askAboutSeveral && !isCut) askAboutSeveral();
+      else if (selectionKey) confirm({ about: 'source', selectionKey, isCut });
+    },
+    /** While several rows are selected, their panel asks about all of them. Returns the function that ends this. */
+    answerRemoval: (ask: () => void) => {
+      askAboutSeveral = ask;
+      return () => {
+        askAboutSeveral = undefined;
+      };
     },
     requestDeleteScene: (sceneId: string) => confirm({ about: 'scene', sceneId }),
     requestDeleteAllScenes: () => confirm({ about: 'all-scenes' }),

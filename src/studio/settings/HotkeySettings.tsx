@@ -19,6 +19,23 @@ import {
 
 const CATEGORIES = { Canvas: 'Canvas editing', Production: 'Production', Workspace: 'Workspace and windows' } as const;
 
+/** These belong to what has the focus, so they cannot be changed. */
+const FIXED_KEYS = [
+  { label: 'Move the selected source', description: 'With Shift, ten times as far.', keys: '← ↑ → ↓' },
+  { label: 'Move a scene', description: 'While its row in Scenes has the focus.', keys: 'Alt + ↑ ↓' },
+];
+
+const FixedKeys = ({ label, description, keys }: (typeof FIXED_KEYS)[number]) => (
+  <div className="setting setting--hotkey">
+    <div>
+      <p>{label}</p>
+      <p className="note">{description}</p>
+    </div>
+    <span className="setting__keys note">{keys}</span>
+    <span />
+  </div>
+);
+
 const readDesktopOnly = (): readonly HotkeyActionId[] => {
   const { localRecording, replayClipExport } = readStudioCapabilities();
   const missing: HotkeyActionId[] = [];
@@ -139,6 +156,7 @@ export const HotkeySettings = () => {
           {listHotkeyActions()
             .filter((action) => action.category === category)
             .map(drawRow)}
+          {category === 'Canvas' && FIXED_KEYS.map((one) => <FixedKeys key={one.keys} {...one} />)}
         </section>
       ))}
     </>

@@ -30,6 +30,7 @@ const PermissionRow = ({ icon, title, text, state, action }: RowProps) => (
 
 export const PermissionSettings = () => {
   const { states, refresh } = usePermissionStates();
+  const isDesktop = detectStudioRuntime() === 'desktop';
   const { openScreenSourcePicker } = useCapture().actions;
   const grant = (kind: PermissionKind) => ({
     label: 'Grant access',
@@ -42,14 +43,14 @@ export const PermissionSettings = () => {
         title="Camera"
         text="Used for video sources"
         state={states.camera}
-        action={states.camera === 'granted' ? undefined : grant('camera')}
+        action={states.camera === 'prompt' ? grant('camera') : undefined}
       />
       <PermissionRow
         icon={Mic}
         title="Microphone"
         text="Used for audio sources"
         state={states.microphone}
-        action={states.microphone === 'granted' ? undefined : grant('microphone')}
+        action={states.microphone === 'prompt' ? grant('microphone') : undefined}
       />
       <PermissionRow
         icon={MonitorUp}
@@ -58,15 +59,17 @@ export const PermissionSettings = () => {
         state="prompt"
         action={{ label: 'Choose screen', run: () => void openScreenSourcePicker('screenShare') }}
       />
-      <PermissionRow
-        icon={Bell}
-        title="Notifications"
-        text="Used for updates and stream warnings"
-        state={states.notifications}
-        action={states.notifications === 'prompt' ? grant('notifications') : undefined}
-      />
+      {isDesktop && (
+        <PermissionRow
+          icon={Bell}
+          title="Notifications"
+          text="Used for updates and stream warnings"
+          state={states.notifications}
+          action={states.notifications === 'prompt' ? grant('notifications') : undefined}
+        />
+      )}
       <p className="note settings__note">
-        {detectStudioRuntime() === 'desktop'
+        {isDesktop
           ? 'Studio checks permissions again after you return from system settings.'
           : 'Change permissions in the address bar. Studio checks them again when you return to this page.'}
       </p>

@@ -16,10 +16,7 @@ export const StreamSettings = () => {
   return (
     <>
       {readStudioCapabilities().nativeFfmpeg && (
-        <Setting
-          name="Output mode"
-          note="Applies only when FFmpeg does the encoding. Webinars and most broadcasts are not affected."
-        >
+        <Setting name="Output mode" note="Not used by GO VERO.">
           <Select
             label="Output mode"
             hideLabel
@@ -57,9 +54,10 @@ export const StreamSettings = () => {
           ]}
           value={quality.orientation}
           onChange={(orientation) => updateQuality({ orientation })}
+          isChosenByPress
         />
       </Setting>
-      <Setting name="Low-latency mode" note="Lower delay with less tolerance for network jitter.">
+      <Setting name="Low-latency mode" note="Not used by GO VERO.">
         <Switch
           label="Low-latency mode"
           isOn={quality.lowLatency}

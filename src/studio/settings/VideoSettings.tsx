@@ -1,12 +1,13 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
-import { Select, Setting } from '../../ui';
+import { Segments, Select, Setting } from '../../ui';
 import { STREAM_RESOLUTIONS } from '../broadcast';
 import { useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
 import { encoderName, useAvailableEncoders } from './useAvailableEncoders';
-import { useCorrectedQuality } from './useCorrectedQuality';
 
 const RESOLUTIONS = STREAM_RESOLUTIONS.map((value) => ({ value: value as string, label: value.replace('x', ' × ') }));
+
+const FRAME_RATES = [30, 60].map((fps) => ({ value: String(fps), label: String(fps) }));
 
 const EncoderSetting = () => {
   const encoder = useStudio((state) => state.quality.encoder);
@@ -15,7 +16,7 @@ const EncoderSetting = () => {
   // Keep an encoder that is missing now: its card or driver may be back at the next start.
   const offered = [...new Set([...available, encoder])];
   return (
-    <Setting name="Encoder" note="Not used by GO VERO, which picks its own encoder.">
+    <Setting name="Encoder" note="Not used by GO VERO.">
       <Select
         label="Encoder"
         hideLabel
@@ -33,8 +34,8 @@ const EncoderSetting = () => {
 
 export const VideoSettings = () => {
   const resolution = useStudio((state) => state.quality.resolution);
+  const fps = useStudio((state) => state.quality.fps);
   const { updateQuality } = useCanvas().actions;
-  useCorrectedQuality({ fps: 30 });
 
   return (
     <>
@@ -45,6 +46,17 @@ export const VideoSettings = () => {
           options={RESOLUTIONS}
           value={resolution}
           onChange={(next) => updateQuality({ resolution: next })}
+        />
+      </Setting>
+      <Setting
+        name="Frame rate"
+        note="60 needs much more computing power. If a game runs on this computer, choose 1280 × 720 with it."
+      >
+        <Segments
+          label="Frame rate"
+          options={FRAME_RATES}
+          value={String(fps)}
+          onChange={(next) => updateQuality({ fps: Number(next) })}
         />
       </Setting>
       {readStudioCapabilities().nativeFfmpeg && <EncoderSetting />}

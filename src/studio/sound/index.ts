@@ -14,6 +14,7 @@ export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups } from './guests/guestGroups';
 export { isHostMuted } from './guests/guestRelays';
 export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
+export { voicesOffAir } from './guests/voicesOffAir';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,

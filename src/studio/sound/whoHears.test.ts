@@ -4,6 +4,7 @@ import { emptyComposition, type RemoteSource } from '../composition';
 import { type RelayRecord, shareSlotId } from '../remote';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
+import { withSystem } from '../systems';
 import { createChannelBook } from './channelBook';
 import { type ChannelMap, MASTER_CHANNEL, type StudioAudioChannel } from './channels';
 import { type HeardChannels, planBroadcastRoutes } from './graph/routes';
@@ -113,6 +114,8 @@ const openShow = () => {
       const saved = JSON.parse(JSON.stringify(soundPart.write?.(store.getState())));
       store.update((state) => ({ ...state, ...soundPart.restore?.(saved) }));
     },
+    webinar: () => store.update((state) => withSystem(state, 'varbinar')),
+    studio: () => store.update((state) => withSystem(state, 'studio')),
     'unmute them': () => {
       for (const name of listClosedBySolo(store.getState().channels)) book.update(name, { muted: false });
     },
@@ -167,6 +170,9 @@ test.each([
   { steps: 'solo Film, remove Film, unmute them', viewers: START.viewers.replace('Film ', '') },
   { steps: 'solo guest:Ana, move Ana', viewers: 'Film Music OBS Audio' },
   { steps: 'solo Film, restart', viewers: '' },
+  { steps: 'solo Film, webinar', viewers: 'Ana Ana:share OBS Audio' },
+  { steps: 'webinar, studio, solo Film, webinar', viewers: 'Ana Ana:share OBS Audio' },
+  { steps: 'webinar, studio, solo Film, webinar, unmute them', viewers: 'Mic Ana Ana:share OBS Audio' },
   { steps: 'solo Mic, talk backstage', viewers: '', ben: 'Mic', operator: '' },
   { steps: 'solo Mic, talk backstage, let go', viewers: 'Mic', ben: 'Mic', operator: '' },
   { steps: 'mute Mic, listen Mic, talk backstage', ben: START.ben, operator: START.operator },

@@ -41,6 +41,13 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
     if (edited) drafts.delete(edited.id);
     dialog.update(() => null);
   };
+  /** The clip in the open dialog gets another file and a new id. The rest of what was typed stays. */
+  const goOnWithClip = (id: string, nextId: string) => {
+    const typed = drafts.get(id);
+    if (typed) drafts.set(nextId, { ...typed, startSec: 0, endSec: 0 });
+    drafts.delete(id);
+    if (editedLayerOf(dialog.getState())?.id === id) editMediaSource(nextId);
+  };
   const stops = [text.dispose, shareSound.dispose, images.dispose, closeWithLayer(store, dialog)];
 
   return {
@@ -48,6 +55,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
     shareSound,
     imageLibrary: images.library,
     drafts,
+    goOnWithClip,
     actions: {
       openSourceDialog,
       chooseDawFor: (channel: string, suggested: string | null) =>

@@ -6,8 +6,8 @@ import {
   isMicLikeChannel,
   MASTER_CHANNEL,
   MICROPHONE_CHANNEL,
-  wantedMute,
   withChannelFields,
+  withSoloOver,
 } from '../sound';
 
 const EXCHANGED = [
@@ -51,11 +51,17 @@ const withGuestsOf = (now: ChannelMap, channels: ChannelMap): ChannelMap => ({
   ...channelsWhere(now, (name) => now[name]?.type === 'guest'),
 });
 
-/** Microphones or a master that the operator has muted stay muted: they are still in the same room. */
+/**
+ * Microphones or a master that are muted stay muted: they are still in the same room. A solo ends here by itself, and
+ * opens none of them.
+ */
 const withMutesOf = (now: ChannelMap, channels: ChannelMap): ChannelMap =>
-  Object.entries(now)
-    .filter(([name, channel]) => wantedMute(channel) && (name === MASTER_CHANNEL || isMicLikeChannel(name, channel)))
-    .reduce((settled, [name]) => withChannelFields(settled, name, { muted: true }), channels);
+  Object.entries(withSoloOver(now))
+    .filter(([name, channel]) => channel.muted && (name === MASTER_CHANNEL || isMicLikeChannel(name, channel)))
+    .reduce(
+      (settled, [name, { closedBySolo }]) => withChannelFields(settled, name, { muted: true, closedBySolo }),
+      channels,
+    );
 
 /** Puts the other production on the canvas, and sets this one aside together with its picture on Vero. */
 export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetAside['onAir'] = null): StudioState => {

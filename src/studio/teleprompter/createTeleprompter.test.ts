@@ -58,7 +58,7 @@ test('the presenter screen sets the pace while it is open, and the text does not
   expect(prompter.place()).toBeCloseTo(2.5);
 });
 
-test('correcting the script or closing the panel does not move the text of the speaker', () => {
+test('correcting the script does not move the text of the speaker, and closing the panel does not stop it', () => {
   const prompter = start();
   prompter.showPresenter();
   prompter.setPlaying(true);
@@ -67,9 +67,9 @@ test('correcting the script or closing the panel does not move the text of the s
   expect(prompter.place()).toBeCloseTo(2.5);
   prompter.close();
   prompter.pass(5);
-  expect(prompter.place()).toBeCloseTo(2.5);
+  expect(prompter.place()).toBeCloseTo(2.75);
   prompter.open();
-  expect(prompter.place()).toBeCloseTo(2.5);
+  expect(prompter.place()).toBeCloseTo(2.75);
 });
 
 test('another page resumes at the place of the speaker', () => {
@@ -139,6 +139,7 @@ test('the speaker can read on while another script is written, and a draft survi
   prompter.pass(1);
   expect([activeScript(), prompter.place()]).toEqual(['a', expect.closeTo(1.1)]);
   expect(prompter.state.getState().scripts.map(({ text }) => text)).toContain('Sun');
+  expect(prompter.told).toEqual(['“Weather” is saved.']);
 });
 
 test('the speaker can read on while their script is corrected', () => {

@@ -76,14 +76,15 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
   const now = () => performance.now();
   const place = () => placeAt(motion.getState(), now());
   const presenter = () => [...panes].find(({ isPresenter }) => isPresenter);
+  /** The view whose size counts: the speaker's, if there is one. */
+  const leader = () => presenter() ?? [...panes][0];
 
   const notePresenter = () => patch(state, { isPresented: presenter() !== undefined });
 
   /** The text moves from `atMs` on. Without that, the time for working out the path would be lost once a second. */
   const moveTo = (target: Place, { glideFrom, atMs = now() }: { glideFrom?: Place; atMs?: number } = {}) => {
     clearTimeout(renewal);
-    const leader = presenter() ?? [...panes][0];
-    const travel = state.getState().isPlaying && !isHeld ? leader?.travel(target, AHEAD_MS) : undefined;
+    const travel = state.getState().isPlaying && !isHeld ? leader()?.travel(target, AHEAD_MS) : undefined;
     const onward = travel ?? [{ afterMs: 0, place: target }];
     const path =
       glideFrom === undefined
@@ -126,12 +127,14 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
     clearTimeout(storing);
     storing = setTimeout(write, STORED_AFTER_MS);
   };
-  const writeScripts = () => {
-    if (!write())
+  const writeScripts = (): boolean => {
+    const isWritten = write();
+    if (!isWritten)
       notices.showNoticeModal({
         title: 'The script cannot be saved',
         text: 'This computer has no space left for it. You can use the script until you close Studio.',
       });
+    return isWritten;
   };
 
   const choose = (activeScriptId: string | null, fields: Partial<TeleprompterState> = {}) => {
@@ -180,9 +183,7 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
       glide = { untilMs: now() + GLIDE_MS, to };
       moveTo(to, { glideFrom: from });
     },
-    /** Counts in heights of the panel if it is open, even while the presenter screen leads. */
-    pagesFrom: (from: Place, pages: number) =>
-      ([...panes].find(({ isPresenter }) => !isPresenter) ?? presenter())?.pagesFrom(from, pages) ?? from,
+    pagesFrom: (from: Place, pages: number) => leader()?.pagesFrom(from, pages) ?? from,
     /** Adds a view. Returns the function that removes it. */
     show: (pane: ReadingPane) => {
       panes.add(pane);
@@ -200,8 +201,9 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
       patch(state, { isOpen: true });
       leaveOrRestart();
     },
+    /** A speaker who reads from the presenter screen goes on. */
     close: () => {
-      patch(state, { isOpen: false, isPlaying: false });
+      patch(state, { isOpen: false, ...(!presenter() && { isPlaying: false }) });
       leaveOrRestart();
     },
     /** Saved a moment later, because a slider changes many times a second. */
@@ -262,8 +264,15 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
       const from = place();
       const isOther = before?.id !== script.id;
       if (isOther && before && presenter()) {
-        patch(state, { scripts: keep(script), draft: undefined });
-        return writeScripts();
+        const scripts = keep(script);
+        patch(state, { scripts, draft: undefined });
+        if (writeScripts())
+          notices.showNoticeModal({
+            title: `“${scripts.find(({ id }) => id === script.id)?.name}” is saved.`,
+            text: `The speaker’s screen keeps “${before.name}” until you choose the other one.`,
+            isDone: true,
+          });
+        return;
       }
       patch(state, { scripts: keep(script), activeScriptId: script.id, draft: undefined });
       if (isOther) patch(state, { isPlaying: false });

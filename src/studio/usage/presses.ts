@@ -90,8 +90,6 @@ const RESULTS = new Map([
     toggleImageLayerVisibility: toggled('image', 'imageLayers'),
     toggleWebSource: toggled('webOverlay', 'webSources'),
     toggleTextSource: toggled('text', 'textSources'),
-    addSource: ({ before }, key) =>
-      !before.sources[key]?.enabled && { name: 'source.added', props: { kind: overlayKind(key) } },
     removeSource: (_, key) => ({ name: 'source.removed', props: { kind: overlayKind(key) } }),
     toggleSourceVisibility: ({ after }, key) => ({
       name: 'source.toggled',
@@ -163,6 +161,10 @@ const RESULTS = new Map([
     applyVeroDestinationChanges: always({ name: 'destination.veroChanged', props: {} }),
   }),
   at(useChat, {
+    showInPicture: (_, isWanted) => ({
+      name: isWanted ? 'source.added' : 'source.removed',
+      props: { kind: 'chatBox' },
+    }),
     sendChatMessage: ({ answer }) => answer.ok && { name: 'comment.sent', props: {} },
     sendBackstageMessage: always({ name: 'backstage.messageSent', props: {} }),
   }),

@@ -49,7 +49,11 @@ export const createWebinar = (given: Given) => {
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });
   const folds = createFolds(storage);
-  const pressHostCamera = createCameraKey(store, given.cameras, stage.actions.toggleOwnCamera);
+  const cameras: HostCameras = {
+    ...given.cameras,
+    open: (deviceId) => given.cameras.open(deviceId).then(stage.keepFirstCamera),
+  };
+  const pressHostCamera = createCameraKey(store, cameras, stage.actions.toggleOwnCamera);
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };

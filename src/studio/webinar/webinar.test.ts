@@ -14,7 +14,7 @@ import {
 } from './chat/roomTalk';
 import { createCameraKey } from './people/hostCamera';
 import { nextMicSlots } from './people/micSlots';
-import { groupParticipants, personInitials, raisedHandAgoText } from './people/participants';
+import { groupParticipants, raisedHandAgoText } from './people/participants';
 import {
   defaultScheduleSlot,
   formatScheduleLine,
@@ -88,7 +88,6 @@ test('the people of a room, each in their place', () => {
       blocked: [],
     },
   ]);
-  expect(['Ana  de Vries', 'Ben', ' '].map(personInitials)).toEqual(['AV', 'B', '?']);
   expect([75_000, -5000].map((ago) => raisedHandAgoText(100_000 - ago, 100_000))).toEqual([
     'Raised 1:15 ago',
     'Raised 0:00 ago',

@@ -31,6 +31,7 @@ export const TextField = (props: TextFieldProps) => {
       {(names) => (
         <input
           type="text"
+          dir="auto"
           {...input}
           {...names}
           className={classes(inputClass({ size, isQuiet }), labelling.hideLabel && className)}
@@ -51,6 +52,7 @@ export const TextArea = (props: TextAreaProps) => {
       {(names) => (
         <textarea
           rows={3}
+          dir="auto"
           {...area}
           {...names}
           className={classes(inputClass({ size, isQuiet }), labelling.hideLabel && className)}

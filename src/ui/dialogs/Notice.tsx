@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import type { Tally } from '../classes';
 import { Button } from '../controls/Button';
 import { IconButton } from '../controls/IconButton';
@@ -125,8 +125,20 @@ export const RequestNotice = ({ mark, title, text, error, aside, children, ...an
  * Holds the notices in the lower right corner, away from the pictures and TAKE. Keep it in the page while it is empty:
  * otherwise screen readers miss the first notice.
  */
-export const NoticeStack = ({ children }: { children: ReactNode }) => (
-  <section className="notices" aria-label="Notifications" aria-live="polite">
-    <div className="notices__list">{children}</div>
-  </section>
-);
+export const NoticeStack = ({ children }: { children: ReactNode }) => {
+  const stack = useRef<HTMLElement>(null);
+  // The lists that lie below it end above it.
+  useEffect(() => {
+    const element = stack.current;
+    if (!element) return;
+    const page = element.ownerDocument.documentElement;
+    const observer = new ResizeObserver(() => page.style.setProperty('--notices', `${element.offsetHeight}px`));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <section ref={stack} className="notices" aria-label="Notifications" aria-live="polite">
+      <div className="notices__list">{children}</div>
+    </section>
+  );
+};

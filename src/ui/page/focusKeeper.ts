@@ -20,10 +20,12 @@ export const installFocusKeeper = once(() => {
     place = placeOf(target as Element);
     if (!(target as Element).closest(NOTICES)) desk = place;
   });
-  document.addEventListener('focusout', ({ target }) =>
+  document.addEventListener('focusout', ({ target, relatedTarget }) =>
     queueMicrotask(() => {
-      // The operator clicked on an empty place, so nothing should get the focus back.
-      if ((target as Element).isConnected && document.activeElement === document.body) place = [];
+      // The operator clicked on an empty place or on TAKE, so nothing should get the focus back.
+      if (!(target as Element).isConnected || document.activeElement !== document.body) return;
+      place = [];
+      if (!relatedTarget && !(target as Element).closest(NOTICES)) desk = [];
     }),
   );
   new MutationObserver(() => {

@@ -63,7 +63,7 @@ export const MixerStrip = ({
       aria-current={isCurrent || undefined}
     >
       <div className="strip__head">
-        <h3 className="strip__name cut" title={name}>
+        <h3 className="strip__name cut" dir="auto" title={name}>
           {name}
         </h3>
         {besideName}

@@ -46,7 +46,9 @@ export const Row = ({
 }: RowProps) => {
   const words = (
     <>
-      <span className="row__name">{name}</span>
+      <span className="row__name" dir="auto">
+        {name}
+      </span>
       {more && <span className="row__more">{more}</span>}
     </>
   );

@@ -3,13 +3,22 @@ import { Button, Notice } from '../../../ui';
 import { isLayerOn } from '../../composition';
 import { useProgram } from '../../program';
 import { isAtWork, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { BACKSTAGE_GROUP_ID, guestBusId, isGroupOnAir, useMixerGuests, useSound } from '../../sound';
+import {
+  BACKSTAGE_GROUP_ID,
+  guestBusId,
+  isGroupOnAir,
+  MASTER_BUS,
+  useMixerGuests,
+  useSound,
+  voicesOffAir,
+} from '../../sound';
 
 const NAMES = new Intl.ListFormat('en-GB');
 
 /** Viewers see these guests, but their group is off the broadcast, as after a break. */
 export const UnheardGuests = () => {
   const isWorking = useStudio(isAtWork);
+  const channels = useStudio((state) => state.channels);
   const relays = useStudio((state) => state.relays);
   const seen = useStore(useProgram().onAir, ({ composition }) => composition.remoteSources);
   const { guests, state } = useMixerGuests();
@@ -19,14 +28,21 @@ export const UnheardGuests = () => {
   const seenBuses = relays.flatMap(({ id, contributionId }) =>
     seenIds.includes(id) ? [guestBusId(contributionId || id)] : [],
   );
-  // Whoever is in the picture when the show begins is on stage from then on.
-  const isOff = (group: string) => group !== BACKSTAGE_GROUP_ID && !isGroupOnAir(state, group);
-  const unheard = guests.filter(({ bus, group }) => seenBuses.includes(bus) && isOff(group));
+  const unheard = guests.flatMap((guest) => {
+    // Whoever is in the picture when the show begins is on stage from then on.
+    const isOff = guest.group !== BACKSTAGE_GROUP_ID && !isGroupOnAir(state, guest.group);
+    if (!seenBuses.includes(guest.bus) || !isOff) return [];
+    const voices = voicesOffAir({ channels, relays }, guest.bus);
+    return voices.length > 0 ? { ...guest, voices } : [];
+  });
   const { open, close } = useOpenMatters('unheard-guests', isWorking ? unheard.map(({ bus }) => bus) : []);
   if (open.length === 0) return null;
 
   const letBeHeard = () => {
-    for (const { group } of unheard) guestGroups.setOnAir(group, true);
+    for (const { group, voices } of unheard) {
+      for (const voice of voices) guestGroups.setException(voice, MASTER_BUS, null);
+      guestGroups.setOnAir(group, true);
+    }
   };
   return (
     <Notice

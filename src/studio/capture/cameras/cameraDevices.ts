@@ -5,16 +5,25 @@ import { isSameCamera } from '../restore/matchCameras';
 
 export type CameraCapture = Capture & { camera: OpenedCamera };
 
-/** Asks for no more than the output can use. */
-export const cameraConstraints = ({ resolution, orientation, fps }: OutputQuality): MediaTrackConstraints => {
+/** The types of the browser do not know `resizeMode` yet. */
+type CameraConstraints = MediaTrackConstraints & { resizeMode: 'none' };
+
+/** Most cameras have a size of their own up to this side. */
+const LONGEST_SIDE = 1920;
+
+/**
+ * Asks for the size of the output in 16:9, in both formats: in an upright one, the operator may still want to show the
+ * sides. A camera that has another shape gives its whole picture (`resizeMode`), not the part that the browser would cut
+ * out of it.
+ */
+export const cameraConstraints = ({ resolution, fps }: OutputQuality): CameraConstraints => {
   const sides = /^(\d+)x(\d+)$/.exec(resolution)?.slice(1).map(Number) ?? [1280, 720];
-  const long = Math.max(...sides);
-  const short = Math.min(...sides);
-  const upTo = (value: number) => ({ ideal: value, max: value });
+  const rate = Number.isFinite(fps) ? clamp(fps, 1, 60) : 30;
   return {
-    width: upTo(orientation === 'portrait' ? short : long),
-    height: upTo(orientation === 'portrait' ? long : short),
-    frameRate: upTo(Number.isFinite(fps) ? clamp(fps, 1, 60) : 30),
+    width: { ideal: Math.max(...sides), max: LONGEST_SIDE },
+    height: { ideal: Math.min(...sides), max: LONGEST_SIDE },
+    resizeMode: 'none',
+    frameRate: { ideal: rate, max: rate },
   };
 };
 

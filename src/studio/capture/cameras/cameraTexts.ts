@@ -33,7 +33,7 @@ export const cameraDisconnectedNotice = (layers: readonly CameraSource[]): Studi
   const names = cameras.map(({ name, deviceLabel }) => (deviceLabel ? `${name} (${deviceLabel})` : name));
   return {
     title: 'Camera Disconnected',
-    text: `Your active camera was disconnected. Reconnect it or pick another camera to continue. Missing: ${names.join(', ')}.`,
+    text: `${names.join(', ')}: ${names.length === 1 ? 'its picture returns when it is' : 'their pictures return when they are'} plugged in.`,
   };
 };
 
@@ -43,6 +43,9 @@ export type CameraTrouble = 'dropped' | 'missing' | 'refused' | 'busy' | 'failed
 /** The reason why a camera is not in this list. A system that blocks its cameras lists one without an id. */
 export const absenceFrom = (cameras: readonly DeviceEntry[]): CameraTrouble =>
   cameras.some(({ deviceId }) => !deviceId) ? 'refused' : 'missing';
+
+/** Nobody has to do anything. */
+export const isOpeningAgain = (camera: CameraSource): boolean => camera.error === troubleText('dropped', camera);
 
 export const troubleText = (trouble: CameraTrouble, { deviceLabel }: CameraSource): string => {
   const camera = deviceLabel ? `“${deviceLabel}”` : 'This camera';

@@ -25,22 +25,25 @@ const started = async (...given: Parameters<typeof captureWith>) => {
 
 test.each([
   [{ resolution: '1920x1080', orientation: 'landscape', fps: 60 }, [1920, 1080, 60]],
-  [{ resolution: '1920x1080', orientation: 'portrait', fps: 120 }, [1080, 1920, 60]],
+  [{ resolution: '1920x1080', orientation: 'portrait', fps: 120 }, [1920, 1080, 60]],
   [{ resolution: '720x1280', orientation: 'landscape', fps: Number.NaN }, [1280, 720, 30]],
   [{ resolution: '', orientation: 'landscape', fps: 0 }, [1280, 720, 1]],
 ] as const)('an output of %j asks a camera for %j', (quality, expected) => {
   const { width, height, frameRate } = cameraConstraints({ ...createDefaultStudioState(null).quality, ...quality });
-  expect([width, height, frameRate]).toEqual(expected.map((value) => ({ ideal: value, max: value })));
+  const [long, short, rate] = expected;
+  expect([width, height]).toMatchObject([{ ideal: long }, { ideal: short }]);
+  expect(frameRate).toEqual({ ideal: rate, max: rate });
 });
 
 test('an open camera follows the size of the output, but not on air', async () => {
   const { store, constraintsOf } = await started([table()], saved(table()));
-  patch(store, { quality: { ...store.getState().quality, orientation: 'portrait' } });
-  expect(constraintsOf('table')?.width).toMatchObject({ max: 1080 });
-  patch(store, { isVero: true, quality: { ...store.getState().quality, orientation: 'landscape' } });
-  expect(constraintsOf('table')?.width).toMatchObject({ max: 1080 });
+  const choose = (resolution: string) => ({ quality: { ...store.getState().quality, resolution } });
+  patch(store, choose('1280x720'));
+  expect(constraintsOf('table')?.width).toMatchObject({ ideal: 1280 });
+  patch(store, { isVero: true, ...choose('1920x1080') });
+  expect(constraintsOf('table')?.width).toMatchObject({ ideal: 1280 });
   patch(store, { isVero: false });
-  expect(constraintsOf('table')?.width).toMatchObject({ max: 1920 });
+  expect(constraintsOf('table')?.width).toMatchObject({ ideal: 1920 });
 });
 
 describe('adding', () => {

@@ -1,6 +1,7 @@
 import { type Store, watch } from '../../../store';
 import {
   BORDER_MIN_FRACTION,
+  type BorderCut,
   type Borders,
   type Box,
   bordersToCrop,
@@ -30,10 +31,16 @@ const AGREEMENT = 0.004;
 /** Wide enough to find the thinnest border that counts. */
 const SAMPLE_WIDTH = 480;
 
-/** An automatic crop, with the box before and after it. */
-type Cut = { crop: Crop; before: Box; after: Box };
-
-type Run = { share: string; key: string; size: Size; looks: number; found?: Crop | undefined; timer?: number };
+type Run = {
+  share: string;
+  key: string;
+  size: Size;
+  looks: number;
+  /** Black has been cut away. */
+  isCut: boolean;
+  found?: Crop | undefined;
+  timer?: number;
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -70,6 +77,10 @@ const showsBeyond = (pixels: ImageData, { x, y, w, h }: Crop): boolean => {
   );
 };
 
+/** What the Studio has cut away by itself. It no longer counts when the operator has changed the crop. */
+const cutOf = ({ crop, borderCut }: ScreenSource): BorderCut | undefined =>
+  borderCut && sameCrop(crop, borderCut.crop) ? borderCut : undefined;
+
 const isSameBox = (a: Box, b: Box): boolean => a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
 
 /**
@@ -80,7 +91,6 @@ const isSameBox = (a: Box, b: Box): boolean => a.x === b.x && a.y === b.y && a.w
 export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Given) => {
   const settled = new Set<string>();
   const runs = new Map<string, Run>();
-  const cuts = new Map<string, Cut>();
 
   const end = (run: Run) => {
     clearTimeout(run.timer);
@@ -97,39 +107,41 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
   /** Undefined if somebody has cropped or locked the share. */
   const untouched = (run: Run): ScreenSource | undefined => {
     const share = store.getState().screenShares.find(({ id }) => id === run.share);
-    const { crop = FULL_CROP } = cuts.get(run.share) ?? {};
-    return share && !isSourceLocked(share) && sameCrop(share.crop, crop) ? share : undefined;
+    if (!share || isSourceLocked(share)) return undefined;
+    return cutOf(share) || sameCrop(share.crop, FULL_CROP) ? share : undefined;
   };
 
   /** Also changes the steps of undo, so that it does not cover the picture again. */
   const cut = (current: ScreenSource, size: Size, found: Crop) => {
     const crop = normalizeCrop(found);
-    const earlier = cuts.get(current.id);
+    const earlier = cutOf(current);
     const boxBefore = (share: ScreenSource) =>
       earlier && isSameBox(share, earlier.after) ? earlier.before : boxOf(share);
     // A share that fills its box still fills it afterwards.
     const boxAfter = (share: ScreenSource) =>
       share.fillFrame ? boxOf(share) : fitBoxToPicture(boxBefore(share), size, crop);
+    const borderCut = sameCrop(crop, FULL_CROP)
+      ? undefined
+      : { crop, before: boxBefore(current), after: boxAfter(current) };
     const reshaped = <Canvas extends Composition>(canvas: Canvas): Canvas =>
       changeLayer(canvas, 'screenShares', current.id, (share) =>
         sameCrop(share.crop, current.crop)
-          ? { ...share, ...boxAfter(share), crop, awaitingCaptureShape: false }
+          ? { ...share, ...boxAfter(share), crop, borderCut, awaitingCaptureShape: false }
           : share,
       );
-    if (sameCrop(crop, FULL_CROP)) cuts.delete(current.id);
-    else cuts.set(current.id, { crop, before: boxBefore(current), after: boxAfter(current) });
     changeHistory(reshaped);
     store.update(reshaped);
   };
 
   /** Needs two equal results, so that a short dark moment changes nothing. */
-  const watchCut = (run: Run, share: ScreenSource, { crop }: Cut, pixels: ImageData | undefined) => {
+  const watchCut = (run: Run, share: ScreenSource, { crop }: BorderCut, pixels: ImageData | undefined) => {
     const before = run.found;
     run.found = pixels && showsBeyond(pixels, crop) ? (cropOf(pixels) ?? FULL_CROP) : undefined;
     if (run.found && before && sameCrop(run.found, before, AGREEMENT)) {
+      const isWhole = sameCrop(run.found, FULL_CROP);
       cut(share, run.size, run.found);
       run.found = undefined;
-      if (!cuts.has(share.id)) return settle(run);
+      if (isWhole) return settle(run);
     }
     lookIn(run, run.found ? LOOKS_EVERY_MS : WATCHES_EVERY_MS);
   };
@@ -138,15 +150,13 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     run.looks += 1;
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
     const seen = untouched(run);
-    if (!seen) {
-      cuts.delete(run.share);
-      return settle(run);
-    }
+    const done = seen && cutOf(seen);
+    // What the operator uncovers stays visible.
+    if (!seen || (run.isCut && !done)) return settle(run);
     const pixels = await feeds.readPixels(mediaOwnerIdOf(seen), sampleSize(run.size));
     if (runs.get(run.share) !== run) return;
     // The operator may have started to move the share meanwhile.
     if (isInHand(run)) return lookIn(run, WAITS_FOR_HAND_MS);
-    const done = cuts.get(run.share);
     if (done) {
       const current = untouched(run);
       return current ? watchCut(run, current, done, pixels) : lookIn(run, LOOKS_EVERY_MS);
@@ -159,21 +169,25 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
     const share = untouched(run);
     if (!share) return settle(run);
     cut(share, run.size, run.found);
+    run.isCut = true;
     run.found = undefined;
     lookIn(run, WATCHES_EVERY_MS);
   };
 
   const follow = () => {
     const sizes = feeds.sources.getState();
-    const due = new Map<string, Pick<Run, 'key' | 'size'>>();
+    const due = new Map<string, Pick<Run, 'key' | 'size'> & { isCut: boolean }>();
     for (const share of store.getState().screenShares) {
       const size = sizes[mediaOwnerIdOf(share)]?.size;
-      if (size && !isWholeDisplay(share)) due.set(share.id, { key: `${share.id}:${size.width}x${size.height}`, size });
+      if (size && !isWholeDisplay(share)) {
+        const key = `${share.id}:${size.width}x${size.height}`;
+        due.set(share.id, { key, size, isCut: cutOf(share) !== undefined });
+      }
     }
     for (const run of [...runs.values()]) if (due.get(run.share)?.key !== run.key) end(run);
-    for (const [share, { key, size }] of due) {
-      if (runs.has(share) || (settled.has(key) && !cuts.has(share))) continue;
-      const run: Run = { share, key, size, looks: 0 };
+    for (const [share, { key, size, isCut }] of due) {
+      if (runs.has(share) || (settled.has(key) && !isCut)) continue;
+      const run: Run = { share, key, size, looks: 0, isCut };
       runs.set(share, run);
       lookIn(run, LOOKS_EVERY_MS);
     }

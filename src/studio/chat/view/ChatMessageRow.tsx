@@ -31,6 +31,8 @@ export const ChatMessageRow = memo(({ message, children }: ChatMessageRowProps) 
   const name = profileDisplayName || audiencePlatformLabel(platformKindOf(platformName));
   return (
     <li
+      // Hearts come by the dozen.
+      aria-live={type === 'reaction' ? 'off' : undefined}
       className={classes(
         'msg said',
         type === 'reaction' && 'said--reaction',

@@ -1,8 +1,8 @@
-import { useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { Badge, Lamp, Tabs } from '../../../ui';
-import { isBroadcasting, isContributing, useStudio, useStudioStore } from '../../runtime';
+import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useChat } from '../createChat';
 import { hasContributors } from '../guestRoom';
 import type { Sent } from '../sending';
@@ -18,25 +18,55 @@ const statusOf = (isVero: boolean, isConnected: boolean): string => {
   return isConnected ? 'Vero chat connected' : 'Connecting chat';
 };
 
+/** A server that takes a stream sends nothing back. */
+const hearsNobody = ({ destinations }: StudioState): boolean => {
+  const chosen = destinations.filter(({ enabled }) => enabled);
+  return chosen.length > 0 && chosen.every(({ type }) => type === 'rtmp');
+};
+
+const isOnAirElsewhere = ({ remoteProduction }: StudioState): boolean =>
+  remoteProduction?.isLeading === false && remoteProduction.status === 'vero';
+
 const VeroRoom = ({ draft }: { draft: Draft }) => {
   const { canPost } = useChat();
+  const field = useRef<HTMLInputElement>(null);
+  const { address } = draft;
+  const reply = useCallback(
+    (name: string) => {
+      address(name);
+      field.current?.focus();
+    },
+    [address],
+  );
+  const isUnheard = useStudio(hearsNobody);
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const isConnected = useStudio((state) => state.chatSocketStatus === 'connected');
-  const placeholder = isVero ? 'Send to everyone watching…' : 'Start a broadcast to chat';
+  const isElsewhere = useStudio(isOnAirElsewhere);
+  const beforeShow = isElsewhere ? 'Chat runs in the Studio that is on air.' : 'Start a broadcast to chat';
+  const placeholder = isVero ? 'Send to everyone watching…' : beforeShow;
   return (
     <>
       <p className="chat-view__status note" role="status">
         <Lamp isOn={isConnected} />
         {statusOf(isRunning, isConnected)}
       </p>
-      <VeroFeed />
+      <VeroFeed
+        emptyText={
+          isUnheard
+            ? 'Read the messages on the platform’s own page.'
+            : 'Messages from active destinations will appear here.'
+        }
+        canReply={canPost && isVero}
+        onReply={reply}
+      />
       <ComposeLine
         label="Chat message"
         sendLabel="Send message"
         placeholder={canPost ? placeholder : desktopOnlyReason('Chat posting')}
         canWrite={canPost && isVero}
         draft={draft}
+        field={field}
       />
     </>
   );
@@ -49,7 +79,7 @@ const BACKSTAGE = {
   own: {
     readers: 'you and your guests',
     sendLabel: 'Send to guests',
-    placeholder: 'Message your guests, not your viewers',
+    placeholder: 'Message your guests',
   },
   another: {
     readers: 'the host and their guests',
@@ -80,8 +110,8 @@ const cameSince = (arrivals: number, left: number): number => (arrivals < left ?
 export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
   const store = useStudioStore();
   const { actions, backstage } = useChat();
-  const veroDraft = useDraft(actions.sendChatMessage);
-  const backstageDraft = useDraft(async (text): Promise<Sent> => {
+  const veroDraft = useDraft('viewers', actions.sendChatMessage);
+  const backstageDraft = useDraft('backstage', async (text): Promise<Sent> => {
     try {
       await actions.sendBackstageMessage(text);
       return { ok: true };
@@ -92,12 +122,13 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
 
   const [room, setRoom] = useState<Room>(lockedRoom ?? 'vero');
   const [isWriting, setWriting] = useState(false);
-  const [left, setLeft] = useState({ arrivals: 0, messageId: '' });
+  const newest = () => ({
+    arrivals: store.getState().chatArrivals,
+    messageId: backstage.getState().messages.at(-1)?.id ?? '',
+  });
+  const [left, setLeft] = useState(newest);
   const enter = (next: Room) => {
-    setLeft({
-      arrivals: store.getState().chatArrivals,
-      messageId: backstage.getState().messages.at(-1)?.id ?? '',
-    });
+    setLeft(newest());
     setRoom(next);
   };
   const hasGuests = useStudio(hasContributors);

@@ -1,6 +1,6 @@
-import { Ban, EyeOff, Reply } from 'lucide-react';
-import { type MouseEvent, useRef, useState } from 'react';
-import { Button, Facts, IconButton, PageSection, Row, SurfacePage } from '../../../ui';
+import { useRef, useState } from 'react';
+import { Button, Facts, PageSection, Row, SurfacePage } from '../../../ui';
+import { moveFocusByKey } from '../../../ui/page/rovingFocus';
 import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
 import { chatItemKey } from '../chatItem';
@@ -8,11 +8,13 @@ import { useChat } from '../createChat';
 import { isHidden } from '../hidden';
 import { ChatMessageRow } from './ChatMessageRow';
 import { ComposeLine } from './ComposeLine';
+import { MessageKeys } from './MessageKeys';
+import { NewerMessages } from './NewerMessages';
 import { useDraft } from './useDraft';
 import { useHeldMessages } from './useHeldMessages';
 
 const ALL = 'All platforms';
-const SHOWN = 5;
+const SHOWN = 50;
 
 const platformOf = ({ platformName }: ChatItem): string => platformName.charAt(0).toUpperCase() + platformName.slice(1);
 
@@ -21,64 +23,29 @@ const placeholderOf = (isVero: boolean, canPost: boolean): string => {
   return canPost ? 'Reply as VarNelo…' : 'You can read chat here, but not write';
 };
 
+// Hearts come by the dozen, and would push out the messages.
+const isMessage = ({ type }: ChatItem): boolean => type !== 'reaction';
+
 /**
- * The newest messages of one platform or of all, with buttons to reply and to hide. The list does not move while the
- * pointer is on it or a button in it has the focus, and hidden messages keep their place. Otherwise a click could hit
- * the wrong message.
+ * The newest messages of one platform or of all, with keys to reply and to hide. The list does not move while the
+ * pointer is on it or it has the focus. Otherwise a press could hit the wrong message. Tab stops once in it, and the
+ * arrow keys lead from key to key.
  */
 export const CommunityChat = () => {
   const { actions, canPost } = useChat();
-  const { messages: heard, hold, letGo } = useHeldMessages();
   const isVero = useStudio((state) => state.isVero);
   const connection = useStudio((state) => state.chatSocketStatus);
   const hidden = useStudio((state) => state.chatHidden);
   const [filter, setFilter] = useState(ALL);
-  const draft = useDraft(actions.sendChatMessage);
+  const draft = useDraft('viewers', actions.sendChatMessage);
   const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLOListElement>(null);
+  const { messages, missed, hold, letGo, rest, onScroll } = useHeldMessages(list, isMessage);
 
-  // Leave out reactions: hearts come by the dozen, and would push out the messages.
-  const messages = heard.filter(({ type }) => type !== 'reaction');
   const counts = new Map<string, number>();
   for (const message of messages) counts.set(platformOf(message), (counts.get(platformOf(message)) ?? 0) + 1);
   const shown = messages.filter((message) => filter === ALL || platformOf(message) === filter).slice(0, SHOWN);
   const canReply = isVero && canPost;
-
-  /** The pressed button disappears, and the focus with it, which causes no blur event. */
-  const hide = ({ currentTarget }: MouseEvent, act: () => void) => {
-    const list = currentTarget.closest('ol');
-    act();
-    if (!list?.matches(':hover')) letGo();
-  };
-
-  const actionsOf = (message: ChatItem) => {
-    const { profileDisplayName: name, isCommentByStreamer } = message;
-    if (isHidden(hidden, message)) return <span className="note">Hidden</span>;
-    return (
-      <span className="said__actions">
-        <IconButton
-          icon={Reply}
-          label="Reply"
-          disabled={!canReply}
-          onClick={() => {
-            draft.setText(`@${name} `);
-            field.current?.focus();
-          }}
-        />
-        <IconButton
-          icon={EyeOff}
-          label={`Hide ${name} locally`}
-          onClick={(press) => hide(press, () => actions.hideMessage(message))}
-        />
-        <IconButton
-          icon={Ban}
-          label={`Block ${name} locally`}
-          data-tip="Hides this sender here until you close Studio. Viewers still see them on the platform."
-          disabled={isCommentByStreamer}
-          onClick={(press) => hide(press, () => actions.blockSender(name))}
-        />
-      </span>
-    );
-  };
 
   return (
     <SurfacePage>
@@ -94,15 +61,30 @@ export const CommunityChat = () => {
           )}
         </div>
         <ol
-          className="community__feed"
-          onPointerEnter={hold}
-          onPointerLeave={letGo}
+          ref={list}
+          className="community__feed scroll"
+          aria-label="Messages"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys lead from here to the keys in the rows.
+          tabIndex={0}
+          onKeyDown={(event) => moveFocusByKey(event, '.said__actions > button')}
+          onScroll={onScroll}
+          onPointerMove={hold}
+          onPointerLeave={rest}
           onFocus={hold}
-          onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && letGo()}
+          onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && rest()}
         >
+          <NewerMessages missed={missed} list={list} letGo={letGo} />
           {shown.map((message) => (
             <ChatMessageRow key={chatItemKey(message)} message={message}>
-              {actionsOf(message)}
+              <MessageKeys
+                message={message}
+                isGone={isHidden(hidden, message)}
+                canReply={canReply}
+                onReply={(name) => {
+                  draft.address(name);
+                  field.current?.focus();
+                }}
+              />
             </ChatMessageRow>
           ))}
         </ol>

@@ -1,27 +1,50 @@
-import { ArrowUp, MessageSquare } from 'lucide-react';
-import { useRef } from 'react';
-import { Button, EmptyState } from '../../../ui';
+import { MessageSquare } from 'lucide-react';
+import { memo, useEffect, useRef } from 'react';
+import { EmptyState } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { chatItemKey } from '../chatItem';
 import { isHidden } from '../hidden';
 import { ChatMessageRow } from './ChatMessageRow';
+import { MessageKeys, type MessageKeysProps } from './MessageKeys';
+import { NewerMessages } from './NewerMessages';
 import { useHeldMessages } from './useHeldMessages';
 
-/** Less than the height of a line. */
-const AT_THE_TOP_PX = 8;
+/** The list stands still for this long after the pointer has moved on it, so that a press hits the right message. */
+const STILL_MS = 3000;
 /** More rows than any window shows. In a busy chat, further rows would cost a lot and never be seen. */
 const FOLLOWED = 50;
 
-/**
- * The newest message is at the top. While the operator has scrolled down, the list is frozen: it holds only the last
- * minutes, and in a busy chat the message they are reading would disappear.
- */
-export const VeroFeed = () => {
-  const { messages, isHeld, missed, hold, letGo } = useHeldMessages();
+const everything = () => true;
+
+const VeroMessage = memo((props: MessageKeysProps) => (
+  <ChatMessageRow message={props.message}>
+    <MessageKeys {...props} />
+  </ChatMessageRow>
+));
+
+type VeroFeedProps = {
+  emptyText: string;
+  canReply: boolean;
+  /** Must stay the same function, or each message draws every row again. */
+  onReply: (name: string) => void;
+};
+
+/** What viewers write, the newest message at the top. */
+export const VeroFeed = ({ emptyText, canReply, onReply }: VeroFeedProps) => {
   const hidden = useStudio((state) => state.chatHidden);
   const feed = useRef<HTMLDivElement>(null);
+  const { messages, missed, isScrolled, hold, letGo, rest, onScroll } = useHeldMessages(feed, everything);
+  const untilRest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(untilRest.current), []);
 
-  const shown = isHeld ? messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
+  const standStill = () => {
+    hold();
+    clearTimeout(untilRest.current);
+    untilRest.current = setTimeout(() => {
+      untilRest.current = undefined;
+      rest();
+    }, STILL_MS);
+  };
 
   return (
     <div
@@ -31,31 +54,27 @@ export const VeroFeed = () => {
       aria-label="Vero chat messages"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
       tabIndex={0}
-      onScroll={({ currentTarget: { scrollTop } }) => {
-        if (scrollTop <= AT_THE_TOP_PX) letGo();
-        else hold();
+      onPointerMove={standStill}
+      onScroll={() => {
+        onScroll();
+        if (untilRest.current === undefined) rest();
       }}
     >
-      {missed > 0 && (
-        <Button
-          className="chat__newer"
-          size="s"
-          icon={ArrowUp}
-          onClick={() => feed.current?.scrollTo({ top: 0 })}
-        >{`${missed} newer`}</Button>
-      )}
-      {shown.length > 0 ? (
+      <NewerMessages missed={missed} list={feed} letGo={letGo} />
+      {messages.length > 0 ? (
         <ol>
-          {shown.map((message) => (
-            <ChatMessageRow key={chatItemKey(message)} message={message} />
+          {messages.slice(0, isScrolled ? undefined : FOLLOWED).map((message) => (
+            <VeroMessage
+              key={chatItemKey(message)}
+              message={message}
+              isGone={isHidden(hidden, message)}
+              canReply={canReply}
+              onReply={onReply}
+            />
           ))}
         </ol>
       ) : (
-        <EmptyState
-          icon={MessageSquare}
-          title="No messages yet"
-          text="Messages from active destinations will appear here."
-        />
+        <EmptyState icon={MessageSquare} title="No messages yet" text={emptyText} />
       )}
     </div>
   );

@@ -77,6 +77,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     if (enabled) return undefined;
     return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';
   };
+  const state = status();
   const edit = () => {
     if (beginEditRtmpDestination(id)) openBroadcastHub(['instagram', 'tiktok'].includes(platform) ? platform : 'rtmp');
   };
@@ -91,7 +92,13 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
         />
       }
       name={name}
-      more={[platformLabel(platform || 'rtmp'), status()].filter(Boolean).join(' · ')}
+      more={
+        veroError && state === veroError ? (
+          <span className="dest__reason">{state}</span>
+        ) : (
+          [platformLabel(platform || 'rtmp'), state].filter(Boolean).join(' · ')
+        )
+      }
       tally={tally}
     >
       <RowKeys>

@@ -1,7 +1,7 @@
 import { Fragment } from 'react';
 import { createPortal } from 'react-dom';
 import { type Box, offFrameRegions } from '../../composition';
-import { usePane } from '../pane';
+import { useOutputScale, usePane } from '../pane';
 import { distanceMarkers } from './placement';
 
 const placed = ({ x, y, w, h }: Box) => ({ left: x, top: y, width: w, height: h });
@@ -9,7 +9,8 @@ const placed = ({ x, y, w, h }: Box) => ({ left: x, top: y, width: w, height: h 
 /** `box` is in design units. */
 export const Distances = ({ box }: { box: Box }) => {
   const { frame, scale } = usePane();
-  return distanceMarkers(box, frame, scale).map(({ side, text, line, label }) => (
+  const outputScale = useOutputScale();
+  return distanceMarkers(box, frame, scale, outputScale).map(({ side, text, line, label }) => (
     <Fragment key={side}>
       <i className="selection__gap" data-side={side} style={placed(line)} />
       <span className="selection-distance" data-side={side} style={{ left: label.x, top: label.y }}>

@@ -3,9 +3,8 @@ import type { CSSProperties } from 'react';
 import { useStore } from '../../../store';
 import { Button, Icon } from '../../../ui';
 import { type Box, clampBoxToFrame, offFrameEdge, rotatedBounds } from '../../composition';
-import { useStudio } from '../../runtime';
 import { useCanvas, useLayerPreview } from '../../scenes';
-import { placeOnPane, scaledBox, usePane } from '../pane';
+import { placeOnPane, scaledBox, useOutputScale, usePane } from '../pane';
 import { measureSourceSize, type SelectionTarget, selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { RotateHandle, SizeHandles } from './Handles';
@@ -46,9 +45,7 @@ const Corrections = ({ target: { commit, fill }, framed, isSizeKnown }: Correcti
 
 /** The name of the source, and the size at which it goes out. */
 const Caption = ({ name, box, isLocked }: { name: string; box: Box; isLocked: boolean }) => {
-  const { frame } = usePane();
-  const resolution = useStudio((state) => state.quality.resolution);
-  const outputScale = Math.max(...resolution.split('x').map(Number)) / Math.max(frame.width, frame.height);
+  const outputScale = useOutputScale();
   return (
     <span className="selection__caption">
       {isLocked && <Icon of={Lock} />}
@@ -71,7 +68,13 @@ export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
   const box = { ...target.box, ...preview };
   const { rotation = 0 } = box;
   const sourceSize = measureSourceSize(knownSize, target.box);
-  const framed = { box, covering: target.fill?.covering ?? false, sourceSize, frame };
+  const framed = {
+    box,
+    covering: target.fill?.covering ?? false,
+    sourceSize,
+    frame,
+    isCamera: layer.kind === 'camera',
+  };
   const { left, top, width, height } = rotatedBounds(scaledBox(box, scale), rotation);
   const bounds = { x: left, y: top, w: width, h: height };
   const parkedBeyond = offFrameEdge(bounds, place);

@@ -5,8 +5,8 @@ import { distanceMarkers, sideWithRoom } from './placement';
 const frame = { width: 960, height: 540 };
 
 test('an edge on the frame has no distance; one beyond it has a negative one that can still be read', () => {
-  const markers = distanceMarkers({ x: -12, y: 0, w: 200, h: 100 }, frame, 0.5);
-  expect(markers.map(({ side, text }) => `${side} ${text}`)).toEqual(['left -12 px', 'right 772 px', 'bottom 440 px']);
+  const markers = distanceMarkers({ x: -12, y: 0, w: 200, h: 100 }, frame, 0.5, 2);
+  expect(markers.map(({ side, text }) => `${side} ${text}`)).toEqual(['left -24 px', 'right 1544 px', 'bottom 880 px']);
   expect(markers[0]).toMatchObject({ line: { w: 0 }, label: { x: 21, y: 25 } });
   expect(markers[1]?.line).toEqual({ x: 94, y: 25, w: 386, h: 0 });
 });

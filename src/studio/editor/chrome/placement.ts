@@ -34,10 +34,10 @@ export const sideWithRoom = (box: Box, rotation: number, { width, height }: Size
 type DistanceMarker = { side: FrameSide; text: string; line: Box; label: { x: number; y: number } };
 
 /**
- * The distances from the edges of a box to the edges of the frame. `box` is in design units. An edge that lies on the
- * frame's edge has no marker.
+ * The distances from the edges of a box to the edges of the frame, in pixels of the output. `box` is in design units. An
+ * edge that lies on the frame's edge has no marker.
  */
-export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceMarker[] => {
+export const distanceMarkers = (box: Box, frame: Size, scale: number, outputScale: number): DistanceMarker[] => {
   const gaps: [FrameSide, number][] = [
     ['left', box.x],
     ['right', frame.width - box.x - box.w],
@@ -52,7 +52,7 @@ export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceM
   const besideHandle = { above: 'top', below: 'bottom', inside: undefined }[room];
   return gaps.flatMap(([side, gap]) => {
     if (Math.round(gap) === 0) return [];
-    const text = `${Math.round(gap)} px`;
+    const text = `${Math.round(gap * outputScale)} px`;
     const length = Math.max(0, gap * scale);
     const line =
       side === 'left' || side === 'right'

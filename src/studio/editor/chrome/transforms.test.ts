@@ -41,7 +41,14 @@ test('a box that was made as small as possible keeps its shape when it is enlarg
   const person = { aspect: 16 / 9, minSize: { width: 130, height: 88 } };
   const smallest = resizedBox({ ...person, box }, 'se', { x: -300, y: -170 }, frame);
   expect(smallest.w / smallest.h).toBeCloseTo(16 / 9);
-  expect(smallest.h).toBe(88);
+  expect(smallest.w).toBe(130);
+});
+
+test('a wide logo can be made small, and one that is small already does not leap', () => {
+  const logo = { aspect: 6, minSize: { width: 64, height: 64 } };
+  const box = { x: 100, y: 100, w: 192, h: 32 };
+  expect(resizedBox({ ...logo, box }, 'se', { x: -6, y: -1 }, frame).w).toBeCloseTo(186);
+  expect(resizedBox({ ...logo, box }, 'se', { x: -180, y: -30 }, frame).w).toBeCloseTo(64);
 });
 
 test('cropping moves the edge and leaves the picture in place, down to 24 pixels of the source', () => {
@@ -82,6 +89,7 @@ const framed = (box: SourceBox, more: Partial<Framed> = {}): Framed => ({
   covering: false,
   sourceSize: fourToThree,
   frame,
+  isCamera: false,
   ...more,
 });
 const middle = { x: 0.1, y: 0.1, w: 0.8, h: 0.8 };
@@ -103,6 +111,11 @@ test.each([
     name: 'a share that covers its box keeps its scale',
     given: framed({ x: 300, y: 100, w: 200, h: 300, crop: rightHalf }, { covering: true }),
     expected: { x: 100, y: 100, w: 400, h: 300, crop: undefined },
+  },
+  {
+    name: 'a camera on the whole frame shows its sides',
+    given: framed({ ...wholeFrame, crop: filling }, { isCamera: true }),
+    expected: { x: 120, y: 0, w: 720, h: 540, crop: undefined },
   },
   {
     name: 'any other keeps its area and its centre',

@@ -49,7 +49,7 @@ export const resizedBox = (
   const { x: dx, y: dy } = toBoxAxes(moved.x, moved.y, box.rotation ?? 0);
   const { width, height } = minSize;
   // The smallest box has the same shape. Otherwise, black bars would stay when it is made larger again.
-  const least = aspect > 0 ? { w: Math.max(width, height * aspect), h: Math.max(height, width / aspect) } : undefined;
+  const least = aspect > 0 ? { w: Math.min(width, height * aspect), h: Math.min(height, width / aspect) } : undefined;
   const resized = resizeBoxByHandle({
     handle,
     box,
@@ -122,7 +122,7 @@ const sitsOnFrame = ({ x, y, w, h }: Box, { width, height }: Size): boolean =>
   [x, y, w - width, h - height].every((gap) => Math.abs(gap) < 1);
 
 /** The facts on which a source's crop and fill depend. `covering` means that the picture covers its box. */
-export type Framed = { box: SourceBox; covering: boolean; sourceSize: Size; frame: Size };
+export type Framed = { box: SourceBox; covering: boolean; sourceSize: Size; frame: Size; isCamera: boolean };
 
 export const isFillingFrame = ({ box, covering, frame }: Framed): boolean => covering && sitsOnFrame(box, frame);
 
@@ -136,12 +136,13 @@ const cropThatFills = ({ sourceSize, frame }: Framed) =>
   cropToAspect(sourceSize.width / sourceSize.height, frame.width / frame.height);
 
 /**
- * False for the crop that makes a source fill the frame: the operator did not make it, so there is nothing to reset.
+ * False for the crop that makes a source fill the frame: the operator did not make it, so there is nothing to reset. A
+ * camera has no "Fit frame", so its sides come back by "Reset crop".
  */
 export const isCropped = (framed: Framed): boolean => {
-  const { box, covering, frame } = framed;
+  const { box, covering, frame, isCamera } = framed;
   if (sameCrop(box.crop, FULL_CROP)) return false;
-  if (covering || !sitsOnFrame(box, frame)) return true;
+  if (isCamera || covering || !sitsOnFrame(box, frame)) return true;
   const crop = normalizeCrop(box.crop);
   const filling = normalizeCrop(cropThatFills(framed));
   return Math.abs(crop.w - filling.w) > 0.01 || Math.abs(crop.h - filling.h) > 0.01;
@@ -156,8 +157,8 @@ const reshaped = (box: Box, aspect: number): Box => {
 };
 
 export const withCropReset = (framed: Framed): SourceBox => {
-  const { box, covering, sourceSize, frame } = framed;
-  if (sitsOnFrame(box, frame))
+  const { box, covering, sourceSize, frame, isCamera } = framed;
+  if (!isCamera && sitsOnFrame(box, frame))
     return { x: 0, y: 0, w: frame.width, h: frame.height, crop: covering ? undefined : cropThatFills(framed) };
   const whole = covering ? uncropBox(box, box.crop).box : reshaped(box, sourceSize.width / sourceSize.height);
   return { ...fitRotatedBoxInFrame(whole, frame, box.rotation), crop: undefined };

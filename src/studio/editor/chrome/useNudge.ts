@@ -6,7 +6,7 @@ import { arrowNudge } from './transforms';
 
 const LARGE_STEP = 10;
 const HAS_OWN_ARROWS =
-  'input, textarea, select, [contenteditable=""], [contenteditable="true"], [role="slider"], [role="textbox"]';
+  'input, textarea, select, [contenteditable=""], [contenteditable="true"], [role="slider"], [role="textbox"], [role="log"]';
 
 const hasOwnArrows = (element: EventTarget | null) => element instanceof Element && element.closest(HAS_OWN_ARROWS);
 

@@ -94,12 +94,13 @@ export const DrawingLayer = () => {
     open.current = { stroke, scene, pointerId: press.pointerId, drawn: 1 };
   };
 
-  const finish = ({ pointerId }: PointerEvent) => {
+  const finish = ({ pointerId, type }: PointerEvent) => {
     const drawing = open.current;
     if (drawing?.pointerId !== pointerId) return;
     open.current = undefined;
     cancelAnimationFrame(drawing.pendingFrame ?? 0);
-    if (drawing.stroke.points.length > 1) actions.addDrawingStroke(drawing.stroke);
+    // A single press makes a dot.
+    if (drawing.stroke.points.length > 1 || type === 'pointerup') actions.addDrawingStroke(drawing.stroke);
   };
 
   const move = (event: PointerEvent) => {

@@ -1,8 +1,8 @@
 import { Eraser, Highlighter, Pen, Pencil, PenLine, Trash2 } from 'lucide-react';
 import { useEffect } from 'react';
-import { Button, ColourField, Segments, Slider } from '../../../ui';
+import { Button, ColourField, IconButton, Segments, Slider } from '../../../ui';
 import { DRAWING_BRUSHES } from '../../drawing';
-import { useStudio } from '../../runtime';
+import { isCanvasOnVero, useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 
 const MENU_ID = 'vn-draw-menu';
@@ -21,7 +21,6 @@ const DrawingMenu = () => {
   const brush = useStudio((state) => state.drawingBrush);
   const color = useStudio((state) => state.drawingColor);
   const size = useStudio((state) => state.drawingSize);
-  const hasStrokes = useStudio((state) => state.drawingStrokes.length > 0);
   const chooseBrush = (chosen: string) => {
     actions.setDrawingBrush(chosen);
     actions.setDrawingTool('draw');
@@ -54,22 +53,19 @@ const DrawingMenu = () => {
       >
         Erase
       </Button>
-      <Button
-        icon={Trash2}
-        data-tip="Erase every drawing from the canvas immediately"
-        disabled={!hasStrokes}
-        onClick={actions.clearDrawing}
-      >
-        Erase all
-      </Button>
     </fieldset>
   );
 };
 
-/** Draw, in the top bar. Its options are open for as long as the operator draws. */
+/**
+ * Draw, in the top bar. Its options are open for as long as the operator draws. A drawing stays in its scene, so the key
+ * that erases it is there whenever there is one.
+ */
 export const DrawingTools = () => {
   const isActive = useStudio((state) => state.drawingTool !== 'select');
-  const { setDrawingTool } = useCanvas().actions;
+  const hasStrokes = useStudio((state) => state.drawingStrokes.length > 0);
+  const { setDrawingTool, clearDrawing } = useCanvas().actions;
+  const tip = useStudio(isCanvasOnVero) ? 'Draw on the Vero canvas' : 'Draw on Preview. TAKE shows it.';
   // Stop drawing when this control goes, as in somebody else's show: the operator could not stop it any more.
   useEffect(() => () => setDrawingTool('select'), [setDrawingTool]);
   return (
@@ -78,7 +74,7 @@ export const DrawingTools = () => {
         className="vn-draw-toggle"
         kind="quiet"
         icon={PenLine}
-        data-tip={isActive ? 'Stop drawing' : 'Draw on the Vero canvas'}
+        data-tip={isActive ? 'Stop drawing' : tip}
         aria-pressed={isActive}
         aria-expanded={isActive}
         aria-controls={MENU_ID}
@@ -86,6 +82,7 @@ export const DrawingTools = () => {
       >
         Draw
       </Button>
+      {hasStrokes && <IconButton icon={Trash2} size="l" label="Erase all" onClick={clearDrawing} />}
       {isActive && <DrawingMenu />}
     </div>
   );

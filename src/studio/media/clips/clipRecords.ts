@@ -1,6 +1,7 @@
 import type { MediaKind } from '../../../../bridge/media/media';
 import {
   type Box,
+  type Composition,
   defaultMediaPlaybackSettings,
   designFrameFor,
   fitBoxToPicture,
@@ -63,6 +64,8 @@ const audioPlace = (present: readonly MediaSource[], orientation: Orientation) =
 export const withNewClip = (state: StudioState, id: string, clip: NewClip): StudioState => {
   const { filePath, kind, metadata, name, crop, box } = clip;
   const { mediaSources, orientation } = state;
+  // What was cut to fill one format is a strip in the other.
+  const isCutElsewhere = crop !== undefined && box?.orientation !== undefined && box.orientation !== orientation;
   const settings = normalizeMediaPlaybackSettings({ ...defaultMediaPlaybackSettings(), ...clip.settings });
   const trimmed = mediaSources.map((source) => ({ name: source.name.trim() }));
   const source: MediaSource = {
@@ -79,8 +82,8 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip): Stud
     rotation: 0,
     ...(kind === 'audio'
       ? audioPlace(mediaSources, orientation)
-      : ((box && rememberedBox(box, orientation)) ?? videoBox(metadata, orientation))),
-    ...(crop && { crop }),
+      : (box && !isCutElsewhere && rememberedBox(box, orientation)) || videoBox(metadata, orientation)),
+    ...(crop && !isCutElsewhere && { crop }),
   };
   const added = { ...state, mediaSources: [...mediaSources, source] };
   return kind === 'audio' ? added : withLayerInFront(added, id);
@@ -93,13 +96,39 @@ export const changeClipEverywhere = (
   change: (source: MediaSource) => MediaSource,
 ): StudioState => changeEveryCanvas(state, (canvas) => changeLayer(canvas, 'mediaSources', id, change));
 
+/** Changes one scene, which may be on the canvas. Returns the same state if nothing changes. */
+export const withSceneChanged = (
+  state: StudioState,
+  sceneId: string,
+  change: <Canvas extends Composition>(canvas: Canvas) => Canvas,
+): StudioState => {
+  if (state.activeScene === sceneId) return change(state);
+  const scene = state.scenes.find(({ id }) => id === sceneId);
+  const composition = scene && change(scene.composition);
+  if (!composition || composition === scene.composition) return state;
+  return { ...state, scenes: state.scenes.map((other) => (other === scene ? { ...scene, composition } : other)) };
+};
+
+/** Shows the films again that have hidden themselves at their end, except those that stay hidden. */
+export const withFilmsBack =
+  (staysHidden: (id: string) => boolean = () => false) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas =>
+    canvas.mediaSources
+      .filter(({ id, isOver }) => isOver && !staysHidden(id))
+      .reduce(
+        (changed, { id }) =>
+          changeLayer(changed, 'mediaSources', id, (film) => ({ ...film, visible: true, isOver: false })),
+        canvas,
+      );
+
 /**
- * Gives each clip the same settings in all scenes. Otherwise a clip on Vero would change its speed when another scene
- * is chosen for Preview.
+ * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change
+ * its speed, when another scene is chosen for Preview.
  */
 export const withSettingsEverywhere = (state: StudioState): StudioState =>
   state.mediaSources.reduce(
-    (all, { id, settings }) => changeClipEverywhere(all, id, (source) => patchRecord(source, { settings })),
+    (all, { id, settings, filePath, metadata, missing, error }) =>
+      changeClipEverywhere(all, id, (source) => patchRecord(source, { settings, filePath, metadata, missing, error })),
     state,
   );
 

@@ -83,7 +83,8 @@ test('the eye goes from shown to heard to off', () => {
   expect(withNextMode(clip({ enabled: false }))).toMatchObject({ visible: true, enabled: true, stageHidden: false });
 });
 
-const onPreview = { isNext: true };
+const onPreview = { isNext: true, isOnAir: false };
+const onVero = { isNext: false, isOnAir: true };
 const trimmed = { startSec: 2, endSec: 4 };
 test.each([
   { name: 'where it begins on Vero', standing: onPreview, at: 12, cue: { atSec: 2, isApart: true } },
@@ -94,7 +95,8 @@ test.each([
     ...({ autoPlay: 'resume', standing: onPreview, at: 4 } as const),
     cue: { atSec: 2, isApart: true },
   },
-  { name: 'nothing, while Vero shows it', standing: { isNext: false }, at: 12, cue: undefined },
+  { name: 'where it begins with the show', standing: onVero, at: 12, cue: { atSec: 2, isApart: false } },
+  { name: 'nothing, while it plays on Vero', playing: true, standing: onVero, at: 12, cue: undefined },
   {
     name: 'the in point of a loop',
     loop: true,
@@ -103,7 +105,13 @@ test.each([
     at: 3,
     cue: { atSec: 2, isApart: false },
   },
-  { name: 'nothing, while it plays once', playing: true, standing: onPreview, at: 3, cue: undefined },
+  {
+    name: 'the in point, also while it plays on Preview',
+    playing: true,
+    standing: onPreview,
+    at: 2,
+    cue: { atSec: 2, isApart: true },
+  },
 ] as const)('the next position: $name', ({ standing, at, cue, ...more }) => {
   const {
     playing = false,

@@ -18,7 +18,7 @@ const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
 
 export const withNextMode = (source: MediaSource): MediaSource => {
   const mode = NEXT_MODE[mediaVisibilityMode(source)];
-  return { ...source, enabled: true, visible: mode !== 'off', stageHidden: mode === 'playing' };
+  return { ...source, enabled: true, visible: mode !== 'off', stageHidden: mode === 'playing', isOver: false };
 };
 
 /** How the production uses a clip now. */
@@ -70,9 +70,12 @@ export const listClipUses = ({ edited, onAir, withinReach, keptIds, lastKnown }:
     const here = clipIn(edited, id);
     const there = held.flatMap((canvas) => clipIn(canvas, id) ?? []);
     const next = [edited, ...withinReach].flatMap((canvas) => clipIn(canvas, id) ?? []);
-    const source = here ?? lastKnown.get(id) ?? there[0] ?? next[0];
-    if (!source) return [];
+    const latest = here ?? lastKnown.get(id) ?? there[0] ?? next[0];
+    if (!latest) return [];
     const taken = clipIn(onAir.composition, id);
+    // Undo may bring back another file on Preview. Vero keeps its own until the TAKE.
+    const isOtherFile = taken !== undefined && taken.filePath !== latest.filePath;
+    const source = isOtherFile ? { ...latest, filePath: taken.filePath, metadata: taken.metadata } : latest;
     const isOnAir = taken !== undefined && isActive(taken);
     return {
       source,

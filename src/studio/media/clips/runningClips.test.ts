@@ -77,14 +77,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
     program: {
       onAir,
       untilShown: async () => {},
-      takeOffAir: (id) =>
-        onAir.update((before) => ({
-          ...before,
-          composition: {
-            ...before.composition,
-            mediaSources: before.composition.mediaSources.filter((source) => source.id !== id),
-          },
-        })),
+      change: (edit) => onAir.update((before) => ({ ...before, composition: edit(before.composition) })),
     },
     feeds: {
       setResting: () => {},
@@ -119,7 +112,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
         outgoing: [...before.outgoing, before.composition],
       })),
     settle: () => onAir.update((before) => ({ ...before, outgoing: [] })),
-    onVero: () => onAir.getState().composition.mediaSources.map(({ id }) => id),
+    onVero: () => onAir.getState().composition.mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
     /** The commands since the last call. */
     told: () => told.splice(0),
   };
@@ -150,12 +143,13 @@ test('a countdown that has ended starts again in the next scene that has it; one
   expect(studio.told()).toEqual(['countdown plays from 2']);
 });
 
-test('a clip that already plays on Preview continues when it goes on Vero', () => {
+test('a clip that already plays on Preview begins anew when it goes on Vero', () => {
   const studio = studioWith(clip('a'));
+  studio.send('a', { type: 'seek', positionSec: 12 });
   studio.send('a', { type: 'play' });
   studio.told();
   studio.take();
-  expect(studio.told()).toEqual([]);
+  expect(studio.told()).toEqual(['a plays from 2']);
 });
 
 test('a clip plays until the fade is over, and then does what its settings say', () => {
@@ -299,13 +293,15 @@ test('a file that cannot be played says why; another one is played in its place'
   expect(studio.tracks.get('a')).toBe(false);
 });
 
-test('a clip has the same settings in all scenes, so choosing a scene changes nothing on Vero', () => {
+test('a clip has the same file and settings in all scenes, so choosing a scene changes nothing on Vero', () => {
   const studio = studioWith(clip('a'));
   const composition = cloneComposition(studio.store.getState());
   const scene = { id: 'second', name: 'Second', composition, createdAt: 0, updatedAt: 0 };
   patch(studio.store, { scenes: [scene], activeScene: 'first' });
-  studio.show(clip('a', { rate: 2 }));
-  expect(studio.store.getState().scenes[0]?.composition.mediaSources[0]?.settings?.rate).toBe(2);
+  // Undo changes only the canvas.
+  const changed = { ...clip('a', { rate: 2 }), filePath: '/before.mp4' };
+  studio.show(changed);
+  expect(studio.store.getState().scenes[0]?.composition.mediaSources).toEqual([changed]);
 });
 
 test('on a single screen, the clips of all scenes are ready', () => {

@@ -1,4 +1,4 @@
-import { createStore, type Store, watchFields } from '../../../store';
+import { createStore, type Store, watch, watchFields } from '../../../store';
 import { scenesWithinReach } from '../../capture';
 import {
   type Composition,
@@ -10,15 +10,17 @@ import {
 } from '../../composition';
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
-import type { StudioState } from '../../runtime';
+import { isAtWork, isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
 import { type Canvas, changeLayer, findLayer, patchRecord } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
   autoPlayCommands,
   inactiveCommands,
+  isAutoPlayDue,
   type MediaCommand,
   mediaPlaybackRange,
+  type Occasion,
   type Playable,
   rateOf,
   reduceMediaPlayback,
@@ -26,14 +28,20 @@ import {
 } from '../transport/playback';
 import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
-import { changeClipEverywhere, isInProduction, withSettingsEverywhere } from './clipRecords';
+import {
+  changeClipEverywhere,
+  isInProduction,
+  withFilmsBack,
+  withSceneChanged,
+  withSettingsEverywhere,
+} from './clipRecords';
 import { type ClipsOnAir, type TakenOver, transportAfter } from './clipsOnAir';
 import { type ClipUse, isActive, listClipUses } from './clipUses';
 import { cueOf } from './cues';
 
 type Given = {
   store: Store<StudioState>;
-  program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
+  program: Pick<Program, 'onAir' | 'change' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   mixer: Sound['mixer'];
   changeHistory: Canvas['changeHistory'];
@@ -52,6 +60,14 @@ const FOLLOWED = [
   'veroSync',
   'contributorSession',
 ] as const;
+
+/** An empty id means that all scenes were deleted. The canvas stays as it was then, also for the next first scene. */
+const isAnotherScene = (sceneId: string, before: string): boolean =>
+  sceneId !== before && sceneId !== '' && before !== '';
+
+/** Another film on Vero is one that has just come there, even if it has taken the place of the old one. */
+const isOtherFile = (before: ClipUse | undefined, { filePath }: MediaSource): boolean =>
+  before !== undefined && before.source.filePath !== filePath;
 
 const metadataOf = ({ metadata }: MediaSource): MediaMetadata => normalizeMediaMetadata(metadata);
 const hasSound = (source: MediaSource): boolean => source.kind === 'audio' || metadataOf(source).hasAudio;
@@ -87,6 +103,10 @@ export const createRunningClips = ({
   /** `undefined` before the first look: a clip that is on air when Studio opens does not count as arriving. */
   let heldBefore: ReadonlySet<string> | undefined;
   let sceneBefore = onAir.getState().sceneId;
+  /** Clips that were added to the scene on Vero while it had an audience. */
+  const addedLive = new Set<string>();
+  /** The clip that a press of Play or Restart is just bringing back on Vero: the key says how it starts. */
+  let startedByKey: string | undefined;
 
   const listUses = () => {
     const edited = store.getState();
@@ -122,6 +142,13 @@ export const createRunningClips = ({
     players.get(id)?.pause();
   };
 
+  /** For a clip that gets another file. */
+  const rewind = (id: string) => {
+    note(id, { playing: false, positionSec: 0 });
+    players.get(id)?.pause(0);
+    ended.delete(id);
+  };
+
   /** The clip shows its first frame until `due` settles. */
   const carryOut = (source: MediaSource, command: MediaCommand, due?: Promise<void>) => {
     const { id } = source;
@@ -133,36 +160,63 @@ export const createRunningClips = ({
     note(id, state);
     if (!state.playing) player?.pause(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, due);
-    if (hide) hideOnVero(id);
+    if (hide && source.kind === 'video') closeEye(source);
   };
-  /** Only in the scene on Vero: another scene may still play its copy. */
-  const hideOnVero = (id: string) => {
+
+  /** Changes one scene wherever it is: on Vero, on the canvas with its steps of undo, and in the list. */
+  const changeScene = (sceneId: string, edit: <Canvas extends Composition>(canvas: Canvas) => Canvas) => {
+    if (onAir.getState().sceneId === sceneId) program.change(edit);
+    if (store.getState().activeScene === sceneId) changeHistory(edit);
+    store.update((state) => withSceneChanged(state, sceneId, edit));
+  };
+  const setEye = (sceneId: string, id: string, eye: Pick<MediaSource, 'visible' | 'isOver'>) =>
+    changeScene(sceneId, (canvas) => changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, eye)));
+
+  /**
+   * Hides a film that has ended on Vero, but not its copies in other scenes. On Preview, only a film that is played by
+   * hand is hidden: the others begin when they come on Vero.
+   */
+  const closeEye = (source: MediaSource) => {
+    const { id } = source;
     const { composition, sceneId } = onAir.getState();
-    if (!findLayer(composition, 'mediaSources', id)) return;
-    const hidden = <Canvas extends Composition>(canvas: Canvas) =>
-      changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, { visible: false }));
-    program.takeOffAir(id);
-    if (store.getState().activeScene === sceneId) {
-      changeHistory(hidden);
-      return store.update(hidden);
-    }
-    store.update((state) => ({
-      ...state,
-      scenes: state.scenes.map((scene) =>
-        scene.id === sceneId ? { ...scene, composition: hidden(scene.composition) } : scene,
-      ),
-    }));
+    const beginsByItself = playableOf(source).settings.autoPlay !== 'off';
+    if (findLayer(composition, 'mediaSources', id))
+      setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
+    else if (!beginsByItself) setEye(store.getState().activeScene, id, { visible: false, isOver: false });
   };
+  /**
+   * Shows a film that hides itself at its end again, in the scene of the clip to which the keys belong. Returns whether
+   * it has come back on Vero.
+   */
+  const openEye = (source: MediaSource, command: MediaCommand): boolean => {
+    const { id, kind } = source;
+    const media = playableOf(source);
+    const state = store.getState();
+    const { composition, sceneId } = onAir.getState();
+    const onCanvas = findLayer(state, 'mediaSources', id);
+    const shown = onCanvas ?? findLayer(composition, 'mediaSources', id);
+    if (kind !== 'video' || media.settings.onEnd !== 'hide' || shown?.visible !== false) return false;
+    // Viewers must not see the frame at which it ended.
+    const { positionSec } = reduceMediaPlayback(transportOf(source), command, media).state;
+    carryOut(source, { type: 'seek', positionSec });
+    startedByKey = id;
+    setEye(onCanvas ? state.activeScene : sceneId, id, { visible: true, isOver: false });
+    startedByKey = undefined;
+    return uses.get(id)?.isOnAir === true;
+  };
+
   const send = (id: string, command: MediaCommand) => {
     const source = sourceOf(id);
     if (!source) return;
+    const isStart = command.type === 'play' || command.type === 'restart';
     // Its file could not be read. Try again: the disk may be back.
-    if (source.error && !source.missing && (command.type === 'play' || command.type === 'restart')) {
+    if (source.error && !source.missing && isStart) {
       players.reopen(id);
       change(id, { error: undefined });
       openPlayers();
     }
-    carryOut(source, command);
+    const isBack = isStart && openEye(source, command);
+    carryOut(source, command, isBack ? program.untilShown() : undefined);
     prepare();
   };
 
@@ -226,6 +280,22 @@ export const createRunningClips = ({
     for (const command of commands) carryOut(source, command, due);
   };
 
+  /** A film that begins with its scene is visible again once that scene has left Vero. */
+  const bringFilmsBack = () => {
+    const { composition, sceneId: takenId } = onAir.getState();
+    const isOverOnVero = (id: string) => findLayer(composition, 'mediaSources', id)?.isOver === true;
+    const { activeScene, scenes, mediaSources } = store.getState();
+    const waiting = scenes.filter(({ id }) => id !== activeScene);
+    const canvases = [
+      { sceneId: activeScene, clips: mediaSources },
+      ...waiting.map((scene) => ({ sceneId: scene.id, clips: scene.composition.mediaSources })),
+    ];
+    for (const { sceneId, clips } of canvases) {
+      const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isOverOnVero(id);
+      if (clips.some(({ id, isOver }) => isOver && !stays(id))) changeScene(sceneId, withFilmsBack(stays));
+    }
+  };
+
   /** The scene is still on Vero, but the operator has switched off the clip itself. */
   const isSwitchedOff = (id: string): boolean => {
     const there = findLayer(onAir.getState().composition, 'mediaSources', id);
@@ -249,34 +319,72 @@ export const createRunningClips = ({
     }
   };
 
+  /** Lets the clips on Vero begin for which this is the occasion. */
+  const begin = (occasionOf: (id: string) => Occasion | undefined, before = uses, due?: () => Promise<void>) => {
+    for (const [id, { source, isOnAir }] of uses) {
+      const occasion = isOnAir ? occasionOf(id) : undefined;
+      if (!occasion) continue;
+      const { settings } = playableOf(source);
+      const clip = {
+        kind: source.kind,
+        isHeard: before.get(id)?.audience === 'everybody',
+        hasEnded: ended.has(id),
+        isUntouched: transports.getState()[id] === undefined,
+      };
+      const isDue = isAutoPlayDue(occasion, clip, transportOf(source), settings);
+      if (isDue) obey(source, 'on air', autoPlayCommands(settings), due?.());
+      else if (occasion === 'arrival') obey(source, 'on air', []);
+    }
+  };
+
   const follow = () => {
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
+    bringFilmsBack();
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = uses;
     const next = listUses();
     const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
     const known = heldBefore ?? held;
     const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
-    // A copied scene has the same clips. One that has ended in the scene before, such as a countdown, starts again in
-    // this one.
     const { sceneId } = onAir.getState();
-    const beginsAgain = (id: string) => sceneId !== sceneBefore && ended.has(id);
-    const arrived = next.filter(({ source: { id }, isOnAir }) => isOnAir && (!known.has(id) || beginsAgain(id)));
+    const isNewScene = isAnotherScene(sceneId, sceneBefore);
+    const replaced = new Set(
+      next.flatMap(({ source }) => (isOtherFile(before.get(source.id), source) ? source.id : [])),
+    );
+    const occasionOf = (id: string): Occasion | undefined => {
+      if (id === startedByKey) return undefined;
+      if (!known.has(id) || replaced.has(id)) return 'arrival';
+      return isNewScene ? 'scene' : undefined;
+    };
+    if (sceneId === sceneBefore && isAtWork(store.getState()))
+      for (const id of held) if (!known.has(id) && id !== startedByKey) addedLive.add(id);
     heldBefore = held;
     sceneBefore = sceneId;
 
     for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
     keepPlaying([...held, ...left.map(({ id }) => id)]);
+    for (const id of replaced) rewind(id);
     openPlayers();
     // Start these clips from their cues before `prepare` replaces the cues.
-    for (const { source, isEdited } of arrived) {
-      const goesOn = isEdited && before.get(source.id)?.isEdited && transportOf(source).playing;
-      const commands = goesOn ? [] : autoPlayCommands(playableOf(source).settings);
-      obey(source, 'on air', commands, program.untilShown());
-    }
+    begin(occasionOf, before, program.untilShown);
     prepare();
     forgetGone();
+  };
+
+  const startShow = () => {
+    // The audience of a webinar is there already.
+    if (isHoldingWebinar(store.getState())) return;
+    changeScene(onAir.getState().sceneId, withFilmsBack());
+    addedLive.clear();
+    begin(() => 'show');
+    prepare();
+  };
+  /** The loops that a broadcast has started already go on. */
+  const startRecording = (isRunning: boolean) => {
+    if (!isRunning || isBroadcasting(store.getState())) return;
+    begin(() => 'recording');
+    prepare();
   };
 
   const takeOver = ({ clips, toldForMs }: TakenOver) => {
@@ -291,7 +399,12 @@ export const createRunningClips = ({
   };
   if (takenOver) takeOver(takenOver);
 
-  const stops = [watchFields(store, FOLLOWED, follow), onAir.subscribe(follow)];
+  const stops = [
+    watchFields(store, FOLLOWED, follow),
+    onAir.subscribe(follow),
+    watchShowStart(store, { onStart: startShow }, takenOver !== undefined),
+    watch(store, (state) => state.isRecordingLocal || isHoldingWebinar(state), startRecording),
+  ];
   follow();
 
   return {

@@ -31,7 +31,8 @@ const ratesWith = (rate: number) =>
 const NOTE =
   'Auto Play starts only when the scene goes on Vero, not while you prepare it in Preview. The clip gets its own mixer channel, and viewers never hear it from Preview.';
 const KIND_NOTES = {
-  audio: ' An Audio Source has nothing to draw, so it has no place on the canvas and no slot in the layer order.',
+  audio:
+    ' An Audio Source has nothing to draw, so it has no place on the canvas and no slot in the layer order. Sounds that you play by hand: choose “Do nothing”.',
   video: ' Position, size, crop and layer are set on the canvas, like any other source.',
 };
 type MediaBehaviourProps = {

@@ -54,7 +54,6 @@ type MediaSourceDialogProps = {
 export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
   const { kind, filePath, source, onTyped, onSave, onAdd, onRelink, onClose } = props;
   const media = useRef<HTMLVideoElement>(null);
-  // The draft belongs to the clip. A replaced file only limits its in and out points.
   const [settings, setSettings] = useState(() =>
     normalizeMediaPlaybackSettings(props.draft ?? source?.settings ?? props.settings),
   );
@@ -65,8 +64,10 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
   const [isAdding, setAdding] = useState(false);
   const [shownPath, setShownPath] = useState(filePath);
   if (shownPath !== filePath) {
-    // Both belonged to the previous file.
+    // These belonged to the previous file.
+    const { startSec = 0, endSec = 0 } = source?.settings ?? {};
     setShownPath(filePath);
+    setSettings((before) => ({ ...before, startSec, endSec }));
     setError('');
     setPlayhead(0);
   }

@@ -125,7 +125,9 @@ export const createClipPlayer = (given: Given) => {
       [playing, waiting] = [waiting, playing];
       ready = undefined;
     } else if (!isThere) playing.element.currentTime = atSec;
-    if (taken && !taken.isApart) unshownSec = atSec;
+    // Viewers must not hear the place at which it played on Preview.
+    if (due) for (const deck of [playing, waiting]) deck?.halt();
+    if (taken && !taken.isApart && !due) unshownSec = atSec;
     else if (!isThere) showPicture(atSec);
 
     await due;

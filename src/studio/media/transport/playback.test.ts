@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import { type MediaPlaybackSettings, normalizeMediaPlaybackSettings } from '../../composition';
 import {
   formatMediaClock,
+  isAutoPlayDue,
   type MediaCommand,
   mediaCommandTargets,
   mediaPlaybackRange,
+  type Occasion,
   reduceMediaPlayback,
 } from './playback';
 
@@ -115,3 +117,35 @@ test.each([
 ])('%s seconds are shown as %s', (seconds, shown) => {
   expect(formatMediaClock(seconds)).toBe(shown);
 });
+
+const KINDS = {
+  film: { kind: 'video', settings: clip().settings },
+  loop: { kind: 'audio', settings: clip({ loop: true }).settings },
+  sound: { kind: 'audio', settings: clip().settings },
+} as const;
+type Kinds = (keyof typeof KINDS)[];
+const ALL: Kinds = ['film', 'loop', 'sound'];
+
+test.each<[Occasion, string, Partial<Parameters<typeof isAutoPlayDue>[1] & { playing: boolean }>, Kinds]>([
+  ['arrival', 'stands', {}, ALL],
+  ['arrival', 'plays on Preview', { playing: true }, ALL],
+  ['arrival', 'is still heard', { playing: true, isHeard: true }, []],
+  ['arrival', 'was heard, and stands', { isHeard: true }, ALL],
+  ['scene', 'plays', { playing: true, isHeard: true }, []],
+  ['scene', 'was paused', {}, []],
+  ['scene', 'has ended', { hasEnded: true }, ['film']],
+  ['show', 'plays', { playing: true, isHeard: true }, []],
+  ['show', 'stands', { hasEnded: true }, ['film', 'loop']],
+  ['recording', 'was never started', { isUntouched: true }, ['loop']],
+  ['recording', 'was paused', {}, []],
+])(
+  'at "%s", a clip that %s gets its Auto Play if it is one of these',
+  (occasion, _how, { playing = false, ...how }, due) => {
+    const state = { isHeard: false, hasEnded: false, isUntouched: false, ...how };
+    const begins = ALL.filter((name) => {
+      const { kind, settings } = KINDS[name];
+      return isAutoPlayDue(occasion, { kind, ...state }, { playing }, settings);
+    });
+    expect(begins).toEqual(due);
+  },
+);

@@ -70,7 +70,41 @@ export const reduceMediaPlayback = (state: Transport, command: MediaCommand, med
   }
 };
 
-/** What a clip does when its scene reaches Vero. */
+/**
+ * "arrival": the clip has come on Vero. "scene": another scene that also has it has come there. "show": the first
+ * destination receives the broadcast. "recording": a recording or a webinar has begun.
+ */
+export type Occasion = 'arrival' | 'scene' | 'show' | 'recording';
+
+type ClipOnVero = {
+  kind: MediaSource['kind'];
+  /** Viewers heard it until now, on Vero or because it was kept. */
+  isHeard: boolean;
+  hasEnded: boolean;
+  /** Nobody has started or stopped it since the Studio opened. */
+  isUntouched: boolean;
+};
+
+/** Whether a clip that is on Vero does now what its "Auto Play" says. Otherwise it goes on, or stands, as it does. */
+export const isAutoPlayDue = (
+  occasion: Occasion,
+  { kind, isHeard, hasEnded, isUntouched }: ClipOnVero,
+  { playing }: Pick<Transport, 'playing'>,
+  settings: MediaPlaybackSettings,
+): boolean => {
+  switch (occasion) {
+    case 'arrival':
+      return !(playing && isHeard);
+    case 'scene':
+      return kind === 'video' && hasEnded;
+    case 'show':
+      return !playing && (kind === 'video' || isLooping(settings));
+    case 'recording':
+      return isUntouched && isLooping(settings);
+  }
+};
+
+/** What a clip does at such an occasion. */
 export const autoPlayCommands = ({ autoPlay }: MediaPlaybackSettings): MediaCommand[] => {
   if (autoPlay === 'off') return [];
   return [{ type: autoPlay === 'resume' ? 'play' : 'restart' }];

@@ -32,9 +32,7 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
     'Save location': (
       <>
         <Icon of={Folder} />
-        <span className="cut grow" title={folder}>
-          {folder || 'Not selected'}
-        </span>
+        <span className="grow save-folder">{folder || 'Not selected'}</span>
         <Button size="s" onClick={props.onChangeFolder}>
           Change
         </Button>

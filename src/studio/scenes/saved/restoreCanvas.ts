@@ -17,6 +17,7 @@ import { entriesLike, isBox, membersLike, restoreBox, type StudioState } from '.
 import {
   restoreImages,
   restoreMediaSources,
+  restorePlaceBeforeFill,
   restoreRemoteSources,
   restoreScreenShares,
   restoreStrokes,
@@ -64,8 +65,11 @@ export const reopenedCanvas = (canvas: Composition): Composition => {
   return { ...written, ...restoreCanvas({ ...written }, canvas.orientation) };
 };
 
+const valuesOf = <Value>(saved: unknown, read: (value: UnknownRecord) => Value): Record<string, Value> =>
+  Object.fromEntries(Object.entries(fieldsOf(saved)).map(([id, value]) => [id, read(fieldsOf(value))]));
+
 const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
-  const { camera, image, textFontSizes, cameraAspects, ...maps } = saved;
+  const { camera, image, textFontSizes, cameraAspects, remoteSizes, screenFillings, ...maps } = saved;
   const places = Object.entries(maps).map(([kind, boxes]) => [
     kind,
     Object.fromEntries(Object.entries(fieldsOf(boxes)).filter(([, box]) => isBox(box))),
@@ -76,6 +80,18 @@ const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
     ...(isBox(image) && { image }),
     ...(isRecord(textFontSizes) && { textFontSizes: entriesLike(0, textFontSizes) }),
     ...(isRecord(cameraAspects) && { cameraAspects: entriesLike(0, cameraAspects) }),
+    ...(isRecord(remoteSizes) && {
+      remoteSizes: valuesOf(remoteSizes, ({ width, height }) => ({
+        width: finiteOr(width, 0),
+        height: finiteOr(height, 0),
+      })),
+    }),
+    ...(isRecord(screenFillings) && {
+      screenFillings: valuesOf(screenFillings, ({ fillFrame, fillFrameRestoreBox }) => ({
+        fillFrame: fillFrame === true,
+        fillFrameRestoreBox: restorePlaceBeforeFill(fillFrameRestoreBox),
+      })),
+    }),
   };
 };
 

@@ -46,6 +46,7 @@ const LAYER = {
   fillFrame: true,
   awaitingCaptureShape: true,
   stageHidden: true,
+  isOver: true,
   audioChannel: '',
   relayId: '',
   assetPath: '',
@@ -92,11 +93,17 @@ const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] 
     locked: share.locked || undefined,
     fillFrame: share.fillFrame || undefined,
     fillFrameRestoreBox: share.fillFrameRestoreBox || undefined,
+    borderCut: share.borderCut,
     waitsForChoice: share.waitsForChoice || undefined,
   }));
 
-const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
+export const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
   isBox(saved) ? { ...saved, fill: fieldsOf(saved).fill === true } : undefined;
+
+const restoreBorderCut = (saved: unknown): ScreenSource['borderCut'] => {
+  const { crop, before, after } = fieldsOf(saved);
+  return isBox(crop) && isBox(before) && isBox(after) ? { crop, before, after } : undefined;
+};
 
 export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
   listed<ScreenSource>(saved).map((share, index) => ({
@@ -107,6 +114,7 @@ export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
     audioChannel: undefined,
     hasAudio: false,
     fillFrameRestoreBox: restorePlaceBeforeFill(share.fillFrameRestoreBox),
+    borderCut: restoreBorderCut(share.borderCut),
     unresolved: true,
     waitsForChoice: share.waitsForChoice === true || undefined,
     error: undefined,

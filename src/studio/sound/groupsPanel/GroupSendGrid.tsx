@@ -21,7 +21,7 @@ const Toggle = ({ title, text, color, state, onToggle }: ToggleProps) => (
   <button
     type="button"
     className="send"
-    title={text}
+    data-tip={text}
     aria-label={`${title}: ${text}`}
     aria-pressed={state === 'some' ? 'mixed' : state === 'on'}
     style={{ '--group': color } as CSSProperties}

@@ -9,10 +9,12 @@ const MOST_GROUPS = 8;
 
 const NewGroupButton = ({ isFull }: { isFull: boolean }) => {
   const { buttonProps, popover } = usePopover('New group', (close) => <NewGuestGroupForm onClose={close} />);
-  const tip = isFull ? 'Eight groups is the most - one per color' : 'New group';
+  const tip = isFull
+    ? 'Eight groups is the most - one per color'
+    : 'A group decides what its guests hear and whether the audience hears them.';
   return (
     <>
-      <Button size="s" kind="quiet" icon={Plus} title={tip} disabled={isFull} {...buttonProps}>
+      <Button size="s" kind="quiet" icon={Plus} data-tip={tip} disabled={isFull} {...buttonProps}>
         New group
       </Button>
       {popover}
@@ -41,11 +43,7 @@ export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: (() =>
         <GuestGroupCard key={group.id} group={group} groups={groups} guests={guests} onMove={move} />
       ))}
       <NewGroupButton isFull={groups.length >= MOST_GROUPS} />
-      <p className="note">
-        {guests.length > 0
-          ? 'Drag a face to another group, or click it. A group decides what its guests hear and whether the audience hears them.'
-          : 'Each group decides what its guests hear and whether the audience hears them - set it now, before anyone arrives.'}
-      </p>
+      {guests.length > 0 && <p className="note">Drag a face to another group, or click it.</p>}
     </section>
   );
 };

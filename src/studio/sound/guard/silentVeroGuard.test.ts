@@ -5,25 +5,36 @@ import type { OnAir } from '../../program';
 import { createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { MasterMix } from '../graph/masterMix';
+import type { SoundInput } from '../graph/soundInputs';
 import { createSilentVeroGuard, UNHEARD, unheardMatter } from './silentVeroGuard';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-const studioOnAir = () => {
+type Source = { isProducing: boolean; isInPreview: boolean };
+const studioOnAir = (sources: Record<string, Source> = {}) => {
   const store = createStore<StudioState>(createDefaultStudioState(null));
   const empty = emptyComposition(store.getState());
   const onAir = createStore({ sceneId: 'talk', composition: empty } as OnAir);
   const notices = createNotices(store);
   const levels: Record<string, number> = {};
-  const mix = { engine: () => undefined, levels: { takePeakActivity: (name: string) => levels[name] ?? 0 } };
+  const mix = {
+    engine: () => ({ context: { currentTime: performance.now() } }),
+    levels: { takePeakActivity: (name: string) => levels[name] ?? 0 },
+    heard: createStore(sources),
+  };
   tellAgainAtStart(store);
   createSilentVeroGuard({
     store,
     onAir,
     notices,
     mix: mix as unknown as MasterMix,
-    inputs: { get: () => undefined },
+    inputs: {
+      get: (name) => {
+        const source = sources[name];
+        return source && ({ isProducing: () => source.isProducing } as SoundInput);
+      },
+    },
     addLog: () => {},
   });
   const mute = (channel: string, muted: boolean) => {
@@ -43,6 +54,7 @@ const studioOnAir = () => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
       onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
     },
+    warning: () => store.getState().silentVeroWarning?.source,
     hint: () => store.getState().speakingWhileMutedHint?.channel,
     close: () => {
       const voice = store.getState().speakingWhileMutedHint;
@@ -108,4 +120,15 @@ test.each<[string, (studio: Studio) => unknown, string | undefined]>([
   await happens(studio);
   await studio.talk(5, 'Mic');
   expect(studio.hint()).toBe(expected);
+});
+
+test.each([
+  { where: 'is on Vero', isInPreview: false, warning: 'Film' },
+  { where: 'waits on Preview', isInPreview: true, warning: undefined },
+])("a guest's film that has stopped and $where: the alarm names $warning", async ({ isInPreview, warning }) => {
+  const studio = studioOnAir({ Film: { isProducing: false, isInPreview } });
+  studio.mute('Film', false);
+  await studio.goVero();
+  await studio.talk(10);
+  expect(studio.warning()).toBe(warning);
 });

@@ -3,7 +3,7 @@ import type { OnAir } from '../../program';
 import { closedOf, type Notices, patch, type Store, type StudioState, watch, watchFields } from '../../runtime';
 import { isDesktopSound, isMicLikeChannel, MASTER_CHANNEL, MEDIA_CHANNEL, type StudioAudioChannel } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
-import type { SoundInput, SoundInputs } from '../graph/soundInputs';
+import type { SoundInputs } from '../graph/soundInputs';
 import { hasGuest } from '../guests/guestRelays';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } from './audioPresence';
@@ -26,15 +26,11 @@ export const unheardMatter = ({ channel, because }: UnheardVoice): string => `${
 type Given = {
   store: Store<StudioState>;
   onAir: Pick<Store<OnAir>, 'getState' | 'subscribe'>;
-  mix: Pick<MasterMix, 'engine' | 'levels'>;
+  mix: Pick<MasterMix, 'engine' | 'levels' | 'heard'>;
   inputs: Pick<SoundInputs, 'get'>;
   notices: Pick<Notices, 'keepClosed'>;
   addLog: (line: string) => void;
 };
-
-/** A source that is only on Preview has no audience. */
-const isOnAir = (input: SoundInput) =>
-  input.ofShare?.().isOnAir !== false && (input.audience?.() ?? 'everybody') === 'everybody';
 
 /** Music in the background loops, and is often muted on purpose. */
 const playsOnce = ({ settings }: MediaSource) => !settings?.loop && settings?.onEnd !== 'loop';
@@ -46,6 +42,8 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
   /** The DAWs that have played since somebody listens. One that was never open is not missed. */
   const playedDaws = new Set<string>();
 
+  /** A source that is only on Preview has no audience, and one without an input is not listed. */
+  const isOnAir = (name: string) => mix.heard.getState()[name]?.isInPreview === false;
   const whyNow = (channel: string) => whyUnheard(store.getState().channels, channel, listenersOf(store.getState()));
   const isClosed = (voice: UnheardVoice) =>
     closedOf(store.getState().closedMatters, UNHEARD).includes(unheardMatter(voice));
@@ -55,8 +53,7 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
   /** Whether viewers should hear this channel, because somebody speaks there or because Vero shows its source. */
   const isMeantForViewers = (name: string, channel: StudioAudioChannel): boolean => {
     if (isMicLikeChannel(name, channel)) return true;
-    const input = inputs.get(name);
-    if (!input || !isOnAir(input)) return false;
+    if (!isOnAir(name)) return false;
     const { mediaSources, screenShares } = onAir.getState().composition;
     if (channel.type === 'media-audio')
       return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && playsOnce(source));
@@ -100,7 +97,7 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
         if (input && type === 'daw-audio') playedDaws.add(name);
         // A channel that has lost its source should have sound, too.
         const hasLost = error !== undefined && (type !== 'daw-audio' || playedDaws.has(name));
-        const isExpected = input ? isOnAir(input) : hasLost;
+        const isExpected = input ? isOnAir(name) : hasLost;
         return isExpected
           ? [{ name: channelTitle(label), muted, gainZero: gain === 0, producing: input?.isProducing() ?? false }]
           : [];

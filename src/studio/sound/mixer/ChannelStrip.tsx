@@ -119,14 +119,15 @@ const Strip = ({ strip, controller, onRemoveInput }: StripProps) => {
         </>
       }
     >
-      {error && (
-        <p className="strip__trouble" title={error}>
+      {error ? (
+        <p className="strip__trouble" data-tip={error}>
           Source unavailable
         </p>
+      ) : (
+        <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => controller.openRouting(key)}>
+          Routing
+        </Button>
       )}
-      <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => controller.openRouting(key)}>
-        Routing
-      </Button>
       <GroupSendGrid strip={strip} controller={controller} />
     </MixerStrip>
   );

@@ -7,8 +7,12 @@ import { soundAlertOf } from './SoundAlert';
 
 const open = { gain: 75, muted: false };
 const muted = { ...open, muted: true };
-const relays = ['Eva', 'Tom'].map((name) => ({ id: name, contributionId: name, name }) as RelayRecord);
-const bothHear = { Mic: { sends: ['master', 'guest:Eva', 'guest:Tom'], isHeldBack: false, isInPreview: false } };
+/** The phone is the operator's own. */
+const relays = ['Eva', 'Tom', 'Phone'].map(
+  (name) => ({ id: name, contributionId: name, name, ownerDevice: name === 'Phone' }) as RelayRecord,
+);
+const everybody = ['master', ...relays.map(({ id }) => `guest:${id}`)];
+const allHear = { Mic: { sends: everybody, isHeldBack: false, isInPreview: false } };
 
 test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says: string | undefined]>([
   ['all is well', { Mic: open }, { isVero: true }, undefined],
@@ -33,5 +37,5 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
   ],
 ])('when %s, the mixer says so', (_what, channels, more, says) => {
   const state = { ...createDefaultStudioState(null), relays, channels, ...more };
-  expect(soundAlertOf(state, bothHear)).toBe(says);
+  expect(soundAlertOf(state, allHear)).toBe(says);
 });

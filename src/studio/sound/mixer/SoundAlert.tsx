@@ -14,13 +14,13 @@ import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
 
 const NAMES = new Intl.ListFormat('en-GB');
 
-/** The guests who hear a microphone. "Mute Vero" does not change that. */
+/** The guests who hear a microphone. "Mute Vero" does not change that. The operator's own phone does not count. */
 const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels): string[] => {
   const buses = Object.entries(channels).flatMap(([name, channel]) =>
     isMicLikeChannel(name, channel) && channelGain(channel) > 0 ? (heard[name]?.sends ?? []) : [],
   );
   return relays
-    .filter((relay) => buses.includes(guestBusId(busKeyOf(relay))))
+    .filter((relay) => !relay.ownerDevice && buses.includes(guestBusId(busKeyOf(relay))))
     .map((one) => guestNameOf(one) || 'Guest');
 };
 

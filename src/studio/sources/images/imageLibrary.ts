@@ -77,12 +77,16 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     if (reading === latest) patch(library, { saved, isLoading: false });
   };
 
+  /** The layer that the dialog was opened for. */
+  const waitingLayer = () => {
+    const open = dialog.getState();
+    const layerId = open && 'layerId' in open ? open.layerId : '';
+    return store.getState().imageLayers.find(({ id }) => id === layerId);
+  };
   /** Adds the picture as a new layer, or to the layer that waits for one. */
   const place = (url: string, name: string, assetPath: string | undefined) => {
-    const open = dialog.getState();
-    const waiting = open && 'layerId' in open ? open.layerId : '';
-    if (store.getState().imageLayers.some(({ id }) => id === waiting))
-      layers.updateImageLayer(waiting, { url, assetPath });
+    const waiting = waitingLayer();
+    if (waiting) layers.updateImageLayer(waiting.id, { url, assetPath });
     else layers.addImageLayer(url, name, { assetPath });
     close();
   };
@@ -94,7 +98,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       if (chosen?.message && !chosen.canceled) refuse(chosen.message);
       return;
     }
-    const { fileName, filePath } = chosen;
+    const { fileName, filePath, refused } = chosen;
     const picture = localMediaUrl(filePath);
     // The host only checks the name of the file. An unreadable picture would become an invisible layer.
     if (!(await canDecode(picture))) {
@@ -102,6 +106,11 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       return refuse('This file could not be read as an image.');
     }
     place(picture, fileName || 'Image', filePath);
+    if (refused.length > 0)
+      notices.showNoticeModal({
+        title: 'Some images could not be added',
+        text: `These files could not be read: ${refused.join(', ')}.`,
+      });
     if (await isMoving(picture).catch(() => false))
       notices.showNoticeModal({
         title: 'This picture will not move',
@@ -117,7 +126,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
 
   const pickImage = ({ layerId, picture, name, filePath }: ImageItem) => {
     const layer = store.getState().imageLayers.find(({ id }) => id === layerId);
-    if (!layer) return place(picture, name, filePath);
+    if (!layer || waitingLayer()) return place(picture, name, filePath);
     bringForward(layer);
     close();
   };

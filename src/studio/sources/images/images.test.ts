@@ -28,7 +28,7 @@ const libraryWith = (assets: Assets = {}) => {
   const items = () => listImageItems(store.getState().imageLayers, library.getState().saved);
   return { ...layers, ...actions, store, dialog, library, items };
 };
-const chosen = (filePath: string) => ({ ok: true as const, fileName: '', filePath });
+const chosen = (filePath: string) => ({ ok: true as const, fileName: '', filePath, refused: [] });
 const filesOf = (...paths: string[]): Assets => ({
   listImages: async () => ({
     ok: true,

@@ -66,7 +66,7 @@ export const NewMediaDialog = ({ file }: { file: NewMedia }) => {
 /** The dialog that edits a clip of the production. */
 export const MediaEditor = ({ id }: MediaEditing) => {
   const { updateMediaSourceSettings, relinkMediaSource } = useMedia().actions;
-  const { drafts, actions } = useSourceDialogs();
+  const { drafts, goOnWithClip, actions } = useSourceDialogs();
   const source = useStudio((state) => state.mediaSources.find((clip) => clip.id === id));
   if (!source) return null;
   return (
@@ -78,7 +78,7 @@ export const MediaEditor = ({ id }: MediaEditing) => {
       onTyped={(typed) => drafts.set(id, typed)}
       onSave={(draft) => updateMediaSourceSettings(id, draft)}
       onAdd={async () => ({ ok: false })}
-      onRelink={() => void relinkMediaSource(id)}
+      onRelink={() => void relinkMediaSource(id, undefined, (nextId) => goOnWithClip(id, nextId))}
       onClose={actions.closeSourceDialog}
     />
   );

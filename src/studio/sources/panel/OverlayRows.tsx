@@ -4,7 +4,7 @@ import { IconButton, type IconDrawing, Row, RowKeys } from '../../../ui';
 import { type Composition, type DrawnOverlayKey, isBuiltInShown, OVERLAY_NAMES } from '../../composition';
 import { OVERLAY_KEYS } from '../../drawing';
 import { useProgram } from '../../program';
-import { useStudio } from '../../runtime';
+import { isOnAir, useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import type { Removable } from './removal';
 
@@ -24,7 +24,7 @@ type OverlayRowsProps = {
 export const OverlayRows = ({ overlays, selected, onSelect, onDelete }: OverlayRowsProps) => {
   const { toggleSourceVisibility, removeSource } = useCanvas().actions;
   const sources = useStudio((state) => state.sources);
-  const isLive = useStudio((state) => state.isVero);
+  const isLive = useStudio(isOnAir);
   const vero = useStore(useProgram().onAir, ({ composition }) => composition);
   return (
     <ul aria-label="Overlays">

@@ -14,7 +14,7 @@ import {
   Trash2,
   Volume2,
 } from 'lucide-react';
-import { type ComponentProps, useRef, useState } from 'react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { classes, Icon, IconButton, MenuButton, type MenuEntry, Row, RowGrip, RowKeys } from '../../../ui';
 import { useNotices, useStudio } from '../../runtime';
@@ -58,6 +58,10 @@ export const SourceRow = ({
   const { showNoticeModal } = useNotices().actions;
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
+  const { isSelected } = rest;
+  useEffect(() => {
+    if (isSelected) element.current?.scrollIntoView({ block: 'nearest' });
+  }, [isSelected]);
   const { id, name, isLocked, isVisible, reconnect, edit, filters, interact, entries: ownEntries = [] } = row;
   const eye = row.eyeLabel ?? (isVisible ? 'Hide' : 'Show');
   const eyeIcon = row.isHeardOnly ? Volume2 : isVisible ? Eye : EyeOff;

@@ -1,23 +1,23 @@
 import '../sources.css';
 import { Layers, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
 import { useGuests } from '../../guests';
 import { useMedia } from '../../media';
-import { findRtmpInput } from '../../remote';
-import { useNotices, useStudio } from '../../runtime';
+import { useNotices, useStudio, useStudioStore } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
+import { useStudioUi } from '../../selection';
 import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { sceneOnCanvas } from '../dialogs/editedLayer';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { listOverlays, OverlayRows } from './OverlayRows';
-import { type Removable, removalQuestion, removeSources } from './removal';
+import { type Removable, removalOf, removalQuestion, removeSources } from './removal';
 import { useRowSelection } from './rowSelection';
 import { tallyOfRow, useBuses } from './rowTally';
 import { SourceRow } from './SourceRow';
-import { listSourceRows } from './sourceRows';
+import { listSourceRows, type SourceRowModel } from './sourceRows';
 import { useRowDrag } from './useRowDrag';
 
 type SourcesPanelProps = {
@@ -26,8 +26,9 @@ type SourcesPanelProps = {
   onSelect: (selectionKey: string) => void;
 };
 
-const useSourceRows = () =>
-  listSourceRows(
+const useSourceRows = () => {
+  const store = useStudioStore();
+  return listSourceRows(
     {
       remoteSources: useStudio((state) => state.remoteSources),
       cameraSources: useStudio((state) => state.cameraSources),
@@ -45,9 +46,11 @@ const useSourceRows = () =>
       media: useMedia().actions,
       webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
+      guestLayers: () => store.getState().remoteSources,
     },
-    useStudio(({ relays }) => findRtmpInput(relays)),
+    useStudio(({ relays }) => relays),
   );
+};
 
 /** Lists all layers of the scene from front to back, and below them the inputs without a picture. */
 export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
@@ -77,8 +80,11 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
     onSelect,
   );
   const several = listed.filter(({ selectionKey }) => selection.several.includes(selectionKey));
+  const askAbout = (chosen: readonly SourceRowModel[]) => setToDelete(removalOf(chosen, rows));
+  const { answerRemoval } = useStudioUi();
+  useEffect(() => (several.length > 1 ? answerRemoval(() => askAbout(several)) : undefined));
   const severalMenu = useMenu('Selected sources', [
-    { label: `Delete ${several.length} sources`, icon: Trash2, isDanger: true, onSelect: () => setToDelete(several) },
+    { label: `Delete ${several.length} sources`, icon: Trash2, isDanger: true, onSelect: () => askAbout(several) },
   ]);
 
   const restack = (moved: string, backToFront: string[]) => {
@@ -128,7 +134,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
                 onSelect={({ ctrlKey, metaKey }) => selection.click(row.selectionKey, ctrlKey || metaKey)}
                 onContextMenu={several.length > 1 && several.includes(row) ? severalMenu.openAtPointer : undefined}
                 onMoveToEdge={(edge) => restack(row.id, moveLayerToEdge(ids, row.id, edge))}
-                onDelete={() => setToDelete([row])}
+                onDelete={() => askAbout([row])}
               />
             ))}
         </ul>

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { patch } from '../../../store';
 import type { EncoderRecord } from '../../remote';
 import { canvasWith } from '../canvas.fixture';
-import { removeSources } from './removal';
+import { removalOf, removalQuestion, removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
 import { tallyOfRow } from './rowTally';
 import { listSourceRows, type RowActions } from './sourceRows';
@@ -47,7 +48,7 @@ test.each([
     inputReady,
     inputStatus: 'offline',
   };
-  const [row] = listSourceRows(store.getState(), { canvas: actions } as unknown as RowActions, encoder);
+  const [row] = listSourceRows(store.getState(), { canvas: actions } as unknown as RowActions, [encoder]);
   expect([row?.detail, row?.problem !== undefined]).toEqual([detail, !inputReady]);
 });
 
@@ -99,4 +100,30 @@ test.each([
   };
   const notice = await removeSources(names.map((name) => ({ name, remove: () => remove(name) })));
   expect([notice, tried]).toEqual([{ title, text, acceptText: 'Close' }, names]);
+});
+
+test('both layers of a guest are deleted together: the question says that she leaves, and the second one removes her', async () => {
+  const layer = { ...box, name: 'Ana', relayId: 'a', mediaOwnerId: 'ana' };
+  const canvas = canvasWith({
+    remoteSources: [
+      { ...layer, id: 'ana' },
+      { ...layer, id: 'copy', name: 'Ana copy' },
+    ],
+  });
+  const done: string[] = [];
+  const guests = {
+    removeRemoteSource: (id: string) => {
+      done.push(`delete ${id}`);
+      patch(canvas.store, { remoteSources: canvas.store.getState().remoteSources.filter((one) => one.id !== id) });
+    },
+    revokeRemoteCameraSlot: (id: string) => done.push(`remove guest ${id}`),
+  };
+  const guestLayers = () => canvas.store.getState().remoteSources;
+  const rows = listSourceRows(canvas.store.getState(), { guests, guestLayers } as unknown as RowActions);
+  const [one] = rows;
+  expect(removalQuestion(removalOf(one ? [one] : [], rows)).text).not.toContain('from the show');
+  const both = removalOf(rows, rows);
+  expect(removalQuestion(both).text).toContain('This removes Ana from the show.');
+  expect(await removeSources(both)).toBeUndefined();
+  expect(done).toEqual(['delete copy', 'remove guest a']);
 });

@@ -4,6 +4,17 @@ import type { StudioNotice } from '../../runtime';
 export type LastLayer = 'guest' | 'input';
 export type Removable = { name: string; remove: () => unknown; ends?: LastLayer };
 
+type Row = Removable & { owner?: { relayId: string; ends: LastLayer } };
+
+/** The question about these rows must also say which guests and encoders lose their last layer. */
+export const removalOf = (chosen: readonly Row[], rows: readonly Row[]): Removable[] =>
+  chosen.map((row) => {
+    const { name, remove, owner } = row;
+    const isOfOwner = (other: Row) => owner !== undefined && other.owner?.relayId === owner.relayId;
+    const isEnd = rows.filter(isOfOwner).every((other) => chosen.includes(other)) && chosen.findLast(isOfOwner) === row;
+    return { name, remove, ...(isEnd && owner && { ends: owner.ends }) };
+  });
+
 export const WHAT_ENDS = {
   guest: 'This removes them from the show. Their link will not let them back in.',
   input: 'Its server and stream key will stop working.',

@@ -2,7 +2,7 @@ import { useStore } from '../../../store';
 import type { Tally } from '../../../ui';
 import type { CanvasSource } from '../../composition';
 import { useProgram } from '../../program';
-import { useStudio } from '../../runtime';
+import { isOnAir, useStudio } from '../../runtime';
 import type { ListedLayers, SourceRowModel } from './sourceRows';
 
 type Buses = { vero: ListedLayers; isLive: boolean };
@@ -36,5 +36,5 @@ export const tallyOfRow = (
 
 export const useBuses = (): Buses => ({
   vero: useStore(useProgram().onAir, ({ composition }) => composition),
-  isLive: useStudio((state) => state.isVero),
+  isLive: useStudio(isOnAir),
 });

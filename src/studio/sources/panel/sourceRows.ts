@@ -17,7 +17,7 @@ import {
   Video,
 } from 'lucide-react';
 import type { IconDrawing, MenuEntry } from '../../../ui';
-import { type Capture, isScreenSourceConnected } from '../../capture';
+import { type Capture, isOpeningAgain, isScreenSourceConnected } from '../../capture';
 import {
   type CameraSource,
   type CanvasSource,
@@ -32,7 +32,7 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
-import { type GuestRelay, isScreenRelayId, rtmpInputStatusText } from '../../remote';
+import { findRtmpInput, guestNameOf, isScreenRelayId, type RelayRecord, rtmpInputStatusText } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -55,6 +55,8 @@ export type RowActions = {
   webOverlays: WebOverlays['actions'];
   dialogs: SourceDialogs['actions'];
   guests: Guests['actions'];
+  /** The layers of all guests as they are now. */
+  guestLayers: () => readonly RemoteSource[];
 };
 
 export type SourceRowModel = {
@@ -72,8 +74,8 @@ export type SourceRowModel = {
   /** Both may take a while, and may fail. */
   duplicate?: () => unknown;
   remove: () => unknown;
-  /** Set if deleting the row also removes a guest or an encoder's input for good. */
-  ends?: LastLayer;
+  /** The guest or encoder that it shows. Deleting the last of its layers removes it for good. */
+  owner?: { relayId: string; ends: LastLayer };
   /** The reason why it cannot be duplicated. */
   whyNoCopy?: string | undefined;
   /** Set while it has lost its camera or screen. */
@@ -159,7 +161,8 @@ const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel =>
   };
   const toggle = () => canvas.toggleCamera(id);
   if (camera.enabled && isLive(canvas.getCameraStream(id))) return { ...row, detail: 'Camera', toggle };
-  return { ...row, ...disconnected('Camera', camera, () => reconnectCamera(camera, actions), toggle) };
+  const waiting = disconnected('Camera', camera, () => reconnectCamera(camera, actions), toggle);
+  return { ...row, ...waiting, ...(isOpeningAgain(camera) && { detail: 'Camera · opens again' }) };
 };
 
 const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => {
@@ -217,7 +220,7 @@ const textRow = (text: TextSource, { canvas, dialogs }: RowActions): SourceRowMo
   };
 };
 
-const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => {
+const imageRow = (image: ImageLayer, { canvas, dialogs }: RowActions): SourceRowModel => {
   const { id, url } = image;
   return {
     ...rowOf('image', image),
@@ -228,6 +231,7 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
     toggle: () => canvas.toggleImageLayerVisibility(id),
     rename: (wanted) => canvas.updateImageLayer(id, { name: wanted }),
     duplicate: () => addImageCopy(canvas, image),
+    entries: [{ label: 'Replace picture', icon: Link, onSelect: () => dialogs.choosePictureFor(id) }],
     remove: () => canvas.removeImageLayer(id),
   };
 };
@@ -274,7 +278,7 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
 };
 
 /** When an encoder stops, its last picture stays on Vero and looks like a quiet scene, so the row says so. */
-const describeEncoder = (encoder: GuestRelay) =>
+const describeEncoder = (encoder: RelayRecord) =>
   encoder.activated && !encoder.inputReady
     ? {
         detail: `RTMP input · ${rtmpInputStatusText(encoder)}`,
@@ -282,30 +286,37 @@ const describeEncoder = (encoder: GuestRelay) =>
       }
     : { detail: 'RTMP input' };
 
+/** The eye lets in a guest who waits at the door, on one screen straight onto Vero. */
+const describeGuest = (guest: RelayRecord | undefined) =>
+  guest?.contributionId && guest.admissionStatus === 'pending'
+    ? { detail: 'Waits to join', eyeLabel: `Let ${guestNameOf(guest)} in` }
+    : { detail: 'Remote contribution' };
+
 const guestRow = (
   guest: RemoteSource,
-  all: readonly RemoteSource[],
-  { canvas, guests }: RowActions,
-  rtmpInput?: GuestRelay,
+  { canvas, guests, guestLayers }: RowActions,
+  relays: readonly RelayRecord[],
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
-  const encoder = relayId && relayId === rtmpInput?.id ? rtmpInput : undefined;
-  const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
+  const encoder = findRtmpInput(relays);
+  const isEncoder = relayId !== '' && relayId === encoder?.id;
+  const hasOthers = () => guestLayers().some((other) => other.relayId === relayId && other.id !== id);
   return {
     ...rowOf('remote', guest),
-    ...(encoder
+    ...(isEncoder
       ? { icon: Cable, ...describeEncoder(encoder) }
-      : { icon: UserRound, detail: 'Remote contribution', relayId }),
+      : { icon: UserRound, ...describeGuest(relays.find((relay) => relay.id === relayId)), relayId }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });
       // If the guest has several layers, each can have its own name.
-      if (!hasOthers) guests.renameRelaySource(relayId, name);
+      if (!hasOthers()) guests.renameRelaySource(relayId, name);
     },
     duplicate: () => guests.duplicateRemoteSource(id),
-    remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
+    // Several layers are deleted one after the other, so only now is it known which is the last.
+    remove: () => (hasOthers() ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
     // Deleting a screen that a guest shares only takes it out of the picture.
-    ...(!hasOthers && !isScreenRelayId(relayId) && { ends: encoder ? 'input' : 'guest' }),
+    ...(!isScreenRelayId(relayId) && { owner: { relayId, ends: isEncoder ? 'input' : 'guest' } }),
   };
 };
 
@@ -321,15 +332,19 @@ export type ListedLayers = Pick<
   | 'layerOrder'
 >;
 
-/** The rows from front to back. `rtmpInput` is the record of the encoder, which is no guest. */
-export const listSourceRows = (layers: ListedLayers, actions: RowActions, rtmpInput?: GuestRelay): SourceRowModel[] => {
+/** The rows from front to back. */
+export const listSourceRows = (
+  layers: ListedLayers,
+  actions: RowActions,
+  relays: readonly RelayRecord[] = [],
+): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, rtmpInput)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, actions, relays)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);

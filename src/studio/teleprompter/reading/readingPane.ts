@@ -4,7 +4,8 @@ import { pixelsPerSecond } from '../settings';
 import { measureMarks } from './measureMarks';
 
 const PANEL_WIDTH = 620;
-const LARGEST_SCALE = 3;
+/** That of a 4K display. */
+const LARGEST_SCALE = 6.2;
 
 type Given = { teleprompter: Teleprompter; stage: HTMLElement; flow: HTMLElement; isPresenter: boolean };
 

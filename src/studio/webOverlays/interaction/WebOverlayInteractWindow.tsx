@@ -15,9 +15,8 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
   const stage = useRef<HTMLElement>(null);
   const titleId = useId();
 
-  /** Takes the key before Studio does, except those of the show. */
   const pressKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!stage.current || document.activeElement !== stage.current || isShowKey(event)) return;
+    if (!stage.current || document.activeElement !== stage.current) return;
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Escape') close();
@@ -25,7 +24,10 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
   });
   useEffect(() => {
     const listening = new AbortController();
-    window.addEventListener('keydown', pressKey, { capture: true, signal: listening.signal });
+    const { signal } = listening;
+    // Takes each key before Studio does. Those that may belong to the show reach the page if Studio leaves them.
+    window.addEventListener('keydown', (event) => isShowKey(event) || pressKey(event), { capture: true, signal });
+    window.addEventListener('keydown', (event) => isShowKey(event) && pressKey(event), { signal });
     stage.current?.focus({ preventScroll: true });
     return () => listening.abort();
   }, []);

@@ -20,7 +20,8 @@ export const TimesUpNotice = () => {
 
   const run = `${agendaCurrentId}:${agendaCurrentSince}`;
   const overrun = minutesOver >= 0 ? read() : null;
-  const { open, close } = useOpenMatters('times-up', isWebinar && overrun ? [run] : []);
+  // Not only while its time is up: a window that has just opened does not know that yet, and would show the notice again.
+  const { open, close } = useOpenMatters('times-up', isWebinar ? [run] : []);
   if (!overrun || open.length === 0) return null;
   const { segment, next } = overrun;
   const over = minutesOver > 0 ? `${minutesOver} min over. ` : '';

@@ -27,7 +27,7 @@ const ChatRoom = () => {
   const isLive = useStudio((state) => state.isVero);
   const audience = useStudio((state) => state.chatData);
   const [chosen, setSource] = useState<ChatSource>('all');
-  const draft = useDraft(actions.writeToRoom);
+  const draft = useDraft('webinar', actions.writeToRoom);
   const source = isLive ? chosen : 'webinar';
   const items = chatTimeline(messages, audience, source);
   // biome-ignore lint/correctness/useExhaustiveDependencies: messages that arrive while this is open count as seen.

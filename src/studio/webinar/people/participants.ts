@@ -132,9 +132,3 @@ export const raisedHandAgoText = (raisedAt: number, now = Date.now()): string =>
   const seconds = Math.max(0, Math.floor((now - raisedAt) / 1000));
   return `Raised ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')} ago`;
 };
-
-export const personInitials = (name: string): string => {
-  const words = name.trim().split(/\s+/).filter(Boolean);
-  const letters = [words[0], words.length > 1 ? words.at(-1) : undefined].map((word) => [...(word ?? '')][0] ?? '');
-  return letters.join('').toUpperCase() || '?';
-};

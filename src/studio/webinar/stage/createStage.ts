@@ -11,7 +11,7 @@ import type { OnStage, Wishes } from './cast';
 import { createStageChoices, HOST, type PersonId, restoreChoices } from './choices';
 import { type Present, presentOn, type Sources } from './present';
 import { createReturning } from './returning';
-import { withCameraOf, withPlacesOf } from './steps';
+import { withCameraOf, withFirstCameraOf, withPlacesOf } from './steps';
 
 const CANVAS = ['cameraSources', 'remoteSources', 'screenShares', 'layerOrder'] as const;
 const FIELDS = [
@@ -131,6 +131,10 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
   return {
     choices: choices.store,
     onStage,
+    /** Call this when the host's first camera has opened. Like switching it off and on later, that is no step of undo. */
+    keepFirstCamera: () => {
+      if (store.getState().system === 'varbinar') canvas.changeSteps(withFirstCameraOf(store.getState()));
+    },
     actions: {
       ...choices.actions,
       /** Turns the host's camera off, or the same camera on again. */

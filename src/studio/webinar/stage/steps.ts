@@ -45,3 +45,15 @@ export const withCameraOf =
       return now ? { ...camera, visible: now.visible === true } : camera;
     }),
   });
+
+/** The same for the camera that has opened for the host. Otherwise undo would take them out of the picture. */
+export const withFirstCameraOf =
+  ({ cameraSources, layerOrder }: StudioState) =>
+  (recorded: RecordedCanvas): RecordedCanvas => ({
+    ...recorded,
+    cameraSources: [
+      ...recorded.cameraSources,
+      ...cameraSources.filter(({ id }) => !findLayer(recorded, 'cameraSources', id)),
+    ],
+    layerOrder,
+  });

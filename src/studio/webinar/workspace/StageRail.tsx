@@ -39,6 +39,7 @@ const Looks = () => {
           looks.some((look) => look.value === value && look.endsSpotlight),
         )
       }
+      isChosenByPress
     />
   );
 };

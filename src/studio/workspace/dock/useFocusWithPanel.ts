@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react';
+import type { PanelId } from '../layout/panels';
 
 /** The tabs of docked panels, followed by the names of floating ones. */
 const tabs = () => [...document.querySelectorAll<HTMLElement>('[data-workspace-tab]')];
@@ -7,6 +8,15 @@ const tabAround = (element: Element | null) =>
   element
     ?.closest('.dock__stack, .dock__floating')
     ?.querySelector<HTMLElement>('[data-workspace-tab]:not([aria-selected="false"])');
+
+/** Moves the focus to a panel that a shortcut has just shown, once the dock has drawn it. */
+export const focusPanelSoon = (panelId: PanelId): void => {
+  globalThis.requestAnimationFrame?.(() =>
+    tabs()
+      .find(({ dataset }) => dataset.workspaceTab === panelId)
+      ?.focus(),
+  );
+};
 
 /**
  * Keeps the focus on a panel that floats or returns, and moves it to the next one when a panel is hidden. Otherwise it

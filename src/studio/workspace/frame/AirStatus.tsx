@@ -1,6 +1,19 @@
 import { Chip, Clock } from '../../../ui';
-import { isContributing, isOnAir, useStudio } from '../../runtime';
+import { useProgram } from '../../program';
+import { isContributing, isOnAir, useStore, useStudio } from '../../runtime';
 import { ShowTime } from '../rundown/ShowTime';
+
+/** Read aloud when the show begins or ends, and for each scene that comes on air. It is always in the page. */
+export const AirAnnouncement = () => {
+  const isShown = useStudio(isOnAir);
+  const sceneId = useStore(useProgram().onAir, (now) => now.sceneId);
+  const name = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.name);
+  return (
+    <span className="hidden-text" role="status">
+      {isShown ? `On air${name ? `: ${name}` : ''}` : 'Off air'}
+    </span>
+  );
+};
 
 /** The state on air, such as "VERO 00:12:04". */
 export const AirStatus = () => {
@@ -13,7 +26,7 @@ export const AirStatus = () => {
 
   if (isVero)
     return (
-      <span role="status" aria-label="Vero duration">
+      <span role="timer" aria-label="Vero duration">
         <Chip size="l" isLit tally="air">
           VERO
           <Clock>

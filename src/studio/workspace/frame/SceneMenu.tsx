@@ -1,4 +1,4 @@
-import { AudioLines, ChevronDown } from 'lucide-react';
+import { AudioLines, ChevronDown, Clapperboard } from 'lucide-react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Icon, type MenuEntry, useMenu } from '../../../ui';
 import { useRecordingMenuEntries } from '../../recording';
@@ -36,13 +36,16 @@ const useOperationsMenu = (): MenuEntry[] => {
   ];
 };
 
+/** So many would push the tools out of sight. */
+const MANY_SCENES = 12;
+
 /** Lists the scenes, and the tools for the whole production. */
 export const SceneMenu = () => {
   const scenes = useStudio((state) => state.scenes);
   const activeScene = useStudio((state) => state.activeScene);
   const { setActiveScene } = useCanvas().actions;
   const { closeSurface } = useStudioUi();
-  const entries: MenuEntry[] = scenes.map(({ id, name }) => ({
+  const choices: MenuEntry[] = scenes.map(({ id, name }) => ({
     label: name,
     isChecked: id === activeScene,
     isOneOfSeveral: true,
@@ -51,6 +54,7 @@ export const SceneMenu = () => {
       setActiveScene(id);
     },
   }));
+  const entries = choices.length < MANY_SCENES ? choices : [{ label: 'Scenes', icon: Clapperboard, entries: choices }];
   const shown = scenes.find(({ id }) => id === activeScene)?.name ?? 'Main';
   const head = scenes.length === 0 && <p className="note">No scenes</p>;
   const more = [...useRecordingMenuEntries(), ...useOperationsMenu()];
@@ -65,7 +69,9 @@ export const SceneMenu = () => {
         aria-description={shown}
         {...buttonProps}
       >
-        <span className="cut">{shown}</span>
+        <span className="cut" dir="auto">
+          {shown}
+        </span>
         <Icon of={ChevronDown} />
       </button>
       {menu}

@@ -2,6 +2,7 @@ import {
   EmptyVeroAlert,
   GapNotice,
   LostWindowNotice,
+  NotOnVero,
   RecoveryBanner,
   SilentVeroBanner,
   SoloNotice,
@@ -63,6 +64,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <RecoveryBanner />
       <StreamWarning />
       <EmptyVeroAlert />
+      <NotOnVero />
       <LostWindowNotice />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <SoloNotice />

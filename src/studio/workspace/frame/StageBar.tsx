@@ -1,7 +1,9 @@
 import { Chip, type Tally } from '../../../ui';
 import { sentQuality } from '../../broadcast';
+import { FilmTimeLeft } from '../../media';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
 import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
+import { pictureSizeText } from '../pictureSize';
 import { MonitorButton } from './MonitorButton';
 
 export type Bus = 'preview' | 'program';
@@ -41,12 +43,9 @@ export const StageTab = ({ bus }: { bus: Bus }) => {
 };
 
 const formatOf = (bus: Bus, state: StudioState): string => {
-  const { resolution, orientation, fps } = showsVero(bus, state) ? sentQuality(state) : state.quality;
-  const sides = resolution.split('x').map(Number);
-  const long = Math.max(...sides);
-  const short = Math.min(...sides);
-  const size = orientation === 'portrait' ? `${short} × ${long}` : `${long} × ${short}`;
-  return showsVero(bus, state) ? `${size} · ${fps} fps` : size;
+  const quality = showsVero(bus, state) ? sentQuality(state) : state.quality;
+  const size = pictureSizeText(quality);
+  return showsVero(bus, state) ? `${size} · ${quality.fps} fps` : size;
 };
 
 /** The name and format of the scene on a monitor, with the monitor's controls. */
@@ -57,7 +56,10 @@ export const StageLegend = ({ bus }: { bus: Bus }) => {
   );
   return (
     <>
-      <span className="bus__name grow cut">{name}</span>
+      <span className="bus__name grow cut" dir="auto">
+        {name}
+      </span>
+      {useStudio((state) => showsVero(bus, state)) && <FilmTimeLeft />}
       <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
       {bus === 'preview' ? <OrientationControl /> : <VeroModeControl />}
       {useStudio((state) => showsVero(bus, state)) && <MonitorButton />}

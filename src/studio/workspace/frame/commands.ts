@@ -14,6 +14,7 @@ import type { WorkspaceUi } from '../../selection';
 import { MICROPHONE_CHANNEL, useSound } from '../../sound';
 import { useSourceClipboard } from '../../sources';
 import { useWebinar } from '../../webinar';
+import { focusPanelSoon } from '../dock/useFocusWithPanel';
 import type { HotkeyHandlers } from '../hotkeys/studioHotkeys';
 import { useStudioWindows } from '../windows/studioWindows';
 import { isWebinarShown } from './isWebinarShown';
@@ -64,7 +65,7 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
   const take = (transition: 'cut' | 'fade') => {
     if (store.getState().studioScreenMode === 'single')
       refuse('Cut and Fade take Preview to Vero in two-screen mode. On one screen, the canvas is already Vero.');
-    else program.takeProgram(transition);
+    else program.takeProgram(transition, true);
   };
   const stepScene = (step: 1 | -1) => {
     const id = sceneAfterStep(store.getState(), step);
@@ -98,6 +99,7 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
     // In another show these panels are hidden, and toggling them would only show afterwards.
     if (isInAnothersShow(state) && (panel === 'chat' || panel === 'destinations')) return;
     layout.togglePanel(panel);
+    focusPanelSoon(panel);
   };
 
   return {

@@ -4,6 +4,7 @@ import {
   CircleDot,
   Clapperboard,
   Layers,
+  ListChecks,
   MessagesSquare,
   MicOff,
   MonitorPlay,
@@ -26,8 +27,7 @@ import { Statistics } from '../../destinations';
 import { GuestRoom } from '../../guests';
 import { EventLog } from '../../logs';
 import { Clips, Recording } from '../../recording';
-import type { StudioState } from '../../runtime';
-import { isBroadcasting } from '../../runtime';
+import { isBroadcasting, type StudioState } from '../../runtime';
 import { type OperatorSurfaceId, useStudioUi } from '../../selection';
 import { ChannelEffects, isMicrophoneLost, MICROPHONE_CHANNEL, MicrophoneRecovery } from '../../sound';
 import { AdvancedOutputs } from '../../sources';
@@ -190,7 +190,14 @@ export const surfaceTable: readonly SurfaceRow[] = [
       },
     },
   },
-  { content: ReadyCheckSurface, float: { id: 'broadcast-preflight', title: 'Broadcast preflight' } },
+  {
+    content: ReadyCheckSurface,
+    float: {
+      id: 'broadcast-preflight',
+      title: 'Broadcast preflight',
+      menu: { label: 'Ready check', icon: ListChecks, isOffered: ({ state }) => !isBroadcasting(state) },
+    },
+  },
   {
     content: DestinationsMonitorSurface,
     float: {

@@ -54,7 +54,8 @@ export const describeLayoutRegion = ({ x, y, width, height }: FloatingRect): str
 };
 
 const BALANCED_STAGE_SHARE = 0.72;
-const PICTURE_RATIO = 16 / 9;
+/** Beside an upright picture, the mixer keeps its faders and their scales. */
+const LEAST_BELOW_UPRIGHT = 300;
 
 /**
  * Whether the monitors of this column get the height of their pictures. This ends when the operator moves the handle.
@@ -65,16 +66,26 @@ export const isStageFitSplit = (splitId: string, weights: readonly number[]): bo
   return Math.abs(stage / (stage + below) - BALANCED_STAGE_SHARE) <= 0.0005;
 };
 
-type Measured = { columnHeight: number; handles: number; chrome: number; pictureWidth: number };
+type Measured = {
+  columnHeight: number;
+  handles: number;
+  chrome: number;
+  pictureWidth: number;
+  /** Width by height. */
+  pictureRatio: number;
+};
 
 export const stageFitHeights = ({
   columnHeight,
   handles,
   chrome,
   pictureWidth,
+  pictureRatio,
 }: Measured): [number, number] | undefined => {
   const usable = columnHeight - Math.max(0, handles);
   if (usable <= 0 || pictureWidth <= 0) return undefined;
-  const stage = clamp(Math.max(0, chrome) + pictureWidth / PICTURE_RATIO, usable / 4, (usable * 3) / 4);
+  const least = usable / 4;
+  const most = pictureRatio < 1 ? Math.min(usable - least, usable - LEAST_BELOW_UPRIGHT) : usable - least;
+  const stage = clamp(Math.max(0, chrome) + pictureWidth / pictureRatio, least, Math.max(least, most));
   return [stage, usable - stage];
 };

@@ -137,7 +137,10 @@ test('the stacks of a layout fill the dock', () => {
 test('the monitors take the height of their pictures until the handle is moved', () => {
   expect(isStageFitSplit('balanced-center', [0.72, 0.28])).toBe(true);
   expect(isStageFitSplit('balanced-center', [0.73, 0.27])).toBe(false);
-  expect(stageFitHeights({ columnHeight: 1200, handles: 8, chrome: 40, pictureWidth: 1280 })).toEqual([760, 432]);
-  expect(stageFitHeights({ columnHeight: 1000, handles: 8, chrome: 40, pictureWidth: 1280 })).toEqual([744, 248]);
-  expect(stageFitHeights({ columnHeight: 8, handles: 8, chrome: 40, pictureWidth: 1280 })).toBeUndefined();
+  const wide = { pictureWidth: 1280, pictureRatio: 16 / 9 };
+  expect(stageFitHeights({ columnHeight: 1200, handles: 8, chrome: 40, ...wide })).toEqual([760, 432]);
+  expect(stageFitHeights({ columnHeight: 1000, handles: 8, chrome: 40, ...wide })).toEqual([744, 248]);
+  const upright = { pictureWidth: 600, pictureRatio: 9 / 16 };
+  expect(stageFitHeights({ columnHeight: 1000, handles: 8, chrome: 40, ...upright })).toEqual([692, 300]);
+  expect(stageFitHeights({ columnHeight: 8, handles: 8, chrome: 40, ...wide })).toBeUndefined();
 });

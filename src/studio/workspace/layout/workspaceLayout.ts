@@ -58,6 +58,8 @@ type Given = {
   bridge: Pick<VarNeloBridge, 'workspaceLayout' | 'windows'>;
   storage: LayoutStorage;
   page: PageWindow;
+  /** During a show, the panels stay where they are. */
+  isAtWork?: () => boolean;
   now?: () => number;
 };
 
@@ -128,7 +130,7 @@ export const createWorkspaceLayout = (given: Given) => {
             stored = saveWorkspaceLayoutStore(storage, merged);
             patch(state, { userPresets: presetsOf(stored) });
             // Newer changes by the operator stay on screen.
-            if (resolve().arrangedAt > arrangedAt) showStored();
+            if (!given.isAtWork?.() && resolve().arrangedAt > arrangedAt) showStored();
           },
           onAnswered: importFormerLayouts,
         })

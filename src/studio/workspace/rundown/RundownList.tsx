@@ -24,7 +24,10 @@ const NextScene = ({ id }: { id: string | undefined }) => {
     <div className="panel__foot rundown__next">
       {id && (
         <Button className="grow" onClick={() => setActiveScene(id)}>
-          <span className="grow cut">Next: {name}</span>
+          Next:{' '}
+          <span className="grow cut" dir="auto">
+            {name}
+          </span>
           <Icon of={ArrowRight} />
         </Button>
       )}

@@ -1,5 +1,5 @@
 import { Clock, Copy, EllipsisVertical, Pencil, Trash2 } from 'lucide-react';
-import { type ComponentProps, useRef, useState } from 'react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Chip, counted, formatClock, Icon, IconButton, Row, RowGrip, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useProgram } from '../../program';
@@ -31,6 +31,9 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
   const isLive = useStudio(isOnAir);
   const [isRenaming, setRenaming] = useState(false);
   const row = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (isActive) row.current?.scrollIntoView({ block: 'nearest' });
+  }, [isActive]);
   const timeButton = useRef<HTMLButtonElement>(null);
   const time = usePopover(`Time for ${name}`, (close) => (
     <SceneTime
@@ -79,7 +82,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
         ref={row}
         className="scene"
         draggable
-        grip={<RowGrip title="Drag to reorder scenes" />}
+        grip={<RowGrip title="Drag to reorder scenes, or press Alt+↑ or Alt+↓" />}
         picture={number}
         name={name}
         more={

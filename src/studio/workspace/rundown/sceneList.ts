@@ -1,9 +1,11 @@
 import type { Composition } from '../../composition';
+import { OVERLAY_KEYS } from '../../drawing';
 import type { StudioNotice } from '../../runtime';
 import { LAYER_LISTS } from '../../scenes';
 
 export const countSources = (composition: Partial<Composition>): number =>
-  LAYER_LISTS.reduce((count, list) => count + (composition[list]?.length ?? 0), 0);
+  LAYER_LISTS.reduce((count, list) => count + (composition[list]?.length ?? 0), 0) +
+  OVERLAY_KEYS.filter((key) => composition.sources?.[key]?.enabled).length;
 
 /** Moves a scene to the place of another one: after it when moving down, before it when moving up. */
 export const withSceneMoved = (ids: readonly string[], id: string, targetId: string | undefined): readonly string[] =>

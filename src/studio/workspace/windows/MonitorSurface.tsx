@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { classes, EmptyState, SurfaceControls, useEscapeToClose } from '../../../ui';
 import { MonitorPane } from '../../program';
 import { useStudio } from '../../runtime';
+import { pictureSizeText } from '../pictureSize';
 import { WindowKeys } from './WindowKeys';
 import { useThisWindow } from './windowContext';
 
@@ -38,13 +39,13 @@ const NAMES = { preview: 'Preview', program: 'Vero' };
 const MonitorSurface = ({ bus }: { bus: 'preview' | 'program' }) => {
   const { isFullScreen, toggleFullScreen } = useThisWindow();
   const isPortrait = useStudio(({ quality }) => quality.orientation === 'portrait');
-  const resolution = useStudio(({ quality }) => quality.resolution);
+  const size = useStudio(({ quality }) => pictureSizeText(quality));
   const element = useRestingPointer(isFullScreen);
   useEscapeToClose(isFullScreen, toggleFullScreen);
   return (
     <div ref={element} className="monitor">
       <SurfaceControls>
-        <span className="legend">{resolution.replace('x', '×')}</span>
+        <span className="legend">{size}</span>
         <WindowKeys />
       </SurfaceControls>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the bar has a button that does the same. */}

@@ -19,6 +19,8 @@ export const LivePicture = ({ stream, label }: { stream: MediaStream; label: str
 };
 
 type CameraPickerProps = {
+  /** Also the word on the main key. */
+  title: string;
   rows: readonly CameraRow[];
   selected: CameraRow | undefined;
   preview: PreviewOutcome;
@@ -43,10 +45,10 @@ const Preview = ({ selected, preview: { stream, failure }, onRetry }: CameraPick
 };
 
 export const CameraPicker = (props: CameraPickerProps) => {
-  const { rows, selected, preview, isPhysicalOnly, isAdding, onPick, onFilter, onAdd, onClose } = props;
+  const { title, rows, selected, preview, isPhysicalOnly, isAdding, onPick, onFilter, onAdd, onClose } = props;
   return (
     <SourceDialogShell
-      title="Add camera"
+      title={title}
       description="Choose a physical or virtual camera and verify the preview."
       onClose={onClose}
       picture={
@@ -67,7 +69,7 @@ export const CameraPicker = (props: CameraPickerProps) => {
             isBusy={isAdding}
             onClick={onAdd}
           >
-            {isAdding ? 'Adding…' : 'Add camera'}
+            {isAdding ? 'Adding…' : title}
           </Button>
         </>
       }

@@ -15,13 +15,15 @@ const choices = createStore<{ picked: string | null; isPhysicalOnly: boolean }>(
 
 /** If a layer waits for a camera, the chosen one goes there. */
 export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
-  const { addCamera, cancelRelink, refreshDevices } = useCapture().actions;
+  const { addCamera, cancelRelink, refreshDevices, waitingSlot } = useCapture().actions;
   const cameras = useStudio((state) => state.cameras);
   const sources = useStudio((state) => state.cameraSources);
   const preferred = useStudio((state) => state.selectedCameraId);
   const { picked, isPhysicalOnly } = useStore(choices, (all) => all);
   const [isAdding, setAdding] = useState(false);
   const isShown = useIsShown();
+  const [waitingId] = useState(() => waitingSlot('camera'));
+  const waiting = sources.find(({ id }) => id === waitingId);
 
   const rows = cameraRows(cameras, sources, isPhysicalOnly);
   const selected = selectedRow(rows, picked, preferred);
@@ -43,6 +45,7 @@ export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
 
   return (
     <CameraPicker
+      title={waiting ? `Reconnect ${waiting.name}` : 'Add camera'}
       rows={rows}
       selected={selected}
       preview={preview}

@@ -1,0 +1,54 @@
+import { TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button, Notice } from '../../../ui';
+import { isCompositionEmpty } from '../../composition';
+import { isGuestLayer, newToVero, type TakesLearned, useProgram } from '../../program';
+import { isCanvasOnVero, useOpenMatters, useStore, useStudio } from '../../runtime';
+
+/** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
+const TAKES_TO_LEARN = 2;
+const NAMES = new Intl.ListFormat('en-GB');
+
+type WaitingProps = { kind: keyof TakesLearned; title: (names: string, isOne: boolean) => ReactNode };
+
+const Waiting = ({ kind, title }: WaitingProps) => {
+  const program = useProgram();
+  const { composition, sceneId } = useStore(program.onAir, (now) => now);
+  // The names, as one text: a new list at each change of the state would draw this again.
+  const waiting = useStudio((state) => {
+    const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
+    // Another scene is still being prepared, and an empty Vero has a notice of its own.
+    if (!isWatched || state.activeScene !== sceneId || isCompositionEmpty(composition)) return '';
+    if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
+    const layers = newToVero(state, composition).filter((layer) => isGuestLayer(layer) === (kind === 'guests'));
+    return layers.map(({ name }) => (kind === 'guests' ? name : `“${name}”`)).join('\n');
+  });
+  const names = waiting ? waiting.split('\n') : [];
+  const { open, close } = useOpenMatters(`not-on-vero-${kind}`, names);
+  if (open.length === 0) return null;
+  return (
+    <Notice
+      icon={TriangleAlert}
+      tally="alert"
+      title={title(NAMES.format(names), names.length === 1)}
+      text="What you see on Preview goes to Vero when you press TAKE."
+      onDismiss={close}
+    >
+      <Button onClick={() => program.actions.takeProgram()}>TAKE</Button>
+    </Notice>
+  );
+};
+
+/** For a beginner who talks about something that only Preview shows. */
+export const NotOnVero = () => {
+  const isVero = useStudio((state) => state.isVero);
+  return (
+    <>
+      <Waiting kind="sources" title={(names, isOne) => `${names} ${isOne ? 'is' : 'are'} not on Vero yet`} />
+      <Waiting
+        kind="guests"
+        title={(names) => `${isVero ? 'Viewers do' : 'Your recording does'} not see or hear ${names} yet`}
+      />
+    </>
+  );
+};

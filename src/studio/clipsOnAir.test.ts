@@ -1,0 +1,318 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { patch } from '../store';
+import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
+import type { TakenOver } from './media/clips/clipsOnAir';
+import { createFileChange } from './media/clips/otherFile';
+import { createRunningClips } from './media/clips/runningClips';
+import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
+import { createTakes } from './program/takes';
+import type { StudioState } from './runtime';
+import { canvasWith } from './scenes/canvas.fixture';
+
+/** Clips with real scenes, TAKEs and shows. This test is not in an area, because it uses the insides of several. */
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('window', { location: { href: 'http://studio.localhost/' } });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+type Mode = StudioState['studioScreenMode'];
+const MODES = ['studio', 'single'] as const;
+
+const metadataOf = (durationSec: number) =>
+  normalizeMediaMetadata({ durationSec, width: 16, height: 9, hasVideo: true, hasAudio: true });
+const clip = (id: string, settings: object = {}, kind: MediaSource['kind'] = 'video'): MediaSource => ({
+  id,
+  name: id,
+  kind,
+  filePath: `/${id}`,
+  visible: true,
+  enabled: true,
+  x: 0,
+  y: 0,
+  w: 960,
+  h: 540,
+  settings: normalizeMediaPlaybackSettings(settings),
+  metadata: metadataOf(60),
+});
+const film = (settings: object = {}) => clip('film', settings);
+const loop = clip('loop', { loop: true });
+const jingle = clip('jingle', {}, 'audio');
+const song = clip('song', { onInactive: 'keep' }, 'audio');
+
+/** A Studio with one scene, whose players only note when they start. */
+const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<StudioState> = {}, taken?: TakenOver) => {
+  const canvas = canvasWith({ studioScreenMode: mode, mediaSources, ...fields });
+  const { store, actions } = canvas;
+  actions.createScene('First');
+  const takes = createTakes({ store, isSeen: () => false, trace: () => {}, addLog: () => {} });
+  const players = new Map<string, { given: Parameters<typeof createClipPlayer>[0]; file: string }>();
+  const started: string[] = [];
+  const program = { ...takes, untilShown: async () => {} };
+  const clips = createRunningClips({
+    store,
+    program,
+    feeds: { setResting: () => {}, setTrack: () => {} },
+    mixer: {
+      channels: { remove: () => {}, forget: () => {} },
+      inputs: { set: () => {} },
+      reconcile: () => {},
+    } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],
+    changeHistory: canvas.changeHistory,
+    addLog: () => {},
+    isUnchanged: async () => true,
+    takenOver: taken,
+    createPlayer: (given) => {
+      let positionSec = 0;
+      const file = decodeURIComponent(given.address).split('/').at(-2) ?? '';
+      players.set(given.id, { given, file });
+      return {
+        positionSec: () => positionSec,
+        start: (atSec = positionSec) => {
+          positionSec = atSec;
+          started.push(`${file} from ${atSec}`);
+        },
+        pause: (atSec = positionSec) => {
+          positionSec = atSec;
+        },
+        setCue: () => {},
+        setPace: () => {},
+        setSeen: () => {},
+        // A player for another file has already taken its place.
+        close: () => players.get(given.id)?.given === given && players.delete(given.id),
+      } as unknown as ClipPlayer;
+    },
+  });
+  const files = createFileChange({ store, program, changeHistory: canvas.changeHistory });
+  const settle = () => vi.advanceTimersByTimeAsync(3000);
+  const take = async () => {
+    takes.actions.takeProgram();
+    await settle();
+  };
+  return {
+    ...canvas,
+    ...clips,
+    take,
+    settle,
+    /** Shows a scene to viewers. */
+    show: async (id: string) => {
+      actions.setActiveScene(id);
+      await take();
+    },
+    goVero: async () => {
+      patch(store, { isStartingVero: true });
+      await settle();
+      patch(store, { isStartingVero: false, isVero: true });
+      await vi.advanceTimersByTimeAsync(0);
+      patch(store, { receivedDestinationIds: ['a'] });
+      await settle();
+    },
+    end: (id: string) => players.get(id)?.given.onEnded(),
+    replace: (id: string, filePath: string) => {
+      const source = store.getState().mediaSources.find((one) => one.id === id);
+      if (source) files.replace(source, { filePath, metadata: metadataOf(30) }, () => {});
+    },
+    relink: files.relink,
+    /** The files that have started since the last call. */
+    started: () => started.splice(0),
+    playing: () =>
+      [...players.values()].flatMap(({ given, file }) => (clips.transports.getState()[given.id]?.playing ? file : [])),
+    onVero: () => takes.onAir.getState().composition.mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
+    sceneIds: () => store.getState().scenes.map(({ id }) => id),
+  };
+};
+
+test.each(MODES)('%s: in a copied scene, only a film that is over begins again', async (mode) => {
+  const studio = openStudio(mode, [film(), clip('countdown'), loop, jingle]);
+  await studio.take();
+  for (const id of ['film', 'countdown', 'loop', 'jingle']) studio.send(id, { type: 'restart' });
+  studio.end('countdown');
+  studio.end('jingle');
+  studio.started();
+  studio.actions.duplicateScene(studio.sceneIds()[0] ?? '');
+  await studio.show(studio.sceneIds()[1] ?? '');
+  expect(studio.started()).toEqual(['countdown from 0']);
+});
+
+test.each(MODES)(
+  '%s: GO VERO begins what stands after a test, and leaves jingles and what plays alone',
+  async (mode) => {
+    const studio = openStudio(mode, [film(), clip('trailer'), loop, jingle, clip('byHand', { autoPlay: 'off' })]);
+    await studio.take();
+    for (const id of ['film', 'trailer', 'loop', 'jingle']) studio.send(id, { type: 'restart' });
+    studio.end('film');
+    studio.end('jingle');
+    studio.send('loop', { type: 'pause' });
+    studio.started();
+    await studio.goVero();
+    expect(studio.started()).toEqual(['film from 0', 'loop from 0']);
+
+    // A recovery goes on with the same show.
+    studio.end('film');
+    patch(studio.store, { isVero: false, recoveryBanner: { phase: 'recovering', message: '' } });
+    await studio.settle();
+    patch(studio.store, { isVero: true, recoveryBanner: null });
+    await studio.settle();
+    expect(studio.started()).toEqual([]);
+  },
+);
+
+test('the next day, clips on a single screen stand until the show; a recording starts only the loops', async () => {
+  const studio = openStudio('single', [film(), loop, jingle]);
+  await studio.settle();
+  expect(studio.started()).toEqual([]);
+  patch(studio.store, { isRecordingLocal: true });
+  expect(studio.started()).toEqual(['loop from 0']);
+  studio.send('loop', { type: 'pause' });
+  patch(studio.store, { isRecordingLocal: false });
+  patch(studio.store, { isRecordingLocal: true });
+  expect(studio.started()).toEqual([]);
+  await studio.goVero();
+  expect(studio.started()).toEqual(['film from 0', 'loop from 0']);
+});
+
+test('a page that takes over a show starts nothing that stood', async () => {
+  const stood = { playing: false, positionSec: 12, isKept: false };
+  const onAir = { isVero: true, receivedDestinationIds: ['a'] };
+  const studio = openStudio('single', [film(), loop], onAir, { clips: { film: stood, loop: stood }, toldForMs: 0 });
+  await studio.settle();
+  patch(studio.store, { isRecordingLocal: true });
+  expect(studio.started()).toEqual([]);
+});
+
+test('GO VERO changes nothing in an open webinar, which has its audience already', async () => {
+  const studio = openStudio('single', [film(), loop], { system: 'varbinar' });
+  const open = { status: 'live', webinar: { state: 'open' } } as unknown as StudioState['remoteProduction'];
+  patch(studio.store, { remoteProduction: open });
+  expect(studio.started()).toEqual(['loop from 0']);
+  studio.send('loop', { type: 'pause' });
+  await studio.goVero();
+  expect(studio.started()).toEqual([]);
+});
+
+test.each(MODES)('%s: music that keeps playing goes on when its scene returns', async (mode) => {
+  const studio = openStudio(mode, [song]);
+  await studio.take();
+  studio.send('song', { type: 'restart' });
+  studio.actions.createScene('Second');
+  patch(studio.store, { mediaSources: [film()] });
+  await studio.take();
+  studio.started();
+  await studio.show(studio.sceneIds()[0] ?? '');
+  expect([studio.started(), studio.playing()]).toEqual([[], ['song']]);
+});
+
+test('on a single screen, nothing begins again when all scenes are deleted and a new one is added', async () => {
+  const studio = openStudio('single', [film()]);
+  studio.send('film', { type: 'play' });
+  studio.end('film');
+  studio.started();
+  studio.actions.deleteAllScenes();
+  await studio.settle();
+  studio.actions.createScene('New');
+  await studio.settle();
+  expect(studio.started()).toEqual([]);
+});
+
+test.each(MODES)('%s: a film that hides itself is back with its scene, with GO VERO and with Play', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  const second = clip('other');
+  await studio.take();
+  studio.send('film', { type: 'restart' });
+  studio.end('film');
+  expect(studio.onVero()).toEqual([]);
+  await studio.goVero();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+
+  studio.end('film');
+  studio.actions.createScene('Second');
+  patch(studio.store, { mediaSources: [second] });
+  await studio.take();
+  await studio.show(studio.sceneIds()[0] ?? '');
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+
+  studio.end('film');
+  studio.started();
+  studio.send('film', { type: 'play' });
+  expect([studio.onVero(), studio.started()]).toEqual([['film'], ['film from 0']]);
+  // Undo does not hide it again.
+  studio.actions.undoCanvas();
+  expect(studio.store.getState().mediaSources[0]?.visible).toBe(true);
+});
+
+test.each(MODES)('%s: a replay that was added during the show does not come back by itself', async (mode) => {
+  const studio = openStudio(mode, [film()]);
+  await studio.take();
+  await studio.goVero();
+  patch(studio.store, { mediaSources: [film(), clip('replay', { onEnd: 'hide' })] });
+  await studio.take();
+  expect(studio.playing()).toEqual(['film', 'replay']);
+  studio.end('replay');
+  studio.actions.createScene('Second');
+  patch(studio.store, { mediaSources: [clip('other')] });
+  await studio.take();
+  await studio.show(studio.sceneIds()[0] ?? '');
+  expect(studio.onVero()).toEqual(['film']);
+  studio.send('replay', { type: 'play' });
+  expect(studio.onVero()).toEqual(['film', 'replay']);
+});
+
+test('a sting that is played by hand and tried on Preview stands in nobody’s way on Vero', async () => {
+  const studio = openStudio('studio', [clip('sting', { onEnd: 'hide', autoPlay: 'off' })]);
+  studio.send('sting', { type: 'play' });
+  studio.end('sting');
+  await studio.take();
+  expect(studio.onVero()).toEqual([]);
+  studio.send('sting', { type: 'play' });
+  expect([studio.onVero(), studio.playing()]).toEqual([['sting'], ['sting']]);
+});
+
+const filesIn = ({ scenes, activeScene, mediaSources }: StudioState) =>
+  scenes.map((scene) =>
+    (scene.id === activeScene ? mediaSources : scene.composition.mediaSources).map(({ filePath }) => filePath),
+  );
+
+test.each(MODES)('%s: another film plays whole, and only in the scene in front', async (mode) => {
+  const studio = openStudio(mode, [film({ startSec: 10, endSec: 20 })]);
+  studio.actions.duplicateScene(studio.sceneIds()[0] ?? '');
+  await studio.show(studio.sceneIds()[1] ?? '');
+  studio.send('film', { type: 'restart' });
+  studio.started();
+  studio.replace('film', '/next');
+  expect(filesIn(studio.store.getState())).toEqual([['/film'], ['/next']]);
+  // On two screens, viewers keep the old one until the TAKE.
+  expect(studio.playing()).toEqual([mode === 'single' ? 'next' : 'film']);
+  await studio.take();
+  expect([studio.started(), studio.playing()]).toEqual([['next from 0'], ['next']]);
+  // Undo brings the old one back, on two screens only on Preview.
+  studio.actions.undoCanvas();
+  expect(filesIn(studio.store.getState())).toEqual([['/film'], ['/film']]);
+  expect(studio.playing()).toEqual([mode === 'single' ? 'film' : 'next']);
+  await studio.take();
+  expect([studio.started(), studio.playing()]).toEqual([['film from 10'], ['film']]);
+});
+
+test.each(MODES)('%s: another song replaces the old one in all scenes, and only one plays', async (mode) => {
+  const studio = openStudio(mode, [song]);
+  for (const _copy of ['second', 'third']) studio.actions.duplicateScene(studio.sceneIds()[0] ?? '');
+  await studio.show(studio.sceneIds()[0] ?? '');
+  studio.replace('song', '/next');
+  expect(filesIn(studio.store.getState())).toEqual([['/next'], ['/next'], ['/next']]);
+  await studio.show(studio.sceneIds()[1] ?? '');
+  expect(studio.playing()).toEqual(['next']);
+});
+
+test('a found file is in all scenes, and plays whole if its length is another', () => {
+  const lost = { ...film({ startSec: 10, endSec: 20 }), missing: true };
+  const studio = openStudio('studio', [lost]);
+  studio.actions.duplicateScene(studio.sceneIds()[0] ?? '');
+  const trims = () => studio.store.getState().mediaSources.map(({ settings }) => settings?.startSec);
+  studio.relink(lost, { filePath: '/found', metadata: metadataOf(60) });
+  expect([filesIn(studio.store.getState()), trims()]).toEqual([[['/found'], ['/found']], [10]]);
+  studio.relink(lost, { filePath: '/today', metadata: metadataOf(30) });
+  expect([filesIn(studio.store.getState()), trims()]).toEqual([[['/today'], ['/today']], [0]]);
+});

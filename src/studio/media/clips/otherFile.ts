@@ -1,0 +1,104 @@
+import type { Store } from '../../../store';
+import {
+  COMPOSITION_FIELDS,
+  type Composition,
+  type MediaMetadata,
+  type MediaSource,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
+} from '../../composition';
+import type { Program } from '../../program';
+import type { StudioState } from '../../runtime';
+import { type Canvas, changeLayer, findLayer, renamed } from '../../scenes';
+import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
+import { isLooping } from '../transport/playback';
+import { changeClipEverywhere, newMediaId } from './clipRecords';
+
+type Given = {
+  store: Store<StudioState>;
+  program: Pick<Program, 'onAir' | 'change'>;
+  changeHistory: Canvas['changeHistory'];
+};
+type Scene = StudioState['scenes'][number];
+type ClipFile = { filePath: string; metadata: MediaMetadata };
+
+/** What was trimmed off a file means nothing for one of another length. */
+const withFile = (clip: MediaSource, file: ClipFile, isWhole: boolean): MediaSource => ({
+  ...clip,
+  ...file,
+  missing: false,
+  error: undefined,
+  positionSec: 0,
+  ...(isWhole && { settings: { ...normalizeMediaPlaybackSettings(clip.settings), startSec: 0, endSec: 0 } }),
+});
+
+const CANVAS_FIELDS = [...COMPOSITION_FIELDS, 'aspectLayouts', 'stagePlan'] as const;
+const canvasOf = (state: StudioState) =>
+  Object.fromEntries(CANVAS_FIELDS.map((field) => [field, state[field]])) as Pick<
+    StudioState,
+    (typeof CANVAS_FIELDS)[number]
+  >;
+
+/** The channel of the new clip begins with the fader, the mute and the sends of the old one. */
+const withChannelOf = (state: StudioState, id: string, nextId: string): StudioState => {
+  const name = `${MEDIA_CHANNEL}${id}`;
+  const channel = state.channels[name] ?? state.restingChannels[name];
+  const resting = channel && restingChannelsOf({ [`${MEDIA_CHANNEL}${nextId}`]: channel });
+  return { ...state, restingChannels: { ...state.restingChannels, ...resting } };
+};
+
+/** Gives clips another file. */
+export const createFileChange = ({ store, program, changeHistory }: Given) => ({
+  /** The file was lost: every scene gets the one that takes its place. */
+  relink: ({ id, metadata }: MediaSource, file: ClipFile): void => {
+    const isWhole = normalizeMediaMetadata(metadata).durationSec !== file.metadata.durationSec;
+    const relinked = (clip: MediaSource) => withFile(clip, file, isWhole);
+    const inCanvas = <Each extends Composition>(canvas: Each): Each =>
+      changeLayer(canvas, 'mediaSources', id, relinked);
+    changeHistory(inCanvas);
+    program.change(inCanvas);
+    store.update((state) => changeClipEverywhere(state, id, relinked));
+  },
+  /**
+   * Puts another film into the scene in front, or another sound or loop into every scene. Vero keeps the old one until
+   * the next TAKE, so the new one gets another id. Undo brings the old file back.
+   */
+  replace: ({ id, kind, settings }: MediaSource, file: ClipFile, onNewId: (id: string) => void) => {
+    const isEverywhere = kind === 'audio' || isLooping(normalizeMediaPlaybackSettings(settings));
+    const isOnVero = findLayer(program.onAir.getState().composition, 'mediaSources', id) !== undefined;
+    const otherId = newMediaId();
+    const names = new Map([
+      [id, otherId],
+      [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
+    ]);
+    const replaced = <Each extends Composition>(canvas: Each): Each =>
+      changeLayer(canvas, 'mediaSources', id, (clip) => withFile(clip, file, true));
+    const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
+
+    if (isOnVero && store.getState().studioScreenMode !== 'single') {
+      const withOtherId = <Each extends Composition>(canvas: Each): Each =>
+        hasClip(canvas) ? (renamed(canvas, names) as Each) : canvas;
+      const inScene = (scene: Scene): Scene =>
+        hasClip(scene.composition)
+          ? { ...(renamed(scene, names) as Scene), composition: withOtherId(replaced(scene.composition)) }
+          : scene;
+      onNewId(otherId);
+      changeHistory(withOtherId);
+      return store.update((state) => ({
+        ...withChannelOf(state, id, otherId),
+        ...withOtherId(replaced(canvasOf(state))),
+        ...(isEverywhere && { scenes: state.scenes.map(inScene) }),
+      }));
+    }
+
+    if (isEverywhere)
+      return store.update((state) => changeClipEverywhere(state, id, (clip) => withFile(clip, file, true)));
+    // The old film stays in the other scenes, as a clip of its own.
+    store.update((state) => ({
+      ...replaced(withChannelOf(state, id, otherId)),
+      scenes: state.scenes.map((scene) =>
+        scene.id !== state.activeScene && hasClip(scene.composition) ? (renamed(scene, names) as Scene) : scene,
+      ),
+    }));
+  },
+});
