@@ -180,5 +180,4 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   await page.getByRole('button', { name: 'Bring Ben into the picture' }).click();
   await expectCard('Ben', 'On Vero');
   await viewersHear('ada ben');
-  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
 });
