@@ -176,11 +176,18 @@ test('the operator hides an insult with one press, and takes the chat off air wi
   const viewer = await (await openAudience(service))();
   await viewer.getByRole('textbox', { name: 'Your name' }).fill('Rude');
   for (const text of ['You are all idiots', 'hello']) await say(viewer, 'Comment', text);
-  const row = page.getByRole('log').getByRole('listitem').filter({ hasText: 'idiots' });
+  const list = page.getByRole('log').getByRole('listitem');
+  await list.filter({ hasText: 'hello' }).waitFor();
+  const row = list.filter({ hasText: 'idiots' });
   await row.hover();
   await say(viewer, 'Comment', 'late');
-  // The list stands still under the pointer.
-  await page.getByRole('button', { name: '1 newer' }).waitFor();
+  // The list stands still for as long as the pointer moves on it.
+  let x = 20;
+  await eventually(async () => {
+    x = x === 20 ? 30 : 20;
+    await row.hover({ position: { x, y: 10 } });
+    return page.getByRole('button', { name: '1 newer' }).count();
+  });
   await row.getByRole('button', { name: 'Hide Rude locally' }).click();
   await row.getByText('Hidden').waitFor();
   await page.mouse.move(600, 300);

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { type Color, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { openWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
@@ -126,4 +127,64 @@ test('a webinar can be planned, has a link at once, and can be canceled', async 
   await page.getByRole('button', { name: 'Cancel Harbour talk' }).click();
   await page.getByRole('alertdialog', { name: 'Cancel this webinar?' }).getByRole('button').last().click();
   await dialog('Scheduled webinars').getByText('No webinars scheduled.').waitFor();
+});
+
+test('the host takes back a window that was shared by mistake, and reads when the room sees nothing', async ({
+  computer,
+}) => {
+  const { page, service } = await startSignedIn(computer);
+  await openWindow(computer, 'Private letters', 'color=red:size=640x360:rate=10');
+  await page.getByRole('radio', { name: 'Webinar' }).click();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await page.getByRole('button', { name: 'Copy invite link' }).click();
+  await page.getByRole('button', { name: 'No, create now' }).click();
+  await page.getByRole('button', { name: 'Copied' }).first().waitFor();
+  const ben = await service.joinGuest(await linkIn(page), { name: 'Ben' });
+  await panelOf(page).getByRole('button', { name: 'Approve' }).click();
+  await eventually(ben.state, ({ sees }) => sees, 30_000);
+  await page.getByText('The room sees an empty picture').waitFor();
+
+  const dock = page.getByRole('region', { name: 'Webinar controls' });
+  const share = dock.getByRole('button', { name: 'Share' });
+  await share.click();
+  const picker = page.getByRole('dialog', { name: 'Share your screen' });
+  await picker.getByLabel('Share computer sound when available').setChecked(false);
+  await picker.getByRole('button', { name: 'Private letters' }).click();
+  await picker.getByRole('button', { name: 'Start sharing' }).click();
+  const program = await watchProgram(page, { middle: [480, 270] });
+  await program.until(({ middle }) => isRed(middle));
+  await share.click();
+  await page.getByRole('menuitem', { name: 'Hide last screen' }).click();
+  await program.until(({ middle }) => !isRed(middle));
+  await share.click();
+  expect(await page.getByRole('menuitem', { name: 'Hide last screen' }).isDisabled()).toBe(true);
+  await page.keyboard.press('Escape');
+
+  await ben.act({ handRaised: true });
+  await dock.getByRole('button', { name: 'Chat' }).click();
+  await dock.getByRole('button', { name: 'Hands' }).click();
+  await panelOf(page).getByRole('tab', { name: 'Hands', selected: true }).waitFor();
+
+  // The pressed question stays under the pointer, so that a second press cannot hit the next one.
+  for (const question of ['First?', 'Second?', 'Third?']) await ben.act({ question });
+  await dock.getByRole('button', { name: 'Q&A' }).click();
+  const questions = panelOf(page).locator('.question');
+  const texts = () => questions.locator('p:nth-child(2)').allInnerTexts();
+  await questions.nth(2).waitFor();
+  const asked = await texts();
+  const answer = (index: number) => questions.nth(index).getByRole('button', { name: /as answered/ });
+  await answer(0).click();
+  await questions.first().getByRole('button', { name: 'Reopen' }).waitFor();
+  expect(await texts()).toEqual(asked);
+  await page.mouse.move(600, 300);
+  const [first = '', ...others] = asked;
+  await eventually(texts, (now) => now.join() === [...others, first].join());
+  await answer(0).press('Enter');
+  await eventually(texts, (now) => now[0] === others[1]);
+
+  await service.setMediaDown(true);
+  await page.getByText('The room sees and hears nothing. Reconnecting…').waitFor();
+  await service.setMediaDown(false);
+  await page.getByText('The room sees this stage').waitFor();
+  await eventually(ben.state, ({ sees }) => sees, 30_000);
 });

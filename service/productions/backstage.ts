@@ -21,23 +21,30 @@ const readBody = (given: unknown): string => {
 
 /** The conversation between host and guests, which the audience never sees. */
 export const createBackstage = (store: Store) => {
-  /** A webinar's public link allows the chat too, but only to people on stage. */
-  const allowsChat = ({ inviteId, webinar }: Contribution): boolean =>
-    webinar?.role !== 'attendee' && store.find('invites', inviteId)?.allowBackstageChat === true;
+  /**
+   * From when on a guest reads the messages: from their arrival, or, if they have come by a link for the audience, since
+   * the host has brought them on stage. Empty while the chat is not open to them.
+   */
+  const readsSince = ({ inviteId, webinar, createdAt }: Contribution): string => {
+    const invite = store.find('invites', inviteId);
+    if (!invite?.allowBackstageChat || webinar?.role === 'attendee') return '';
+    return invite.webinarRole === 'attendee' ? (webinar?.onStageSince ?? '') : createdAt;
+  };
   const isInside = (contribution: Contribution): boolean =>
     contribution.admissionStatus === 'approved' && !contribution.endReason;
 
   return {
-    mayRead: (contribution: Contribution): boolean => isInside(contribution) && allowsChat(contribution),
+    mayRead: (contribution: Contribution): boolean => isInside(contribution) && readsSince(contribution) !== '',
     checkGuest: (contribution: Contribution): void => {
       if (!isInside(contribution)) throw new Refusal(403, 'Backstage chat opens when the host lets you in.');
-      if (!allowsChat(contribution)) throw new Refusal(403, 'The host has not opened the backstage chat to you.');
+      if (!readsSince(contribution)) throw new Refusal(403, 'The host has not opened the backstage chat to you.');
     },
-    /** `since`: a guest reads nothing from before their arrival, because a production may last for several shows. */
-    list: (productionId: string, query: URLSearchParams, since = '') => {
+    /** A production may last for several shows, so a guest (`reader`) does not read all of it. */
+    list: (productionId: string, query: URLSearchParams, reader?: Contribution) => {
       const limit = query.has('limit') ? asNumber(query.get('limit')) : 50;
       if (!limit || !Number.isInteger(limit) || limit < 1 || limit > LARGEST_PAGE)
         throw new Refusal(400, 'limit must be an integer between 1 and 100.');
+      const since = reader ? readsSince(reader) : '';
       const before = query.get('before');
       const after = query.get('after');
       const all = store

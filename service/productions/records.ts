@@ -103,6 +103,8 @@ export type Contribution = {
   /** Their part in a webinar. A guest of the Studio has no role there until the host gives them one. */
   webinar?: {
     role?: WebinarRole | undefined;
+    /** When the host brought them on stage. In a meeting, everybody is there without the host's decision. */
+    onStageSince?: string | undefined;
     permissions: Record<'canUnmute' | 'canCamera' | 'canShare', boolean>;
     isMicOpen: boolean;
     /** The host has closed the microphone, and the guest's program has not followed yet. */

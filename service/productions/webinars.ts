@@ -177,12 +177,16 @@ export const withMicrophone = (part: Part, wantsOpen: boolean, production: Produ
 export const withDecision = (part: Part = GUEST_PART, given: Fields): Part => {
   const now = new Date().toISOString();
   const { permissions, asked } = part;
+  const chosenRole = ROLES.find((role) => role === given.role);
   const flag = (name: keyof Part['permissions'], before = permissions[name]) =>
     typeof given[name] === 'boolean' ? given[name] : before;
   const hasAnswer = typeof given.answerShare === 'boolean';
   return {
     ...part,
-    role: ROLES.find((role) => role === given.role) ?? part.role,
+    ...(chosenRole && {
+      role: chosenRole,
+      onStageSince: chosenRole === 'attendee' ? undefined : (part.onStageSince ?? now),
+    }),
     permissions: {
       canUnmute: flag('canUnmute', permissions.canUnmute && given.closeMic !== true),
       canCamera: flag('canCamera'),

@@ -95,10 +95,7 @@ export const contributionRoutes = ({
     'GET productions/contributions/:contributionId/backstage/messages': (call) => {
       const { production, contribution } = own(call);
       backstage.checkGuest(contribution);
-      return {
-        production: productions.shown(production),
-        ...backstage.list(production.id, call.query, contribution.createdAt),
-      };
+      return { production: productions.shown(production), ...backstage.list(production.id, call.query, contribution) };
     },
     'POST productions/contributions/:contributionId/backstage/messages': (call) => {
       const { account, production, contribution } = own(call);

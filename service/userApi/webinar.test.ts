@@ -257,19 +257,34 @@ test('a webinar that is over or was canceled says so, and the next one starts wi
   expect(await join(code, 'Cy')).toMatchObject({ status: 410, message: 'This webinar has ended or was canceled.' });
 });
 
-test('the audience cannot read the backstage chat, but people on stage can', async () => {
-  const { id, room } = await openRoom({ waitingRoom: false });
-  const link = { webinarRole: 'attendee', maxUses: 99, allowBackstageChat: true };
-  const { code } = asFields((await ask('POST', `productions/${id}/invites`, link)).body.invite);
-  await ask('POST', `productions/${id}/backstage/messages`, { body: 'Who is this?' });
-  const ana = await join(code);
-  const read = async () =>
-    (await ask('GET', `productions/contributions/${ana.id}/backstage/messages`, undefined, ana.token)).status;
-  expect(await read()).toBe(403);
-  await ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, { role: 'speaker' });
-  expect(await read()).toBe(200);
-  await ask('PATCH', room, { state: 'closed' });
-});
+test.each([false, true])(
+  'who comes by the public link reads backstage only what is written after the host has brought them on stage (in a meeting: %s)',
+  async (everyoneOnStage) => {
+    const { id, room } = await openRoom({ waitingRoom: false, everyoneOnStage });
+    const link = { webinarRole: 'attendee', maxUses: 99, allowBackstageChat: true };
+    const { code } = asFields((await ask('POST', `productions/${id}/invites`, link)).body.invite);
+    const ana = await join(code);
+    const write = (body: string) => ask('POST', `productions/${id}/backstage/messages`, { body });
+    const decide = (role: string) => ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, { role });
+    const read = async () => {
+      const path = `productions/contributions/${ana.id}/backstage/messages`;
+      const { status, body } = await ask('GET', path, undefined, ana.token);
+      return status === 200 ? (body.messages as { body: string }[]).map((message) => message.body) : status;
+    };
+    await write('Not Ana again');
+    expect(await read()).toBe(403);
+    await decide('speaker');
+    await write('Hello, Ana');
+    await decide('cohost');
+    expect(await read()).toEqual(['Hello, Ana']);
+    await decide('attendee');
+    expect(await read()).toBe(403);
+    await write('She is gone');
+    await decide('speaker');
+    expect(await read()).toEqual([]);
+    await ask('PATCH', room, { state: 'closed' });
+  },
+);
 
 test('guests of the Studio have a part in a webinar only when the host gives them one, and for as long as it is open', async () => {
   const { id, room, people } = await openRoom();

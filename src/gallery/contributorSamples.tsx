@@ -57,7 +57,7 @@ const useSample = (session: Partial<ContributorSession>, given: Partial<typeof i
     ),
   )[0];
 
-const REFUSED = 'Add at least one visible source before sending Vero.';
+const REFUSED = 'Add a camera, a picture or a text first.';
 
 export const Join = () => (
   <StudioRuntimeProvider runtime={useSample({ phase: 'ready', inviteCode: 'HARB0R42' }, {}, REFUSED)}>

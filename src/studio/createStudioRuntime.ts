@@ -340,6 +340,7 @@ export const createStudioRuntime = ({
       levels: sound.levels,
       runEvery,
       page: window,
+      hasScreenPicker: bridge.desktop !== undefined,
       cameras: {
         open: capture.actions.addCamera,
         reconnect: (camera) => reconnectCamera(camera, { capture: capture.actions, dialogs: sourceDialogs.actions }),
@@ -352,7 +353,7 @@ export const createStudioRuntime = ({
   );
   // Cancels an invite that is waiting for a username, so that it is not created after the Studio has closed.
   atEnd(handle.cancelHandleRequest);
-  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
+  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions, ...webOverlays.actions };
   open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
 
   // The broadcast and the recording.
@@ -494,7 +495,7 @@ export const createStudioRuntime = ({
       stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
-      onAir: () => program.onAir.getState().composition,
+      onAir: program.onAir.getState,
       notices,
       addLog,
     }),

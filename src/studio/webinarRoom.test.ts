@@ -72,20 +72,26 @@ test('several requests for the link open one room with one link, and a guest inv
   expect([link(), store.getState().remoteInvite?.id]).toEqual(['https://a.test/i1', 'i2']);
 });
 
-test('the next room starts with a new link, and without the meeting mode of the last one', async () => {
+test('the next room has a new link, its waiting room is on, and the meeting mode is off', async () => {
   const { room, link, switchSystem, store } = await openWebinar();
-  const isMeeting = () => store.getState().remoteProduction?.webinar?.everyoneOnStage;
+  const rules = () => {
+    const { everyoneOnStage, waitingRoom, joinMuted } = store.getState().remoteProduction?.webinar ?? {};
+    return { everyoneOnStage, waitingRoom, joinMuted };
+  };
   const copy = () => room.actions.copyInvite().catch(() => {});
   await copy();
   await room.actions.setMeetingMode(true);
-  expect(isMeeting()).toBe(true);
+  await room.actions.setEntry('waitingRoom', false);
+  await room.actions.setEntry('joinMuted', true);
+  expect(rules()).toEqual({ everyoneOnStage: true, waitingRoom: false, joinMuted: true });
   room.actions.requestLeave();
   await room.actions.answerQuestion();
   expect(link()).toBe('');
   switchSystem('varbinar');
   await copy();
   await settle();
-  expect([link(), isMeeting()]).toEqual(['https://a.test/i2', false]);
+  expect(link()).toBe('https://a.test/i2');
+  expect(rules()).toEqual({ everyoneOnStage: false, waitingRoom: true, joinMuted: true });
 });
 
 test('a room that opens after the host has left is closed again', async () => {

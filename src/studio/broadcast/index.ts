@@ -21,6 +21,7 @@ export {
   STREAM_RESOLUTIONS,
   videoBitrates,
 } from './qualityPresets';
+export { sentTitle } from './start/startConfig';
 export { broadcastPart } from './state';
 export { BroadcastRecovery } from './surfaces/BroadcastRecovery';
 export { DestinationsMonitor } from './surfaces/DestinationsMonitor';

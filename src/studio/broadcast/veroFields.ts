@@ -2,6 +2,7 @@ import { type DestinationRecord, selectedDestinationIds, withoutWaiting } from '
 import { isBroadcasting, type StudioState } from '../runtime';
 import type { OutputQuality } from '../scenes';
 import { normalizeStreamQuality } from './qualityPresets';
+import { sentTitle } from './start/startConfig';
 
 /** The operator has taken it out of the running broadcast. */
 const isTakenOut = ({ veroStatus }: DestinationRecord): boolean =>
@@ -78,7 +79,7 @@ export const startingVeroState = (
   veroStartedAt: null,
   veroFailure: null,
   veroDestinationIds: selectedDestinationIds(begun.destinations),
-  veroSetup: { quality: normalizeStreamQuality(begun.quality), streamTitle: begun.streamTitle },
+  veroSetup: { quality: normalizeStreamQuality(begun.quality), streamTitle: sentTitle(begun) },
   // All of them are connected again, including lost ones.
   destinations: state.destinations.map((one) =>
     begun.destinations.some(({ id, enabled }) => enabled && id === one.id)
@@ -97,6 +98,7 @@ export const confirmedVeroState = (state: StudioState): Partial<StudioState> => 
   isStartingVero: false,
   isVero: true,
   veroStartedAt: Date.now(),
+  lastShowTitle: asBegun(state).streamTitle,
   veroSource: 'desktop',
   veroDestinationUpdating: false,
   destinations: state.destinations.map(({ veroStatus: _status, ...destination }) => {

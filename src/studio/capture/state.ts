@@ -1,10 +1,12 @@
 import type { PickerSource } from '../../../bridge/devices/desktop';
+import { textOf } from '../../../bridge/reading';
 import type { CaptureKind } from '../composition';
 import {
+  type ChosenDevice,
+  loadChosenMicrophone,
+  loadChosenSpeaker,
   loadMonitoringEnabled,
   loadSelectedCameraId,
-  loadSelectedMicrophoneId,
-  loadSelectedSpeakerId,
   type StatePart,
 } from '../runtime';
 
@@ -17,6 +19,8 @@ export type CaptureState = {
   microphones: DeviceEntry[];
   speakers: DeviceEntry[];
   selectedCameraId: string;
+  /** The operator's choice. `selectedMicrophoneId` is the one in use, which may be another one. */
+  chosenMicrophone: ChosenDevice;
   selectedMicrophoneId: string;
   selectedSpeakerId: string;
   monitoringEnabled: boolean;
@@ -32,15 +36,16 @@ declare module '../runtime/state' {
   interface StudioState extends CaptureState {}
 }
 
-export const capturePart: StatePart<CaptureState> = {
+export const capturePart: StatePart<CaptureState, 'screenShareMode' | 'screenShareSound'> = {
   initial: () => ({
     devicesReady: false,
     cameras: [],
     microphones: [],
     speakers: [],
     selectedCameraId: loadSelectedCameraId(),
-    selectedMicrophoneId: loadSelectedMicrophoneId(),
-    selectedSpeakerId: loadSelectedSpeakerId(),
+    chosenMicrophone: loadChosenMicrophone(),
+    selectedMicrophoneId: loadChosenMicrophone().deviceId,
+    selectedSpeakerId: loadChosenSpeaker().deviceId,
     monitoringEnabled: loadMonitoringEnabled(),
     deviceSetupOpen: false,
     screenPickerOpen: false,
@@ -48,5 +53,10 @@ export const capturePart: StatePart<CaptureState> = {
     pendingCaptureKind: null,
     screenShareMode: 'focusContent',
     screenShareSound: true,
+  }),
+  saved: ['screenShareMode', 'screenShareSound'],
+  restore: ({ screenShareMode, screenShareSound }) => ({
+    screenShareMode: textOf(screenShareMode) || 'focusContent',
+    screenShareSound: screenShareSound !== false,
   }),
 };

@@ -1,5 +1,5 @@
 import type { Readable } from '../../store';
-import { hasEnded } from '../remote';
+import { hasEnded, isAttendee } from '../remote';
 import type { StudioState } from '../runtime';
 
 /** A message that only the host and their guests can read. */
@@ -20,6 +20,7 @@ export const hasContributors = ({ relays }: Pick<StudioState, 'relays'>): boolea
     (relay) =>
       relay.sourceType === 'mobile-device' &&
       Boolean(relay.contributionId) &&
+      !isAttendee(relay) &&
       relay.admissionStatus !== 'declined' &&
       !hasEnded(relay),
   );

@@ -50,6 +50,7 @@ const Request = ({ invitation }: { invitation: Invitation }) => {
         </>
       }
       declineText="Decline"
+      declineTip="For half an hour, this host cannot invite you again"
       approveText="Approve"
     />
   );

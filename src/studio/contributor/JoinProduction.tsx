@@ -1,11 +1,13 @@
-import { Mic } from 'lucide-react';
+import { Mic, Video } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
 import { AppModal, Button, Dialog, Facts, TextField } from '../../ui';
 import { displayNameOf } from '../account';
+import { useCapture } from '../capture';
 import { noContribution, useStudio } from '../runtime';
 import { MICROPHONE_CHANNEL, useSound } from '../sound';
 import { useContributor } from './createContributor';
 import { hostOf, titleOf } from './figures';
+import { NOTHING_TO_SEND } from './joinRefusal';
 import { parseInviteCode } from './parseInviteCode';
 import { useRefusal } from './useRefusal';
 
@@ -33,6 +35,7 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
   const isUpright = useStudio(({ quality }) => quality.orientation === 'portrait');
   const { updateChannel } = useSound().actions;
+  const { addCamera } = useCapture().actions;
   const [isCancelling, setCancelling] = useState(false);
   const { phase, message, inviteCode, production } = session;
   // A link that is opened while the dialog is open brings its own code.
@@ -72,6 +75,11 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
           {isFound && !message && refusal && (
             <p className="note grow" role="status">
               {refusal}
+              {refusal === NOTHING_TO_SEND && (
+                <Button size="s" icon={Video} onClick={() => void addCamera()}>
+                  Add my camera
+                </Button>
+              )}
             </p>
           )}
           <Button onClick={close}>Cancel</Button>
@@ -115,7 +123,7 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
         <>
           <Facts facts={{ Production: titleOf(session), 'Hosted by': hostOf(session) }} />
           <TextField
-            label="Source name for the host"
+            label="Your name in the show"
             maxLength={LONGEST_LABEL}
             disabled={isBusy}
             value={label}
@@ -125,7 +133,9 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
             Studio sends the composed Vero output and Master Mix. Destinations remain under the host’s control.
           </p>
           {isUpright && <p className="note">You send an upright picture. For a usual show, choose 16:9 first.</p>}
-          <p className="note">You will not hear the show here. Call the host, or open the show on another device.</p>
+          <p className="note">
+            You will not hear the show here. Call the host by phone: a call on this computer can get into the show.
+          </p>
           {isMuted && (
             <p className="join__muted" role="status">
               Your microphone is muted.

@@ -75,7 +75,8 @@ export const runContribution = (given: Given, attempt: RunningAttempt, { contrib
   const send = () =>
     sending.start({
       ended: signal,
-      ingest,
+      // The host's Studio takes a picture of any size, so a weak line makes it smaller, not jerky.
+      ingest: { ...ingest, video: { degradationPreference: 'maintain-framerate', ...ingest.video } },
       settings: () => contributionSettings(ingest, store.getState().quality),
       onConnected: () => {
         patchSession(store, { phase: 'vero', retryAttempt: 0, message: '' });

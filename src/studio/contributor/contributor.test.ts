@@ -8,6 +8,7 @@ import { createDefaultStudioState } from '../studioState';
 import { SilentServer } from '../webrtc';
 import { createContributor } from './createContributor';
 import { hostDecisionOf } from './figures';
+import { NOTHING_TO_SEND } from './joinRefusal';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -244,7 +245,7 @@ test('the dialog says what is wrong with a code, an invite or the picture', asyn
   patch(studio.store, { textSources: [] });
   await resolve('ABC123');
   await start();
-  expect(studio.session()).toMatchObject({ phase: 'ready', message: expect.stringContaining('visible source') });
+  expect(studio.session()).toMatchObject({ phase: 'ready', message: NOTHING_TO_SEND });
   patch(studio.store, { textSources: [TEXT] as never });
   studio.world.answers.join = () => refuse('Choose a nickname before you join.', 403);
   await start('My desk');
@@ -376,11 +377,14 @@ test('an automatic join starts as soon as there is a picture to send', async () 
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
 });
 
-test('a computer asks before it joins the phone until the operator has chosen otherwise there', async () => {
+test.each([
+  ['until the operator has chosen otherwise there', null, false],
+  ['while it records, because the recording may be private', 'true', true],
+])('a computer asks before it joins the phone %s', async (_when, joinsPhone, isRecordingLocal) => {
   const studio = launch();
-  studio.world.joinsPhone = null;
+  studio.world.joinsPhone = joinsPhone;
   studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
-  patch(studio.store, { studioScreenMode: 'single' });
+  patch(studio.store, { studioScreenMode: 'single', isRecordingLocal });
   await studio.pass(8000);
   expect([studio.session().phase, studio.invitation.getState()?.isOwnPhone]).toEqual(['idle', true]);
 });

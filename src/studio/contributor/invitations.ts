@@ -75,7 +75,9 @@ export const createInvitations = (given: Given) => {
   /** "Don't ask me again" is saved only when the phone gets the picture. */
   let isToBeRemembered = false;
 
-  const joinsByItself = ({ autoJoin }: Invitation) => autoJoin && joinsPhoneFromHere(storage);
+  /** A recording may be private, so the operator is asked while one runs. */
+  const joinsByItself = ({ autoJoin }: Invitation) =>
+    autoJoin && joinsPhoneFromHere(storage) && !store.getState().isRecordingLocal;
   const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;

@@ -21,6 +21,9 @@ const isOwnLink = ({ relays, contributorSession: { inviteCode } }: StudioState):
 
 type Given = { state: StudioState; onAir: Composition; captured: Captured; isOwnPhone: boolean };
 
+/** The only reason that the operator can settle in the dialog. */
+export const NOTHING_TO_SEND = 'Add a camera, a picture or a text first.';
+
 /** Why Studio cannot join the production that it has found; an empty text if it can. */
 export const joinRefusal = ({ state, onAir, captured, isOwnPhone }: Given): string => {
   const { supportedSources } = state.contributorSession;
@@ -33,7 +36,5 @@ export const joinRefusal = ({ state, onAir, captured, isOwnPhone }: Given): stri
   // In another show, the canvas itself is sent. The operator's own phone gets what is taken to Vero.
   const takesByHand = isOwnPhone && state.studioScreenMode === 'studio';
   if (drawsAnything(takesByHand ? onAir : state, captured)) return '';
-  return takesByHand
-    ? 'Vero is empty. Press TAKE before you send it.'
-    : 'Add at least one visible source before sending Vero.';
+  return takesByHand ? 'Vero is empty. Press TAKE before you send it.' : NOTHING_TO_SEND;
 };

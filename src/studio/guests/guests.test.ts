@@ -285,7 +285,7 @@ test('a host without a nickname is asked for one, and the invitation follows', a
   world.failing.set('createInvite', 'Choose a nickname before you invite guests.');
   await expect(guests.actions.createRemoteCameraSlot()).rejects.toThrow('nickname');
   world.failing.clear();
-  expect(world.nicknameAsked?.actionLabel).toBe('Send invite');
+  expect(world.nicknameAsked?.actionLabel).toBe('Create link');
   world.nicknameAsked?.onReady();
   await pass(0);
   expect(world.invites).toHaveLength(1);

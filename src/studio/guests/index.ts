@@ -18,4 +18,10 @@ export { oneMore } from './oneMore';
 export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
 export { useAction } from './room/useAction';
-export { guestsPart, leadsProduction, openProductionId, outlivesBroadcast } from './state';
+export {
+  guestsPart,
+  isRoomReached,
+  leadsProduction,
+  openProductionId,
+  outlivesBroadcast,
+} from './state';

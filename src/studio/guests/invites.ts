@@ -129,7 +129,7 @@ export const createInvites = ({
       addLog(`[remote] failed to create production invite: ${message}`);
       if (asksForNickname(message))
         askForNickname({
-          actionLabel: 'Send invite',
+          actionLabel: options.invitee ? 'Send invite' : 'Create link',
           onReady: () => void createRemoteCameraSlot(options).catch(() => {}),
         });
       else notices.showNoticeModal({ title: 'Guest invite failed', text: message });

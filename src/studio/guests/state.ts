@@ -11,6 +11,11 @@ export type GuestsState = {
   remoteInvite: RemoteInvite | null;
   /** The address to which Studio sends the picture for the audience of an open webinar. */
   audiencePicture: PicturePublish | null;
+  /**
+   * Who gets nothing of the show because the connection to them has failed: `THE_ROOM`, and single guests by the ids of
+   * their contributions.
+   */
+  unreached: readonly string[];
   /** The list of guests has been read at least once. Before that, a missing guest may still be there. */
   isGuestListRead: boolean;
   /** Names that the operator has given to guests, by relay id. */
@@ -26,12 +31,17 @@ export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
     remoteProduction: null,
     remoteInvite: null,
     audiencePicture: null,
+    unreached: [],
     isGuestListRead: false,
     guestNames: {},
   }),
   saved: ['guestNames'],
   restore: ({ guestNames }) => ({ guestNames: entriesLike('', guestNames) }),
 };
+
+/** The audience of a webinar, which gets one picture and its sound. */
+export const THE_ROOM = 'room';
+export const isRoomReached = ({ unreached }: Pick<GuestsState, 'unreached'>): boolean => !unreached.includes(THE_ROOM);
 
 /** Checks an answer that may be late: its production may have ended, and another one may be open. */
 export const isOpenProduction = (state: GuestsState, productionId: string): boolean =>

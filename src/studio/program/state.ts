@@ -1,4 +1,5 @@
 import { membersLike, type StatePart } from '../runtime';
+import { clampFadeMs } from './takeModel';
 
 export type StreamMetrics = {
   fps: number;
@@ -72,9 +73,12 @@ export const programPart: StatePart<ProgramState> = {
     streamMetrics: { fps: 0, bitrateKbps: 0, time: '00:00:00.00' },
     chatData: [],
   }),
-  saved: ['studioScreenMode', 'takesLearned'],
-  restore: ({ studioScreenMode, takesLearned }) => ({
+  // Vero Mode opens the way to the audience, so it is off after a start.
+  saved: ['studioScreenMode', 'veroSyncTransition', 'fadeSeconds', 'takesLearned'],
+  restore: ({ studioScreenMode, veroSyncTransition, fadeSeconds, takesLearned }) => ({
     studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio',
+    veroSyncTransition: veroSyncTransition === 'cut' ? 'cut' : 'fade',
+    fadeSeconds: clampFadeMs(Number(fadeSeconds) * 1000) / 1000,
     takesLearned: { ...NONE_LEARNED, ...membersLike(NONE_LEARNED, takesLearned) },
   }),
 };

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { PlannedAsset } from '../../../bridge/media/projects';
 import { localMediaUrl } from '../../config/localMedia';
 import { createStore, patch } from '../../store';
-import { defaultTextStyle, orderedLayerIds } from '../composition';
+import { defaultTextStyle, emptyComposition, orderedLayerIds } from '../composition';
 import { addSourceFilter, type SourceFilter } from '../filters';
 import { createWorkspacePatch, restoredWorkspace } from '../persistence';
 import type { StudioState } from '../runtime';
@@ -73,6 +73,7 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
     store,
     addLog,
     applyWorkspace: applyWorkspacePatch,
+    onAir: () => ({ composition: emptyComposition(store.getState()), outgoing: [] }),
     isFileThere: async () => false,
     notices: { showNoticeModal: () => {} },
   });
@@ -309,10 +310,10 @@ test('a preset is loaded into the current scene, or not at all if another one wa
   expect(third.projects.getState().error).toContain('you opened another scene meanwhile');
 });
 
-test('a screen that another scene shares, and a web page that runs, are not those of the preset', async () => {
+test('a preset has a screen of its own beside one that another scene shares, and takes over a web page that runs', async () => {
   const { preset, first } = await saved();
   const scenes = [sceneWith('talk', { screenShares: first.state().screenShares }), sceneWith('demo')];
-  const page = { ...layer('board'), url: 'https://league.test/' };
+  const page = { ...layer('board'), url: 'https://league.test/', width: 1920, height: 1080 };
   const second = await computer({ scenes, activeScene: 'demo', webSources: [page] as never }, { preset });
   await second.loadPreset('evening');
   const [screen] = second.state().screenShares;
@@ -321,10 +322,18 @@ test('a screen that another scene shares, and a web page that runs, are not thos
   expect(second.state().layerOrder).toContain(screen?.id);
 
   await second.savePreset('Board');
-  patch(second.store, { webSources: [page] as never });
+  patch(second.store, { webSources: [page, { ...page, id: 'twin' }] as never });
   await second.savePreset('Board');
-  await second.loadPreset('board');
-  expect(second.state().webSources).toMatchObject([{ id: 'board', mediaOwnerId: expect.stringMatching(/^web-/) }]);
+  const own = expect.stringMatching(/^web-/);
+  for (const [running, pages] of [
+    [page, ['running', own]],
+    [{ ...page, url: 'https://cup.test/' }, [own, own]],
+    [{ ...page, width: 1280 }, [own, own]],
+  ] as const) {
+    patch(second.store, { webSources: [{ ...running, mediaOwnerId: 'running' }] as never });
+    await second.loadPreset('board');
+    expect(second.state().webSources.map(({ mediaOwnerId }) => mediaOwnerId)).toEqual(pages);
+  }
 });
 
 test('a camera of a copied scene is chosen for one of the two, and nothing changes in the other', async () => {

@@ -2,7 +2,8 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/media/projects';
 import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
-import { type Composition, orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
+import { heldCompositions, type Shown } from '../capture';
+import { orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
 import {
   createArea,
@@ -19,6 +20,7 @@ import {
   presetToWorkspacePatch,
   refuseTooManyLayers,
   withMixOf,
+  withRunningPages,
   withRunningScreens,
   workspaceToPortablePreset,
 } from './presetCanvas';
@@ -63,7 +65,7 @@ type Given = {
   /** Reads a saved production as at a start of the Studio. */
   restoredWorkspace: (saved: UnknownRecord) => StudioState;
   applyWorkspace: (patch: WorkspacePatch) => void;
-  onAir?: () => Composition;
+  onAir: () => Shown;
   isFileThere?: (filePath: string) => Promise<boolean>;
   /** For a failure after the dialog was closed. */
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -287,7 +289,7 @@ export const createProjects = ({
           const { preset } = await call((asked) => asked.loadPreset(folder, presetId), 'Could not load the preset.');
           const { name, ...checkedPreset } = checked('preset', checkPreset(preset));
           refuseTooManyLayers(checkedPreset.workspace);
-          const workspace = withOwnSources(checkedPreset.workspace, store.getState(), onAir?.());
+          const workspace = withOwnSources(checkedPreset.workspace, store.getState(), onAir().composition);
           const loaded = await readForHere(folder, workspace);
           // A broadcast may have begun meanwhile.
           refuseLive();
@@ -304,6 +306,10 @@ export const createProjects = ({
             layerOrder: orderWithGuests({ ...loaded, orientation }, orderedLayerIds(state).filter(isGuest)),
             ...(state.streamTitle.trim() && { streamTitle: state.streamTitle }),
             ...withMixOf(state, workspace.channels),
+            webSources: withRunningPages(
+              loaded.webSources ?? [],
+              heldCompositions(state, onAir()).flatMap(({ webSources = [] }) => webSources),
+            ),
             screenShares: withRunningScreens(loaded.screenShares ?? [], state.screenShares),
           });
           const missing = missingSources(store.getState()).map(({ kind }) => kind);

@@ -9,6 +9,7 @@ import {
   type ImageLayer,
   listOf,
   type MediaSource,
+  mediaOwnerIdOf,
   normalizeCrop,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
@@ -406,6 +407,22 @@ export const withMixOf = (
     channels: { ...channels, ...Object.fromEntries(mixed.filter(isHere)) },
     restingChannels: { ...restingChannels, ...restingChannelsOf(Object.fromEntries(mixed)) },
   };
+};
+
+/**
+ * An overlay shows the page that already runs here with its address and size, so that viewers do not read 0:0 again. A
+ * canvas shows each page once.
+ */
+export const withRunningPages = (saved: readonly WebSource[], running: readonly WebSource[]): WebSource[] => {
+  const taken = new Set<string>();
+  return saved.map((overlay) => {
+    const { url, width, height } = overlay;
+    const isFree = (page: WebSource) => !taken.has(mediaOwnerIdOf(page));
+    const page = running.find((one) => one.url === url && one.width === width && one.height === height && isFree(one));
+    if (!page) return overlay;
+    taken.add(mediaOwnerIdOf(page));
+    return { ...overlay, mediaOwnerId: mediaOwnerIdOf(page) };
+  });
 };
 
 /** A screen that already runs in the same slot stays, since the operator has chosen it there. */

@@ -1,7 +1,7 @@
 import type { ContributionRecord, ProductionRecord } from '../../../bridge/guests/production';
 import { trimmedText } from '../../../bridge/reading';
 import { isPictureOfTheWeb } from '../../strangersPictures';
-import { type GuestProfile, type GuestRecord, type RelayRecord, shareSlotId } from './relay';
+import { type GuestProfile, type GuestRecord, type RelayRecord, shareRelayId, shareSlotId } from './relay';
 
 const STATUS_WORDS: Record<string, string> = {
   vero: 'receiving',
@@ -151,10 +151,6 @@ export const asHeardHere = (told: ContributionRecord, held: RelayRecord | undefi
     ? { ...told, status: held.contributorSelfMuted ? 'muted' : 'vero' }
     : told;
 
-const SCREEN = ':share';
-/** For a layer whose relay may be gone. */
-export const isScreenRelayId = (relayId: string): boolean => relayId.endsWith(SCREEN);
-
 /** The relay of a screen that a guest shares in addition to their camera. It is on the stage from the start. */
 export const shareScreenRelay = (
   contribution: ContributionRecord,
@@ -179,10 +175,10 @@ export const shareScreenRelay = (
   const name = `${trimmedText(contribution.label) || 'A participant'} - screen`;
   return {
     ...contributionToRelay(of, production, mediaOrigin),
-    id: contributionRelayId(id) + SCREEN,
+    id: shareRelayId(contributionRelayId(id)),
     slotId: shareSlotId(id),
     contributionId: '',
-    audioChannelName: channelNameOf(id) + SCREEN,
+    audioChannelName: shareRelayId(channelNameOf(id)),
     name,
     guestName: name,
   };

@@ -183,6 +183,11 @@ export const isOpenInvite = (relay: GuestRelay): boolean => {
   const { inviteStatus = 'active', inviteMaxUses = 0, inviteUseCount = 0 } = relay;
   return isInviteSlot(relay) && inviteStatus === 'active' && (inviteMaxUses <= 0 || inviteUseCount < inviteMaxUses);
 };
+const OF_SCREEN = ':share';
+/** The id of a guest's relay or channel, for the screen that they share. */
+export const shareRelayId = (id: string): string => id + OF_SCREEN;
+/** For a layer whose relay may be gone. */
+export const isScreenRelayId = (relayId: string): boolean => relayId.endsWith(OF_SCREEN);
 export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(SHARED_SCREEN);
 
 export const isRtmpInput = (relay: GuestRelay): relay is Encoder =>

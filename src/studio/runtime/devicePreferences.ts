@@ -31,16 +31,31 @@ const flagPreference = (key: string) => ({
   save: (on: boolean) => write(key, on ? '1' : ''),
 });
 
+/**
+ * A device that somebody has chosen. Some devices get a new id when they are plugged in again, and are then known by
+ * their name. It is empty if another device had the same one.
+ */
+export type ChosenDevice = { deviceId: string; label: string };
+export const NO_DEVICE: ChosenDevice = { deviceId: '', label: '' };
+
+const devicePreference = (key: string) => ({
+  load: (): ChosenDevice => ({ deviceId: read(key), label: read(`${key}:name`) }),
+  save: ({ deviceId, label }: ChosenDevice) => {
+    write(key, deviceId);
+    write(`${key}:name`, label);
+  },
+});
+
 const camera = textPreference(KEYS.camera);
-const microphone = textPreference(KEYS.microphone);
-const speaker = textPreference(KEYS.speaker);
+const microphone = devicePreference(KEYS.microphone);
+const speaker = devicePreference(KEYS.speaker);
 const monitoring = flagPreference(KEYS.monitoring);
 const firstRunSetupDone = flagPreference(KEYS.firstRunSetupDone);
 const computerSound = flagPreference(KEYS.computerSound);
 
 export const { load: loadSelectedCameraId, save: saveSelectedCameraId } = camera;
-export const { load: loadSelectedMicrophoneId, save: saveSelectedMicrophoneId } = microphone;
-export const { load: loadSelectedSpeakerId, save: saveSelectedSpeakerId } = speaker;
+export const { load: loadChosenMicrophone, save: saveChosenMicrophone } = microphone;
+export const { load: loadChosenSpeaker, save: saveChosenSpeaker } = speaker;
 export const { load: loadMonitoringEnabled, save: saveMonitoringEnabled } = monitoring;
 export const { load: loadFirstRunSetupDone, save: saveFirstRunSetupDone } = firstRunSetupDone;
 export const { load: loadComputerSoundChoice, save: saveComputerSoundChoice } = computerSound;

@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../../bridge/reading';
+import { fieldsOf, textOf } from '../../../bridge/reading';
 import {
   type AspectLayouts,
   type Composition,
@@ -72,8 +72,9 @@ export type SetAside = Production &
 export type ScenesState = Production & {
   setAside: SetAside | null;
   quality: OutputQuality;
-  /** The title of the show. */
+  /** The title of the show; on air, that of the next one. */
   streamTitle: string;
+  lastShowTitle: string;
   drawingTool: 'select' | 'draw' | 'erase';
   drawingColor: string;
   drawingSize: number;
@@ -174,6 +175,7 @@ const restore = (saved: UnknownRecord): Partial<ScenesState> => {
     activeScene: isKnown ? activeScene : (scenes[0]?.id ?? MAIN_SCENE_ID),
     aspectLayouts: restoreAspectLayouts(saved.aspectLayouts),
     streamTitle: sanitizeStreamTitle(saved.streamTitle),
+    lastShowTitle: textOf(saved.lastShowTitle),
     sources: restoreSourceFlags(saved.sources),
     sourceOrder: textsOf(saved.sourceOrder).filter((key) => !NOT_RESTORED.includes(key)),
     sourceCustomNames,
@@ -200,6 +202,7 @@ export const scenesPart: StatePart<ScenesState> = {
     scenes: [],
     activeScene: MAIN_SCENE_ID,
     streamTitle: '',
+    lastShowTitle: '',
     sourceOrder: [],
     sourceCustomNames: {},
     stagePlan: null,
@@ -211,6 +214,7 @@ export const scenesPart: StatePart<ScenesState> = {
     'scenes',
     'activeScene',
     'streamTitle',
+    'lastShowTitle',
     'cameraBox',
     'imageBox',
     'imageLayers',

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
-import { Button, Chip, Segments } from '../../ui';
+import { AppModal, Button, Chip, Segments } from '../../ui';
 import { REPLAY_LENGTHS, readReplaySeconds, writeReplaySeconds } from '../recording';
 import {
   type HotkeyAction,
@@ -75,6 +75,7 @@ export const HotkeySettings = () => {
   const [desktopOnly] = useState(readDesktopOnly);
   const [capturing, setCapturing] = useState<HotkeyActionId>();
   const [message, setMessage] = useState('');
+  const [isResetting, setResetting] = useState(false);
 
   const finish = (text: string, next = bindings) => {
     setBindings(next);
@@ -145,7 +146,7 @@ export const HotkeySettings = () => {
           Studio window in front: beside a game, click a small one first. Studio cannot use keys that reload or zoom the
           page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
         </p>
-        <Button onClick={() => finish('Default shortcuts restored.', resetHotkeyBindings())}>Reset to defaults</Button>
+        <Button onClick={() => setResetting(true)}>Reset to defaults</Button>
       </div>
       <p className="settings__message" role="status">
         {message}
@@ -159,6 +160,21 @@ export const HotkeySettings = () => {
           {category === 'Canvas' && FIXED_KEYS.map((one) => <FixedKeys key={one.keys} {...one} />)}
         </section>
       ))}
+      {isResetting && (
+        <AppModal
+          open
+          title="Restore the default shortcuts?"
+          text="All shortcuts that you have set are deleted. You cannot undo this."
+          acceptText="Restore defaults"
+          declineText="Keep mine"
+          acceptKind="danger"
+          onConfirm={() => {
+            finish('Default shortcuts restored.', resetHotkeyBindings());
+            setResetting(false);
+          }}
+          onCancel={() => setResetting(false)}
+        />
+      )}
     </>
   );
 };

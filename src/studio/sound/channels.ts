@@ -21,6 +21,8 @@ export type StudioAudioChannel = {
   sends?: string[];
   type?: string;
   sourceId?: string;
+  /** Of an added input, which may come back under another id. */
+  deviceLabel?: string;
   label?: string;
   connected?: boolean;
   removable?: boolean;

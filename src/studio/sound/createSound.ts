@@ -1,15 +1,16 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { DeviceRecovery, Devices } from '../capture';
+import { chosenDevice, type DeviceRecovery, type Devices } from '../capture';
 import type { OnAir } from '../program';
 import { isContributor } from '../remote';
 import {
+  type ChosenDevice,
   createArea,
   loadComputerSoundChoice,
   type Notices,
   patch,
   type Store,
   type StudioState,
-  saveSelectedMicrophoneId,
+  saveChosenMicrophone,
   watch,
 } from '../runtime';
 import { createChannelBook } from './channelBook';
@@ -161,12 +162,16 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
+  const choose = (chosenMicrophone: ChosenDevice, selectedMicrophoneId: string) => {
+    saveChosenMicrophone(chosenMicrophone);
+    patch(store, { chosenMicrophone, selectedMicrophoneId });
+  };
+
   /** Selects the previous microphone again, which is still on, unless the operator has chosen another one meanwhile. */
-  const tellOfRefusal = (refused: string) => {
+  const tellOfRefusal = (refused: string, before: ChosenDevice) => {
     const running = microphone.openDeviceId();
     if (!running || store.getState().selectedMicrophoneId !== refused) return;
-    saveSelectedMicrophoneId(running);
-    patch(store, { selectedMicrophoneId: running });
+    choose(before, running);
     notices.showNoticeModal({ title: 'Microphone', text: STILL_THE_OTHER });
   };
 
@@ -175,11 +180,11 @@ export const createSound = (given: Given) => {
    * resolves to whether it is.
    */
   const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
-    saveSelectedMicrophoneId(selectedMicrophoneId);
-    patch(store, { selectedMicrophoneId });
+    const { microphones, chosenMicrophone } = store.getState();
+    choose(chosenDevice(microphones, selectedMicrophoneId), selectedMicrophoneId);
     if (selectedMicrophoneId) {
       const isOpen = await microphone.startMicrophone(selectedMicrophoneId);
-      if (!isOpen) tellOfRefusal(selectedMicrophoneId);
+      if (!isOpen) tellOfRefusal(selectedMicrophoneId, chosenMicrophone);
       return isOpen;
     }
     microphone.stopMicrophone();
@@ -264,6 +269,7 @@ export const createSound = (given: Given) => {
       },
       deleteAudioChannel: (name: string): void => {
         if (NEVER_DELETED.includes(name) || channels.get(name)?.removable === false) return;
+        if (name === COMPUTER_SOUND_CHANNEL) computerSound.keepChoice(false);
         // If the production that is set aside has the channel, too, its source keeps running.
         if (!channels.isSetAside(name)) {
           if (name === COMPUTER_SOUND_CHANNEL) computerSound.actions.stopSystemAudio();

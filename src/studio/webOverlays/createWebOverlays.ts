@@ -69,13 +69,11 @@ export const createWebOverlays = ({
   const errors = new Map<string, string>();
   /** Called with a new page's first picture, or with the reason why there is none. */
   const firstPaints = new Map<string, (failure?: string) => void>();
-  /** The overlay in the interaction window. Its page reacts to the mouse even if it is not set to "interactive". */
-  const interaction = createStore<{ id: string | null }>({ id: null });
   /**
-   * The page on which a mouse button is held down, by layer. The page gets the release even if its layer has left the
-   * canvas.
+   * The overlay in the interaction window, which stays open while other scenes come and go. Its page reacts to the mouse
+   * even if it is not set to "interactive".
    */
-  const pressed = new Map<string, string>();
+  const interaction = createStore<{ overlay: WebSource | null }>({ overlay: null });
   let activeScene = store.getState().activeScene;
   let isOver = false;
   let aired = pagesOnAir(onAir.getState());
@@ -144,9 +142,10 @@ export const createWebOverlays = ({
 
   const follow = () => {
     const state = store.getState();
-    const { id: lookedAt } = interaction.getState();
-    if (lookedAt && !sourceOf(lookedAt)) patch(interaction, { id: null });
+    const { overlay } = interaction.getState();
+    const lookedAt = overlay && mediaOwnerIdOf(overlay);
     const wanted = wantedPages(state, onAir.getState(), lookedAt);
+    if (lookedAt && !wanted.has(lookedAt)) patch(interaction, { overlay: null });
     if (state.activeScene !== activeScene)
       for (const source of state.webSources) {
         const pageId = mediaOwnerIdOf(source);
@@ -160,7 +159,7 @@ export const createWebOverlays = ({
       if (!pages.has(pageId)) run(pageId, page.source);
       const running = pages.get(pageId);
       if (!running) continue;
-      running.follow(page, page.source.id === lookedAt);
+      running.follow(page, pageId === lookedAt);
       captures.setResting(running, !page.view);
     }
     showErrors();
@@ -274,17 +273,19 @@ export const createWebOverlays = ({
         const pageId = findPage(id);
         if (pageId) void host?.reload({ id: pageId });
       },
-      sendWebOverlayInput: (id: string, events: WebOverlayInputEvent[]) => {
-        const pageId = pressed.get(id) ?? findPage(id);
-        if (!pageId || events.length === 0) return;
-        for (const { type } of events) {
-          if (type === 'mouseDown') pressed.set(id, pageId);
-          else if (type === 'mouseUp') pressed.delete(id);
-        }
-        host?.sendInput({ id: pageId, events });
+      /** Goes to the page itself, which may have left the canvas while a mouse button is held down. */
+      sendWebOverlayInput: (pageId: string, events: WebOverlayInputEvent[]) => {
+        if (events.length > 0) host?.sendInput({ id: pageId, events });
       },
-      interactWithWebOverlay: (id: string) => patch(interaction, { id }),
-      endWebOverlayInteraction: () => patch(interaction, { id: null }),
+      interactWithWebOverlay: (id: string) => patch(interaction, { overlay: sourceOf(id) ?? null }),
+      endWebOverlayInteraction: () => patch(interaction, { overlay: null }),
+      /** Adds an overlay that shows the page of another one. Returns false if the canvas shows that page already. */
+      addWebOverlayCopy: (copied: WebSource): boolean => {
+        const mediaOwnerId = mediaOwnerIdOf(copied);
+        if (store.getState().webSources.some((source) => mediaOwnerIdOf(source) === mediaOwnerId)) return false;
+        layers.addWebSource({ ...copied, id: newOverlayId(), mediaOwnerId, locked: false });
+        return true;
+      },
       openWebOverlayInBrowser: async (id: string): Promise<Outcome> => {
         const source = sourceOf(id);
         if (!source) return { ok: false, message: GONE };

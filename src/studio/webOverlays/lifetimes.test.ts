@@ -75,11 +75,13 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     looks,
     resting,
     actions: overlays.actions,
+    interaction: overlays.interaction,
     dispose: overlays.dispose,
     fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
     paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
     take: () => {
-      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [], sceneId: '' }));
+      const { activeScene: sceneId } = store.getState();
+      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [], sceneId }));
       keepHeld();
     },
     /** The events since the last call. */
@@ -184,19 +186,37 @@ test('a page that reloads with its scene does not reload on Vero, and keeps runn
   expect(looks.waiting).toBe('480x270 at 30');
 });
 
-test('another scene on Preview does not affect the page on Vero, except that a held mouse button is released', async () => {
+test('"Interact" and a held mouse button stay with their page in other scenes, until it ends', async () => {
   const state = createDefaultStudioState(null);
-  const here = overlay('page', { refreshSeconds: 60 });
-  const there = overlay('page', { refreshSeconds: 5 });
-  const scenes = [sceneWith(state, 'a', [here]), sceneWith(state, 'b', [there]), sceneWith(state, 'c', [])];
-  const { store, actions, take, happened } = productionWith({ scenes, activeScene: 'a', webSources: [here] });
-  take();
+  const page = overlay('page', { reloadOnSceneActivation: false });
+  const scenes = [sceneWith(state, 'a', [page]), sceneWith(state, 'b', [])];
+  const { store, actions, interaction, looks, happened } = productionWith({
+    scenes,
+    activeScene: 'a',
+    webSources: [page],
+  });
   await happened();
-  store.update((before) => ({ ...before, activeScene: 'b', webSources: [there] }));
+  actions.interactWithWebOverlay('page');
   actions.sendWebOverlayInput('page', [{ type: 'mouseDown', x: 1, y: 1, modifiers: [] }]);
-  store.update((before) => ({ ...before, activeScene: 'c', webSources: [] }));
+  store.update((before) => ({ ...before, activeScene: 'b', webSources: [] }));
+  await happened();
   actions.sendWebOverlayInput('page', [{ type: 'mouseUp', x: 1, y: 1, modifiers: [] }]);
-  expect(await happened()).toEqual(['mouseDown in page', 'mouseUp in page']);
+  expect([await happened(), looks.page]).toEqual([['mouseUp in page'], '1920x1080 at 30']);
+  store.update((before) => ({ ...before, scenes: before.scenes.slice(1) }));
+  expect([await happened(), interaction.getState().overlay]).toEqual([['close page'], null]);
+});
+
+test('a copied overlay is the same page in another scene, and is refused where that page stands already', async () => {
+  const { store, actions, layers, happened } = productionWith();
+  await actions.addWebOverlaySource({ url: 'score' });
+  const [score] = store.getState().webSources;
+  if (!score) throw new Error('There is no overlay.');
+  expect(actions.addWebOverlayCopy(score)).toBe(false);
+  layers.createScene('Replay');
+  layers.createScene('Break');
+  expect(actions.addWebOverlayCopy({ ...score, visible: false, locked: true })).toBe(true);
+  expect(store.getState().webSources).toMatchObject([{ mediaOwnerId: score.id, visible: false, locked: false }]);
+  expect(await happened()).toEqual(['open score']);
 });
 
 test('a hidden page pauses its track, so that it does not come back with an old picture', async () => {

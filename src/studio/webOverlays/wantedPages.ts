@@ -31,7 +31,7 @@ const shownScale = ({ w, h, crop, width, height }: WebSource, quality: Output): 
 export const pagesOnAir = ({ composition, outgoing }: Shown): Set<string> =>
   new Set([composition, ...outgoing].flatMap(({ webSources }) => webSources).map(mediaOwnerIdOf));
 
-/** `lookedAt` is the overlay in the interaction window, which shows it in full size. */
+/** `lookedAt` is the page in the interaction window, which shows it in full size, whatever scene is open. */
 export const wantedPages = (
   state: StudioState,
   onAir: Shown,
@@ -48,19 +48,21 @@ export const wantedPages = (
   }
   const look = (sources: readonly WebSource[], fps: number) => {
     for (const source of sources) {
-      const isLooked = source.id === lookedAt;
       const page = pages.get(mediaOwnerIdOf(source));
-      if (!page || (!isNotHidden(source) && !isLooked)) continue;
-      const scale = isLooked ? 1 : shownScale(source, quality);
+      if (!page || !isNotHidden(source)) continue;
+      const scale = shownScale(source, quality);
       const width = Math.max(page.view?.width ?? 0, Math.round(source.width * scale));
       const height = Math.max(page.view?.height ?? 0, Math.round(source.height * scale));
       page.view = { width, height, fps: Math.max(page.view?.fps ?? 0, fps) };
     }
   };
-  look([...state.webSources, ...aired], clamp(quality.fps || 30, 1, 60));
+  const fps = clamp(quality.fps || 30, 1, 60);
+  look([...state.webSources, ...aired], fps);
   look(
     scenesWithinReach(state).flatMap(({ webSources = [] }) => webSources),
     STANDBY_FPS,
   );
+  const looked = lookedAt && pages.get(lookedAt);
+  if (looked) looked.view = { width: looked.source.width, height: looked.source.height, fps };
   return pages;
 };

@@ -1,3 +1,4 @@
+import { Activity } from 'react';
 import { useStore } from '../../store';
 import { Badge, Tabs } from '../../ui';
 import { useBroadcast } from '../broadcast';
@@ -10,7 +11,11 @@ import { PeoplePanel } from './people/PeoplePanel';
 import { shownCount } from './workspace/DockKey';
 
 const Destinations = () => <DestinationsPanel onApplyChanges={useBroadcast().actions.applyVeroDestinationChanges} />;
-const TABS = { people: PeoplePanel, destinations: Destinations, chat: ChatPanel };
+const TABS = [
+  ['people', PeoplePanel],
+  ['destinations', Destinations],
+  ['chat', ChatPanel],
+] as const;
 
 /** The panel on the right: people, destinations and chat. */
 export const WebinarPanel = () => {
@@ -18,7 +23,6 @@ export const WebinarPanel = () => {
   const tab = useStore(settings, (now) => now.rightTab);
   const troubled = useStudio(troubledDestinationCount);
   const news = useUnreadTalk() + useStore(talk, countOpenQuestions);
-  const Content = TABS[tab];
   return (
     <section className="panel webinar-panel" aria-label="People, destinations and chat">
       <header className="panel__bar">
@@ -39,7 +43,11 @@ export const WebinarPanel = () => {
         />
         {tab === 'destinations' && <ManageDestinations />}
       </header>
-      <Content />
+      {TABS.map(([id, Content]) => (
+        <Activity key={id} mode={id === tab ? 'visible' : 'hidden'}>
+          <Content />
+        </Activity>
+      ))}
     </section>
   );
 };

@@ -13,11 +13,12 @@ import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { nextWebinar } from './plans/planTimes';
 import { createRoom } from './room/createRoom';
-import { createWebinarSettings, type ShareView, type StageLayout } from './settings';
+import { createWebinarSettings, type PeopleTab, type ShareView, type StageLayout } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
 import { isLayout } from './stage/options';
 import { followTalking } from './talking/followTalking';
 import { createFolds } from './workspace/folds';
+import { watchNewShares } from './workspace/newShares';
 
 type Given = StageNeeds &
   Pick<InviteNeeds, 'askForNickname'> & {
@@ -32,6 +33,8 @@ type Given = StageNeeds &
     notices: Pick<Notices, 'showNoticeModal'>;
     levels: Pick<Sound['levels'], 'activity'>;
     runEvery: RunEvery;
+    /** Without the Studio's own picker, as in a browser, a screen is shared without a word from it. */
+    hasScreenPicker: boolean;
   };
 
 /** The webinar: up to a hundred people join by one link, watch the show, write, ask questions and raise their hands. */
@@ -54,6 +57,11 @@ export const createWebinar = (given: Given) => {
     open: (deviceId) => given.cameras.open(deviceId).then(stage.keepFirstCamera),
   };
   const pressHostCamera = createCameraKey(store, cameras, stage.actions.toggleOwnCamera);
+  /** Brings a screen that the operator has just shared to the stage. */
+  const showNewScreen = () => {
+    if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
+    settings.showScreens();
+  };
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
@@ -61,6 +69,7 @@ export const createWebinar = (given: Given) => {
     followMicSlots(store),
     logPeople(store, given.addLog),
     followRoom(store, settings),
+    ...(given.hasScreenPicker ? [] : [watchNewShares(store, showNewScreen)]),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),
     // The next room starts with its link unfolded.
@@ -93,6 +102,11 @@ export const createWebinar = (given: Given) => {
       setFolded: folds.setFolded,
       switchSystem,
       setRightTab: settings.setRightTab,
+      setPeopleTab: settings.setPeopleTab,
+      openPeople: (tab: PeopleTab) => {
+        settings.setRightTab('people');
+        settings.setPeopleTab(tab);
+      },
       /** Also leaves the view of all cameras, which would hide the new look. */
       showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
         if (endsSpotlight) stage.actions.clearSpotlight();
@@ -100,14 +114,11 @@ export const createWebinar = (given: Given) => {
         if (isLayout(look)) settings.setLayout(look);
         else settings.setShareView(look);
       },
-      /**
-       * Brings a screen that the operator has just shared to the stage. One that is only reconnected changes nothing.
-       */
-      showNewScreen: () => {
-        if (store.getState().screenShares.some(({ unresolved }) => unresolved)) return;
-        if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
-        settings.showScreens();
+      /** For a choice in the Studio's own picker. One that only reconnects a screen changes nothing. */
+      showPickedScreen: () => {
+        if (!store.getState().screenShares.some(({ unresolved }) => unresolved)) showNewScreen();
       },
+      showNewScreen,
       openTalk: (view: TalkView) => {
         settings.setRightTab('chat');
         chat.actions.showTalk(view);

@@ -34,10 +34,13 @@ export type StageToggles = {
 
 const TABS = ['people', 'destinations', 'chat'] as const;
 export type WebinarTab = (typeof TABS)[number];
+/** Whom the list of people shows below the stage. */
+export type PeopleTab = 'room' | 'waiting' | 'hands';
 
 export type WebinarSettings = {
   introSeen: boolean;
   rightTab: WebinarTab;
+  peopleTab: PeopleTab;
   entry: EntrySettings;
   layout: StageLayout;
   shareView: ShareView;
@@ -80,8 +83,11 @@ const restore = (saved: Record<string, unknown>): WebinarSettings => {
   return {
     introSeen: saved.introSeen === true,
     rightTab: oneOf(TABS, saved.rightTab, 'people'),
+    peopleTab: 'room',
     entry: {
       ...entry,
+      // It was switched off for the people of another day.
+      waitingRoom: true,
       attendeesCanUnmute: true,
       audienceSeesVero: saved.audienceSeesVeroChosen === true ? entry.audienceSeesVero : true,
     },
@@ -116,6 +122,7 @@ export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setIte
     store,
     noteIntro: () => change({ introSeen: true }),
     setRightTab: (rightTab: WebinarTab) => change({ rightTab }),
+    setPeopleTab: (peopleTab: PeopleTab) => patch(store, { peopleTab }),
     setEntry: (name: keyof EntrySettings, isOn: boolean) =>
       change(
         { entry: { ...store.getState().entry, [name]: isOn } },

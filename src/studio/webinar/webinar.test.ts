@@ -1,13 +1,16 @@
-import { expect, test } from 'vitest';
-import type { PlannedWebinar, RoomReaction, WebinarMessage } from '../../../bridge/guests/production';
-import { createStore } from '../../store';
+import { expect, test, vi } from 'vitest';
+import type { PlannedWebinar, RoomReaction, WebinarMessage, WebinarQuestion } from '../../../bridge/guests/production';
+import { createStore, patch } from '../../store';
+import type { ScreenSource } from '../composition';
 import type { ChatItem } from '../program';
 import type { GuestRecord } from '../remote';
 import type { StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import {
   countNewComments,
   countUnread,
   mergeWebinarMessages,
+  orderQuestions,
   reactionsSince,
   roomReactionRows,
   toggleReaction,
@@ -23,6 +26,7 @@ import {
   scheduleTimeToIso,
   upcomingWebinars,
 } from './plans/planTimes';
+import { watchNewShares } from './workspace/newShares';
 
 const attendee = (id: string, fields: Partial<GuestRecord> = {}): GuestRecord => ({
   id,
@@ -166,4 +170,29 @@ test('planned webinars, in words and in order', () => {
     { date: '2026-05-03', time: '01:00' },
   ]);
   expect([scheduleTimeToIso('2026-05-02', ''), scheduleTimeToIso('2026-13-02', '10:00')]).toEqual([null, null]);
+});
+
+test('answered questions go below the open ones, but none moves while the host is about to press', () => {
+  const ask = (id: string, upvotes: number, status: WebinarQuestion['status'] = 'open') =>
+    ({ id, upvotes, status }) as WebinarQuestion;
+  const ids = (questions: readonly WebinarQuestion[]) => questions.map(({ id }) => id);
+  const before = orderQuestions([ask('answered', 9, 'answered'), ask('silly', 3), ask('good', 2)]);
+  expect(ids(before)).toEqual(['silly', 'good', 'answered']);
+  const after = [ask('new', 9), ask('answered', 9, 'answered'), ask('good', 4), ask('silly', 3, 'dismissed')];
+  expect(ids(orderQuestions(after, ids(before)))).toEqual(['silly', 'good', 'answered', 'new']);
+  expect(ids(orderQuestions(after))).toEqual(['new', 'good', 'answered', 'silly']);
+});
+
+test('only a screen that is added to the open stage is a new one', () => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), system: 'varbinar', activeScene: 'a' });
+  const onNew = vi.fn();
+  const stop = watchNewShares(store, onNew);
+  const share = (id: string, fields = {}): ScreenSource => ({ id, name: id, x: 0, y: 0, w: 9, h: 9, ...fields });
+  patch(store, { screenShares: [share('slides')] });
+  expect(onNew).toHaveBeenCalledTimes(1);
+  patch(store, { screenShares: [share('slides', { x: 5 })] });
+  patch(store, { activeScene: 'b', screenShares: [share('film')] });
+  patch(store, { system: 'studio', screenShares: [share('game')] });
+  expect(onNew).toHaveBeenCalledTimes(1);
+  stop();
 });

@@ -71,6 +71,8 @@ type RequestNoticeProps = {
   /** Why the last answer could not be sent. */
   error?: string | undefined;
   declineText: string;
+  /** What else it does to decline. */
+  declineTip?: string;
   approveText: string;
   onDecline: () => void;
   onApprove: () => void;
@@ -86,7 +88,15 @@ type RequestNoticeProps = {
  * asking. Give each question its own `key`, so that its buttons are disabled at first.
  */
 export const RequestNotice = ({ mark, title, text, error, aside, children, ...answers }: RequestNoticeProps) => {
-  const { declineText, approveText, onDecline, onApprove, isSaving = false, cannotApprove = false } = answers;
+  const {
+    declineText,
+    declineTip,
+    approveText,
+    onDecline,
+    onApprove,
+    isSaving = false,
+    cannotApprove = false,
+  } = answers;
   const [isNew, setNew] = useState(true);
   const id = useId();
   useEffect(() => {
@@ -108,7 +118,7 @@ export const RequestNotice = ({ mark, title, text, error, aside, children, ...an
           </p>
         )}
         <div className="notice__keys">
-          <Button disabled={isNew || isSaving} onClick={onDecline}>
+          <Button disabled={isNew || isSaving} data-tip={declineTip} onClick={onDecline}>
             {declineText}
           </Button>
           <Button kind="main" disabled={isNew || isSaving || cannotApprove} onClick={onApprove}>

@@ -5,6 +5,7 @@ import {
   channelTitle,
   isMicLikeChannel,
   MICROPHONE_CHANNEL,
+  othersOn,
   UNHEARD,
   type UnheardBecause,
   type UnheardVoice,
@@ -12,7 +13,6 @@ import {
   useSound,
 } from '../../sound';
 
-type Channel = StudioState['channels'][string];
 /** `key` is the button that solves it. Without one, the notice leads to the mixer. */
 type Words = { title: string; text: string; key?: string };
 
@@ -25,20 +25,31 @@ const WORDS: Record<UnheardBecause, Words> = {
   'master-fader': { title: 'The Master fader is at the bottom', text: 'Nobody hears you. Raise it in the mixer.' },
 };
 
-const wordsFor = ({ channel, because }: UnheardVoice, { label = channel, type = '' }: Partial<Channel> = {}): Words => {
-  if (because !== 'muted' || channel === MICROPHONE_CHANNEL) return WORDS[because];
+export const wordsFor = ({ channel, because }: UnheardVoice, channels: StudioState['channels']): Words => {
+  const { label = channel, type = '' } = channels[channel] ?? {};
+  const name = `“${channelTitle(label)}”`;
+  if (channel === MICROPHONE_CHANNEL) {
+    // Beside loudspeakers, the Mic hears the desk. Opened by mistake, it would add an echo.
+    const others = because === 'muted' && othersOn(channels);
+    return others ? { ...WORDS.muted, text: `${others} Click to unmute your own microphone, too.` } : WORDS[because];
+  }
+  if (because === 'fader')
+    return { title: `The fader of ${name} is at the bottom`, text: 'Viewers do not hear it. Raise it in the mixer.' };
+  if (because !== 'muted') return WORDS[because];
   const text = isMicLikeChannel(channel, { type })
     ? 'Somebody is speaking there. Click to unmute.'
     : 'Viewers do not hear it. Click to unmute.';
-  return { title: `“${channelTitle(label)}” is muted`, text, key: 'Unmute' };
+  return { title: `${name} is muted`, text, key: 'Unmute' };
 };
 
 /** Once closed, it comes back after a new mute. */
 export const UnheardHint = ({ voice, onOpenMixer }: { voice: UnheardVoice; onOpenMixer: () => void }) => {
   const { letBeHeard } = useSound().actions;
   const { closeMatters } = useNotices().actions;
-  const channel = useStudio(({ channels }) => channels[voice.channel]);
-  const { key, ...words } = wordsFor(voice, channel);
+  const { key, ...words } = wordsFor(
+    voice,
+    useStudio(({ channels }) => channels),
+  );
   return (
     <Notice icon={MicOff} {...words} onDismiss={() => closeMatters(UNHEARD, [unheardMatter(voice)])}>
       {key ? (

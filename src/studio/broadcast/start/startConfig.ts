@@ -27,8 +27,12 @@ export const describeEncoder = ({ resolution, videoBitrate, audioBitrate }: Outp
   return `[encoder] resolution=${resolution} videoBitrate=${videoBitrate}kbps audioBitrate=${audioBitrate}kbps webCodecsH264=${webCodecs} encoderPath=${encoderPath} inputMode=${inputMode}`;
 };
 
-export const sentTitle = ({ streamTitle }: Pick<StudioState, 'streamTitle'>): string =>
-  streamTitle.trim().slice(0, LONGEST_TITLE);
+type Titled = Pick<StudioState, 'streamTitle' | 'system' | 'remoteProduction'>;
+/** Without a title of its own, the broadcast of a scheduled webinar has the webinar's. */
+export const sentTitle = ({ streamTitle, system, remoteProduction }: Titled): string => {
+  const isScheduled = system === 'varbinar' && Boolean(remoteProduction?.webinar?.scheduledFor);
+  return (streamTitle.trim() || (isScheduled && remoteProduction?.title?.trim()) || '').slice(0, LONGEST_TITLE);
+};
 
 /** `state` is the production as it was when the operator pressed GO VERO. */
 export const buildOwnerIngestRequest = (state: StudioState, token: string): OwnerIngestRequest => ({

@@ -1,27 +1,22 @@
 import type { NamedDevice } from '../../../../bridge/devices/devices';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import {
+  loadChosenSpeaker,
   loadSelectedCameraId,
-  loadSelectedMicrophoneId,
-  loadSelectedSpeakerId,
+  NO_DEVICE,
   patch,
   type Store,
   type StudioState,
+  saveChosenMicrophone,
+  saveChosenSpeaker,
   saveFirstRunSetupDone,
+  saveMonitoringEnabled,
   saveSelectedCameraId,
-  saveSelectedMicrophoneId,
-  saveSelectedSpeakerId,
 } from '../../runtime';
-import { type DeviceLists, findNamed, listMediaDevices, newIdOfOutput, scannedFields } from './deviceLists';
+import { type DeviceLists, findChosen, findNamed, listMediaDevices, scannedFields } from './deviceLists';
 
 /** Plugging in one device can add a camera, a microphone and a speaker one after the other. */
 const CHANGES_QUIET_MS = 300;
-
-const preferredDevices = () => ({
-  camera: loadSelectedCameraId(),
-  microphone: loadSelectedMicrophoneId(),
-  speaker: loadSelectedSpeakerId(),
-});
 
 type Given = {
   store: Store<StudioState>;
@@ -40,20 +35,13 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
   let latest = 0;
   let known: { devices: MediaDeviceInfo[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
-  /** The last known name of each output, by id. */
-  const outputNames = new Map<string, string>();
-
-  const followOutput = ({ speakers }: DeviceLists) => {
-    const deviceId = loadSelectedSpeakerId();
-    const label = outputNames.get(deviceId);
-    const newId = label && newIdOfOutput(speakers, { deviceId, label });
-    if (newId) saveSelectedSpeakerId(newId);
-    for (const speaker of speakers) outputNames.set(speaker.deviceId, speaker.label);
-  };
-
   const adopt = (lists: DeviceLists) => {
-    followOutput(lists);
-    patch(store, scannedFields(store.getState(), lists, preferredDevices()));
+    const speaker = loadChosenSpeaker();
+    const preferred = {
+      camera: loadSelectedCameraId(),
+      speaker: findChosen(lists.speakers, speaker)?.deviceId ?? speaker.deviceId,
+    };
+    patch(store, scannedFields(store.getState(), lists, preferred));
     for (const listener of [...listeners]) listener(lists);
   };
 
@@ -86,13 +74,14 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     timer = setTimeout(refreshDevices, CHANGES_QUIET_MS);
   };
 
-  /** Skipping the setup keeps the system's defaults. */
-  const completeFirstRunSetup = (keep = true) => {
-    const state = store.getState();
-    saveSelectedCameraId(keep ? state.selectedCameraId : '');
-    saveSelectedMicrophoneId(keep ? state.selectedMicrophoneId : '');
-    // Without monitoring nobody has chosen the output: it is just the current default.
-    if (state.monitoringEnabled || !keep) saveSelectedSpeakerId(keep ? state.selectedSpeakerId : '');
+  /** Each choice has been saved at once. What nobody has chosen follows the system's defaults. */
+  const completeFirstRunSetup = (isRemembered = true) => {
+    if (!isRemembered) {
+      saveSelectedCameraId('');
+      saveChosenMicrophone(NO_DEVICE);
+      saveChosenSpeaker(NO_DEVICE);
+      saveMonitoringEnabled(false);
+    }
     saveFirstRunSetupDone(true);
     patch(store, { deviceSetupOpen: false });
   };

@@ -1,5 +1,5 @@
 import type { NamedDevice } from '../../../../bridge/devices/devices';
-import { isAtWork, type StudioState } from '../../runtime';
+import { type ChosenDevice, isAtWork, type StudioState } from '../../runtime';
 import type { DeviceEntry } from '../state';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
@@ -79,19 +79,23 @@ export const pickDeviceId = (devices: readonly DeviceEntry[], current: string, p
   return [preferred, current].find((id) => isListed(devices, id)) ?? first.deviceId;
 };
 
-/**
- * Bluetooth headphones get a new id when they switch between music and calls. They are found by name, if it is unique.
- */
-export const newIdOfOutput = (
-  speakers: readonly DeviceEntry[],
-  { deviceId, label }: Pick<DeviceEntry, 'deviceId' | 'label'>,
-): string | undefined => {
-  if (isListed(speakers, deviceId)) return undefined;
-  const [named, second] = speakers.filter((speaker) => !isAlias(speaker) && speaker.label === label);
-  return second ? undefined : named?.deviceId;
+/** What is remembered of a device that the operator chooses. */
+export const chosenDevice = (devices: readonly DeviceEntry[], deviceId: string): ChosenDevice => {
+  const label = devices.find((device) => device.deviceId === deviceId)?.label ?? '';
+  const hasTwin = devices.some((device) => device.deviceId !== deviceId && device.label === label);
+  return { deviceId, label: hasTwin ? '' : label };
 };
 
-type Preferred = { camera: string; microphone: string; speaker: string };
+export const findChosen = (
+  devices: readonly DeviceEntry[],
+  { deviceId, label }: ChosenDevice,
+): DeviceEntry | undefined => {
+  if (isListed(devices, deviceId)) return devices.find((device) => device.deviceId === deviceId);
+  const [named, second] = devices.filter((device) => label && !isAlias(device) && device.label === label);
+  return second ? undefined : named;
+};
+
+type Preferred = { camera: string; speaker: string };
 
 /**
  * If the operator has chosen no output, this is the system's default at the time when monitoring begins. It must never
@@ -103,17 +107,29 @@ const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], pre
   return chosen ?? speakers[0]?.deviceId ?? '';
 };
 
+type Microphones = Pick<StudioState, 'microphones' | 'channels' | 'setAside' | 'chosenMicrophone'>;
+
 /** A device belongs to one channel. The Mic takes none that an added input uses or waits for. */
-const isFree =
-  ({ channels, setAside }: StudioState) =>
-  ({ deviceId }: DeviceEntry) =>
-    !Object.values({ ...setAside?.channels, ...channels }).some(({ sourceId }) => sourceId && sourceId === deviceId);
+export const freeMicrophones = ({ microphones, channels, setAside }: Omit<Microphones, 'chosenMicrophone'>) => {
+  const taken = Object.values({ ...setAside?.channels, ...channels }).map(
+    ({ sourceId = '', deviceLabel = '' }) =>
+      findChosen(microphones, { deviceId: sourceId, label: deviceLabel })?.deviceId,
+  );
+  return microphones.filter(({ deviceId }) => deviceId && !taken.includes(deviceId));
+};
+
+/** The microphone that the Mic should use: the operator's choice or, without one, what the computer uses. */
+export const wantedMicrophone = (state: Microphones): DeviceEntry | undefined => {
+  const { microphones, chosenMicrophone } = state;
+  return chosenMicrophone.deviceId ? findChosen(microphones, chosenMicrophone) : freeMicrophones(state)[0];
+};
 
 /** The changes to the state after a scan. An unchanged list stays the same object, so that nothing is drawn again. */
 export const scannedFields = (state: StudioState, lists: DeviceLists, preferred: Preferred) => {
   const kept = (kind: keyof DeviceLists) =>
     JSON.stringify(state[kind]) === JSON.stringify(lists[kind]) ? state[kind] : lists[kind];
   const { cameras, microphones, speakers } = lists;
+  const now = { ...state, microphones };
   // A chosen microphone stays chosen while it is unplugged, and no other one replaces it. On air this holds from the
   // first scan on, in a page that has taken over the show.
   const isChosen = state.devicesReady || isAtWork(state);
@@ -128,7 +144,7 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
     selectedCameraId: pickDeviceId(cameras, state.selectedCameraId, preferred.camera),
     selectedMicrophoneId: isMicrophoneChosen
       ? state.selectedMicrophoneId
-      : pickDeviceId(microphones.filter(isFree(state)), state.selectedMicrophoneId, preferred.microphone),
+      : (wantedMicrophone(now)?.deviceId ?? pickDeviceId(freeMicrophones(now), state.selectedMicrophoneId, '')),
     selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
   };
 };

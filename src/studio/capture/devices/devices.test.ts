@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDefaultStudioState } from '../../studioState';
 import { deviceBusyNotice } from './busyNotice';
-import { listMediaDevices, newIdOfOutput, pickDeviceId, scannedFields } from './deviceLists';
+import { chosenDevice, findChosen, listMediaDevices, pickDeviceId, scannedFields } from './deviceLists';
 
 const microphone = (deviceId: string, groupId: string, label = deviceId) =>
   ({ deviceId, groupId, label, kind: 'audioinput' }) as const;
@@ -44,13 +44,15 @@ test('in a browser, the default is found among the sockets of its sound card', (
   expect(microphones.map(({ deviceId }) => deviceId)).toEqual(['Headset', 'Webcam', 'Line']);
 });
 
+const adapters = (...deviceIds: string[]) => deviceIds.map((deviceId) => ({ deviceId, label: 'USB Adapter' }));
 test.each([
-  ['under another id', [{ deviceId: 'calls', label: 'WH-1000' }], 'calls'],
-  ['under their own', ['music', 'calls'].map((deviceId) => ({ deviceId, label: 'WH-1000' })), undefined],
-  ['among twins', ['one', 'two'].map((deviceId) => ({ deviceId, label: 'WH-1000' })), undefined],
-  ['not at all', [{ deviceId: 'room', label: 'Room' }], undefined],
-])('headphones that change to calls are found %s', (_how, speakers, newId) => {
-  expect(newIdOfOutput(speakers, { deviceId: 'music', label: 'WH-1000' })).toBe(newId);
+  ['under another id', adapters('old'), adapters('new'), 'new'],
+  ['under its own', adapters('old'), adapters('new', 'old'), 'old'],
+  ['not among twins', adapters('old'), adapters('new', 'newer'), undefined],
+  ['not as its twin that was there before', adapters('old', 'twin'), adapters('twin'), undefined],
+  ['not as another device', adapters('old'), [{ deviceId: 'room', label: 'Room' }], undefined],
+])('a chosen device is found %s', (_how, then, now, found) => {
+  expect(findChosen(now, chosenDevice(then, 'old'))?.deviceId).toBe(found);
 });
 
 test.each([
@@ -62,7 +64,7 @@ test.each([
   const state = { ...createDefaultStudioState(null), ...before, ...fields };
   const room = { deviceId: 'room', label: 'Room' };
   const table = { deviceId: 'table', label: 'Table' };
-  const preferred = { camera: '', microphone: '', speaker: '', ...chosen };
+  const preferred = { camera: '', speaker: '', ...chosen };
   const scanned = scannedFields(state, { cameras: [], microphones: [table], speakers: [room] }, preferred);
   expect([scanned.selectedSpeakerId, scanned.selectedMicrophoneId]).toEqual([expected, 'headset']);
 });
@@ -72,9 +74,11 @@ test.each([
   ['a Studio that starts takes the first one that no other channel has', false, 'table'],
 ])('%s', (_what, isStartingVero, expected) => {
   const channels = { Piano: { gain: 75, muted: true, sourceId: 'piano' } };
-  const state = { ...createDefaultStudioState(null), selectedMicrophoneId: 'headset', isStartingVero, channels };
+  const chosenMicrophone = { deviceId: 'headset', label: 'Headset' };
+  const chosen = { chosenMicrophone, selectedMicrophoneId: 'headset' };
+  const state = { ...createDefaultStudioState(null), ...chosen, isStartingVero, channels };
   const microphones = ['piano', 'table'].map((deviceId) => ({ deviceId, label: deviceId }));
-  const saved = { camera: '', microphone: 'away', speaker: '' };
+  const saved = { camera: '', speaker: '' };
   expect(scannedFields(state, { cameras: [], microphones, speakers: [] }, saved).selectedMicrophoneId).toBe(expected);
 });
 
@@ -91,7 +95,7 @@ test.each([
   };
   const state = { ...createDefaultStudioState(null), ...before };
   const lists = { cameras: [], microphones: listed('table'), speakers: [] };
-  const saved = { camera: '', microphone: '', speaker: '' };
+  const saved = { camera: '', speaker: '' };
   expect(scannedFields(state, lists, saved).selectedMicrophoneId).toBe(expected);
 });
 

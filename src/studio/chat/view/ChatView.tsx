@@ -2,7 +2,14 @@ import { useCallback, useRef, useState } from 'react';
 import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { Badge, Lamp, Tabs } from '../../../ui';
-import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioStore } from '../../runtime';
+import {
+  isBroadcasting,
+  isContributing,
+  isHoldingWebinar,
+  type StudioState,
+  useStudio,
+  useStudioStore,
+} from '../../runtime';
 import { useChat } from '../createChat';
 import { hasContributors } from '../guestRoom';
 import type { Sent } from '../sending';
@@ -74,12 +81,17 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
 
 type BackstageRoomProps = { draft: Draft; onFocusChange: (isFocused: boolean) => void };
 
-/** The texts of the guest room: with the operator's own guests, or as a guest in another show. */
+/** The texts of the guest room: with the operator's own guests, in a webinar, or as a guest in another show. */
 const BACKSTAGE = {
   own: {
     readers: 'you and your guests',
     sendLabel: 'Send to guests',
     placeholder: 'Message your guests',
+  },
+  webinar: {
+    readers: 'you and the people on stage',
+    sendLabel: 'Send to the people on stage',
+    placeholder: 'Message the people on stage',
   },
   another: {
     readers: 'the host and their guests',
@@ -88,9 +100,14 @@ const BACKSTAGE = {
   },
 };
 
+const placeOf = (state: StudioState): keyof typeof BACKSTAGE => {
+  if (isContributing(state)) return 'another';
+  return isHoldingWebinar(state) ? 'webinar' : 'own';
+};
+
 const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
   const messages = useStore(useChat().backstage, (room) => room.messages);
-  const { readers, ...words } = BACKSTAGE[useStudio(isContributing) ? 'another' : 'own'];
+  const { readers, ...words } = BACKSTAGE[useStudio(placeOf)];
   return (
     <>
       <p className="chat-view__status note">

@@ -1,12 +1,13 @@
 import { Check } from 'lucide-react';
 import type { ConnectedPlatformAccount } from '../../../../bridge/broadcast/platforms';
 import { Button, EmptyState, Row, TextField } from '../../../ui';
-import { isBroadcasting, useStudio } from '../../runtime';
+import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { PlatformHelp } from '../platforms/PlatformHelp';
 import { platformMark } from '../platforms/PlatformIcon';
+import { showTitleHint } from '../records/showTitle';
 import { LONGEST_TITLE } from '../records/texts';
 import {
   type DestinationEntry,
@@ -123,7 +124,6 @@ type DestinationSetupPageProps = { platform?: string; onChangeAccount?: (() => v
 export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: DestinationSetupPageProps) => {
   const allAccounts = useStudio((state) => state.platformAccounts);
   const destinations = useStudio((state) => state.destinations);
-  const isRunning = useStudio(isBroadcasting);
   const title = useStudio((state) => state.streamTitle);
   const { setStreamTitle, addPlatformDestination, toggleDestination, connectHubPlatform } = useDestinations().actions;
 
@@ -142,9 +142,9 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
       <form onSubmit={(event) => event.preventDefault()}>
         <TextField
           label="Stream title"
+          hint={useStudio(showTitleHint)}
           placeholder="Add a stream title"
           maxLength={LONGEST_TITLE}
-          disabled={isRunning}
           value={title}
           onChange={setStreamTitle}
         />

@@ -5,6 +5,7 @@ import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { hasSelectedTarget } from '../records/selection';
+import { showTitleHint } from '../records/showTitle';
 import { LONGEST_TITLE } from '../records/texts';
 import { ApplyVeroChanges, hasWaitingVeroChanges } from './ApplyVeroChanges';
 import { DestinationRow } from './DestinationRow';
@@ -56,17 +57,15 @@ const NoDestinations = () => {
 
 const StreamTitle = () => {
   const title = useStudio((state) => state.streamTitle);
-  const isRunning = useStudio(isBroadcasting);
   const { setStreamTitle } = useDestinations().actions;
   return (
     <div className="stream-title">
       <TextArea
         label="Stream Title"
-        hint="To Facebook, YouTube, LinkedIn and Twitch"
+        hint={useStudio(showTitleHint)}
         placeholder="Add a title for this stream"
         rows={2}
         maxLength={LONGEST_TITLE}
-        disabled={isRunning}
         value={title}
         onChange={setStreamTitle}
       />

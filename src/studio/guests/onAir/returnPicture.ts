@@ -88,7 +88,9 @@ export const publishReturnPicture = async (
   { url, authorization, iceServers, isForAudience }: PictureTarget,
   { signal, lost }: Attempt,
 ): Promise<void> => {
-  const { shape, kbps, soundKbps } = (isForAudience ? audienceFormat : guestsFormat)(store.getState());
+  const formatNow = () => (isForAudience ? audienceFormat : guestsFormat)(store.getState());
+  const { shape, ...first } = formatNow();
+  let rates = first;
   let bus = returnBusOf(store.getState());
   const open = () => program.createReturnRenderer({ bus, ...shape });
   const tap = isForAudience ? sound.tapMaster('webinar') : undefined;
@@ -103,8 +105,8 @@ export const publishReturnPicture = async (
       whipUrl: url,
       authorization,
       iceServers,
-      video: { maxBitrateKbps: kbps },
-      ...(tap && { audio: { sampleRate: 48_000, channels: 2, bitrateKbps: soundKbps } }),
+      video: { maxBitrateKbps: rates.kbps },
+      ...(tap && { audio: { sampleRate: 48_000, channels: 2, bitrateKbps: rates.soundKbps } }),
     },
     {
       stream: new MediaStream([renderer.track, ...(tap ? [tap.track] : [])]),
@@ -118,7 +120,8 @@ export const publishReturnPicture = async (
   signal.addEventListener('abort', () => void publication.stop());
   if (signal.aborted) return void publication.stop();
 
-  const sender = publication.peer.getSenders().find(({ track }) => track?.kind === 'video');
+  const senderOf = (kind: string) => publication.peer.getSenders().find(({ track }) => track?.kind === kind);
+  const sender = senderOf('video');
   const send = (track: MediaStreamTrack) => sender?.replaceTrack(track).catch((failure) => lost(String(failure)));
   renderer.onTrackReplaced(send);
   const followBus = async () => {
@@ -141,12 +144,28 @@ export const publishReturnPicture = async (
     applied = degradationPreference;
     const kept =
       applied === 'balanced' ? 'balance of size and frames (cameras only)' : 'resolution (a screen is on the stage)';
-    applySenderEncodingLimits(sender, { maxBitrateKbps: kbps, degradationPreference }).then(
+    applySenderEncodingLimits(sender, { maxBitrateKbps: rates.kbps, degradationPreference }).then(
       () => addLog(`[return] picture under pressure keeps its ${kept}`),
       () => {},
     );
   });
   signal.addEventListener('abort', stopFollowing);
+  const followRates = () => {
+    const { kbps, soundKbps } = formatNow();
+    if (kbps === rates.kbps && soundKbps === rates.soundKbps) return;
+    rates = { kbps, soundKbps };
+    const soundSender = senderOf('audio');
+    Promise.all([
+      sender && applySenderEncodingLimits(sender, { maxBitrateKbps: kbps, degradationPreference: applied }),
+      soundSender && applySenderEncodingLimits(soundSender, { maxBitrateKbps: soundKbps }),
+    ]).catch((failure) => addLog(`[return] the new bitrate is not applied: ${failure}`));
+  };
+  signal.addEventListener(
+    'abort',
+    watch(store, ({ quality }) => quality, followRates),
+  );
+  // It may have changed while the connection was being made.
+  followRates();
 
   let reads = 0;
   let logged: StatsEntry | undefined;
@@ -155,7 +174,7 @@ export const publishReturnPicture = async (
     const entries = entriesOf(await publication.getStats());
     const [sent] = outboundEntries(entries, 'video');
     if (!sent || signal.aborted) return;
-    renderer.recordSent(sent, kbps);
+    renderer.recordSent(sent, rates.kbps);
     reads += 1;
     if (isForAudience && reads % READS_PER_REPORT === 1) {
       const stats = pictureReport(reported, entries);

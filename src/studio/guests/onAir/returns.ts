@@ -1,12 +1,12 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { trimmedText } from '../../../../bridge/reading';
-import { type Store, watchFields } from '../../../store';
+import { patch, type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import { isAdmitted, isContributor, isGuestGone, isInviteSlot, isSilentAttendee, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { publishWhip } from '../../webrtc';
-import { leadsProduction } from '../state';
+import { leadsProduction, THE_ROOM } from '../state';
 import { type Attempt, keepConnected } from './keepConnected';
 import { loseWith, openHalfPicture, type PictureTarget, publishReturnPicture, returnBusOf } from './returnPicture';
 
@@ -61,11 +61,12 @@ const audienceTargetOf = ({ audiencePicture }: StudioState): PictureTarget | und
 
 /**
  * When this text changes, a new picture replaces the one that is being sent. It leaves out the credentials: they are
- * those of one guest, and the picture must continue for the others when that guest leaves.
+ * those of one guest, and the picture must continue for the others when that guest leaves. The bitrates change on the
+ * same connection.
  */
 const lookOf = ({ url, isForAudience }: PictureTarget, { quality }: StudioState): string => {
-  const { orientation, resolution, fps, videoBitrate, audioBitrate } = quality;
-  const format = isForAudience ? [resolution, fps, videoBitrate, audioBitrate] : [];
+  const { orientation, resolution, fps } = quality;
+  const format = isForAudience ? [resolution, fps] : [];
   return [url, orientation, ...format].join(' ');
 };
 
@@ -83,6 +84,13 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   let restingPicture: ReturnType<typeof setTimeout> | undefined;
   /** The shared picture has failed several times, so each guest gets a picture with their sound. */
   let isPictureLost = false;
+
+  /** `who`: see `unreached` of the state. */
+  const noteReached = (who: string, isReached: boolean) => {
+    const { unreached } = store.getState();
+    if (unreached.includes(who) !== isReached) return;
+    patch(store, { unreached: isReached ? unreached.filter((other) => other !== who) : [...unreached, who] });
+  };
 
   const sendTo = async (relay: RelayRecord, hasPicture: boolean, { signal, lost }: Attempt) => {
     const { contributionId = '' } = relay;
@@ -114,14 +122,20 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
 
   const startFeed = (relay: RelayRecord, hasPicture: boolean) => {
     const ending = new AbortController();
-    const name = relay.guestName || relay.contributionId;
+    const { contributionId = '' } = relay;
+    const name = relay.guestName || contributionId;
     keepConnected({
       ended: ending.signal,
       // Look the relay up again: its token may be newer.
-      connect: (attempt) =>
-        sendTo(store.getState().relays.find(({ id }) => id === relay.id) ?? relay, hasPicture, attempt),
-      onFailure: (problem, pauseMs) =>
-        addLog(`[return] ${name}: ${problem} - retrying in ${Math.round(pauseMs / 1000)}s`),
+      connect: async (attempt) => {
+        await sendTo(store.getState().relays.find(({ id }) => id === relay.id) ?? relay, hasPicture, attempt);
+        if (!attempt.signal.aborted) noteReached(contributionId, true);
+      },
+      onLost: () => noteReached(contributionId, false),
+      onFailure: (problem, pauseMs) => {
+        addLog(`[return] ${name}: ${problem} - retrying in ${Math.round(pauseMs / 1000)}s`);
+        noteReached(contributionId, false);
+      },
     });
     return () => ending.abort();
   };
@@ -133,6 +147,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   };
   const startPicture = (look: string, target: PictureTarget): SharedPicture => {
     const ending = new AbortController();
+    const { isForAudience = false } = target;
     const started = { look, target, end: () => ending.abort() };
     keepConnected({
       ended: ending.signal,
@@ -140,9 +155,13 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
         await publishReturnPicture(means, started.target, attempt);
         if (attempt.signal.aborted) return;
         addLog('[return] publishing the program picture once for every guest');
+        noteReached(THE_ROOM, true);
         losePicture(false);
       },
+      // Guests of the Studio's own show still have their sound.
+      onLost: () => isForAudience && noteReached(THE_ROOM, false),
       onFailure: (problem, pauseMs, failures) => {
+        if (isForAudience) noteReached(THE_ROOM, false);
         const retry = `retrying in ${Math.round(pauseMs / 1000)}s`;
         addLog(`[return] the guests' picture could not start: ${problem} - ${retry}`);
         if (failures >= FAILURES_BEFORE_HALF) losePicture(true);
@@ -191,6 +210,9 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
         return [relay.contributionId ?? '', { relay, look }];
       }),
     );
+    const { unreached } = state;
+    const stillWanted = unreached.filter((who) => (who === THE_ROOM ? target?.isForAudience : wanted.has(who)));
+    if (stillWanted.length < unreached.length) patch(store, { unreached: stillWanted });
     for (const [id, { look, end }] of feeds) {
       if (wanted.get(id)?.look === look) continue;
       feeds.delete(id);

@@ -136,7 +136,9 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const hasViewers = useStudio((state) => showOf(state) !== undefined);
   const isHeard = useStudio(({ channels }) => isHeardByViewers(channels[relay.audioChannelName ?? '']));
   const { admissionError, removalError, tallyError, audioControlError, subscribeError } = relay;
-  const error = admissionError || removalError || tallyError || audioControlError || subscribeError;
+  const isReached = useStudio(({ unreached }) => !unreached.includes(relay.contributionId ?? ''));
+  const failure = admissionError || removalError || tallyError || audioControlError || subscribeError;
+  const error = failure || (!isReached && 'Hears nothing. Reconnecting…');
   const decide = (status: 'approved' | 'declined') => onCard(() => actions.setGuestAdmission(id, status));
   const shape = (relay.videoHeight ?? 0) > (relay.videoWidth ?? 0) ? 'portrait' : 'landscape';
 

@@ -2,7 +2,7 @@ import './room.css';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { AppModal, Button, SurfaceControls } from '../../../ui';
 import { ChatView } from '../../chat';
-import { isContributor, isGuestGone, type RelayRecord } from '../../remote';
+import { isAttendee, isContributor, isGuestGone, type RelayRecord } from '../../remote';
 import { isContributing, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import { wordsOf } from '../productionCalls';
@@ -12,8 +12,10 @@ import { InviteLinks } from './InviteLinks';
 import { OwnCard } from './OwnCard';
 import { useAction } from './useAction';
 
+/** The audience of a webinar reads nothing of this room, and has its own list there. */
 const isOnList = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
+  !isAttendee(relay) &&
   relay.contributionSourceType !== 'obs' &&
   Boolean(relay.contributionId) &&
   !isGuestGone(relay);

@@ -37,9 +37,9 @@ const studioOnAir = (sources: Record<string, Source> = {}) => {
     },
     addLog: () => {},
   });
-  const mute = (channel: string, muted: boolean) => {
+  const mute = (channel: string, muted: boolean, gain = 75) => {
     const { channels } = store.getState();
-    patch(store, { channels: { ...channels, [channel]: { type: 'audio-interface', gain: 75, muted } } });
+    patch(store, { channels: { ...channels, [channel]: { type: 'audio-interface', gain, muted } } });
   };
   const camera = { id: 'c', deviceId: 'c', name: 'Camera', x: 0, y: 0, w: 1, h: 1, visible: true };
   const studio = {
@@ -120,6 +120,20 @@ test.each<[string, (studio: Studio) => unknown, string | undefined]>([
   await happens(studio);
   await studio.talk(5, 'Mic');
   expect(studio.hint()).toBe(expected);
+});
+
+test('a desk that was faded out last week is told of, unless somebody else is heard', async () => {
+  const studio = studioOnAir();
+  studio.mute('Desk', false, 0);
+  await studio.goVero();
+  await studio.talk(4, 'Desk');
+  expect(studio.hint()).toBe('Desk');
+  studio.mute('Desk', false);
+  await studio.talk(1);
+  studio.mute('Desk', false, 0);
+  studio.mute('Guitar', false);
+  await studio.talk(4, 'Desk', 'Guitar');
+  expect(studio.hint()).toBeUndefined();
 });
 
 test.each([

@@ -62,7 +62,8 @@ export const findUnheardVoice = (voices: readonly Voice[]): (UnheardVoice & { le
   const heard = Math.max(0, ...voices.map(({ because, level }) => (because ? 0 : level)));
   const unheard = voices.flatMap(({ channel, because, level }) => {
     const isOwn = channel === MICROPHONE_CHANNEL;
-    const isAccident = because === 'muted' || because?.startsWith('master');
+    // A fader at the bottom stays there for the next show, too.
+    const isAccident = because === 'muted' || because === 'fader' || because?.startsWith('master');
     return because && (isOwn || (isAccident && level > heard)) ? [{ channel, because, level }] : [];
   });
   return unheard.toSorted((one, other) => other.level - one.level)[0];

@@ -55,7 +55,13 @@ export const createComputerSound = ({
     return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(tools, onEnded);
   };
 
+  /** The next start opens the sound for Studio's own production, whatever the webinar uses. */
+  const keepChoice = (isWanted: boolean) => {
+    if (store.getState().system === 'studio') saveComputerSoundChoice(isWanted);
+  };
+
   const putChannel = () => {
+    keepChoice(true);
     const running = { type: 'system-audio', sourceId: '', connected: true } as const;
     const known = channels.recall(CHANNEL);
     channels.put(CHANNEL, createMixerChannelRecord({ ...known, ...running, ownership: 'device-manager' }));
@@ -79,7 +85,6 @@ export const createComputerSound = ({
     sharedFor = store.getState().system;
     inputs.set(CHANNEL, input);
     tellState();
-    saveComputerSoundChoice(true);
     addLog('[audio] Computer sound armed and routed to the master mix.');
   };
 
@@ -100,6 +105,7 @@ export const createComputerSound = ({
 
   return {
     tellState,
+    keepChoice,
     /**
      * Opens computer sound at the start, as the operator left it. While the computer is starting, there may be no sound
      * server yet.
@@ -148,7 +154,6 @@ export const createComputerSound = ({
         wish = undefined;
         channels.update(CHANNEL, { connected: false, error: undefined });
         inputs.set(CHANNEL, null);
-        saveComputerSoundChoice(false);
         addLog('[audio] Computer sound stopped');
       },
     },

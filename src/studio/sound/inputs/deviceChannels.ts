@@ -1,4 +1,5 @@
-import type { DeviceEntry } from '../../capture';
+import { chosenDevice, type DeviceEntry, findChosen } from '../../capture';
+import type { ChosenDevice } from '../../runtime';
 import {
   AUDIO_INTERFACE_CHANNEL,
   createMixerChannelRecord,
@@ -12,10 +13,8 @@ import type { InputTools } from './inputTools';
 import {
   describeAudioInputError,
   deviceIdOf,
-  findDevice,
   formatOf,
   INPUT_STOPPED,
-  type KnownDevice,
   NO_TRACK,
   openAudioDevice,
   readFailure,
@@ -31,7 +30,7 @@ const IS_MICROPHONE =
 
 type Capture = (deviceId: string) => Promise<MediaStreamTrack>;
 type Binding = {
-  device: KnownDevice;
+  device: ChosenDevice;
   capture: Capture;
   /** Set while a device that has stopped is being opened again. */
   attempt?: { deviceId: string } | undefined;
@@ -64,11 +63,14 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
 
   // A page that takes over a broadcast already has the channels of the page before it. Only their devices are missing.
   const { channels: present, setAside } = store.getState();
-  for (const [name, { type, sourceId = '' }] of Object.entries({ ...setAside?.channels, ...present })) {
+  for (const [name, { type, sourceId = '', deviceLabel = '' }] of Object.entries({
+    ...setAside?.channels,
+    ...present,
+  })) {
     const capture = { 'manual-external': captureForSpeech, 'audio-interface': guard.captureLoopbackInput }[type ?? ''];
     const deviceId = sourceId === name ? '' : sourceId;
     if (!capture || !deviceId) continue;
-    bindings.set(name, { device: { deviceId }, capture });
+    bindings.set(name, { device: { deviceId, label: deviceLabel }, capture });
     guard.claims.set(name, deviceId);
   }
 
@@ -92,12 +94,14 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
 
   const bind = (name: string, track: MediaStreamTrack, requested: string, capture: Capture) => {
     const deviceId = deviceIdOf(track) || requested;
-    const listed = store.getState().microphones.find((device) => device.deviceId === deviceId);
-    const binding: Binding = { device: listed ?? { deviceId }, capture };
+    // The name counts as it was when the operator added the device.
+    const { label } = bindings.get(name)?.device ?? chosenDevice(store.getState().microphones, deviceId);
+    const binding: Binding = { device: { deviceId, label }, capture };
     bindings.set(name, binding);
     guard.claims.set(name, deviceId);
     const mono = formatOf(track).sides === 'mono';
-    channels.update(name, { sourceId: deviceId || name, connected: true, error: undefined, mono });
+    const connected = { connected: true, error: undefined, mono };
+    channels.update(name, { sourceId: deviceId || name, deviceLabel: label, ...connected });
     inputs.set(name, deviceInput(track));
     track.addEventListener('ended', () => inputs.get(name)?.track === track && lose(name, binding));
   };
@@ -265,7 +269,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
       for (const [name, binding] of bindings) {
         if (!channels.get(name) && !channels.isSetAside(name)) forget(name);
         if (!isLost(name, binding)) continue;
-        const device = findDevice(microphones, binding.device);
+        const device = findChosen(microphones, binding.device);
         if (device?.deviceId === binding.attempt?.deviceId) continue;
         if (device) {
           void bringBack(name, binding, device.deviceId, true);

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
-import { createNotices, type StudioState, type StudioSystem, saveSelectedMicrophoneId } from '../../runtime';
+import { createNotices, type StudioState, type StudioSystem } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
+import { soundAlertOf } from '../mixer/SoundAlert';
 import type { Recovery } from './bringBackDevice';
 import { createDeviceChannels } from './deviceChannels';
 import type { InputTools } from './inputTools';
@@ -94,21 +95,21 @@ test('an unplugged microphone is not replaced by another one, and comes back wit
 });
 
 test.each([
-  ['is taken by a muted Mic', true, ['line'], undefined],
-  ['is offered while somebody speaks', false, ['headset'], 'Your microphone is connected'],
-])('the chosen microphone that is switched on late %s', async (_what, muted, opened, notice) => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => void kept.set(key, value),
-  });
-  saveSelectedMicrophoneId('line');
+  ['the chosen microphone', 'line'],
+  ["the system's default, if nobody has chosen,", ''],
+])('%s that is switched on late is taken as soon as the Mic is muted', async (_who, chosen) => {
   const { store, scan, open } = await deskWithMicrophone();
-  patch(store, { channels: { Mic: { gain: 75, muted } } });
+  const says = () => [soundAlertOf(store.getState(), {}), store.getState().noticeModal?.text];
+  patch(store, { channels: { Mic: { gain: 75, muted: false } } });
   await scan('headset');
-  await scan('headset', 'line');
-  vi.unstubAllGlobals();
-  expect([open(), store.getState().noticeModal?.title]).toEqual([opened, notice]);
+  patch(store, { chosenMicrophone: { deviceId: chosen, label: chosen } });
+  expect(says()).toEqual([chosen ? '“headset” is used, not “line”.' : undefined, undefined]);
+  await scan('line', 'headset');
+  const sentence = '“headset” is used, not “line”. Mute the Mic to change.';
+  expect([open(), ...says()]).toEqual([['headset'], sentence, sentence]);
+  patch(store, { channels: { Mic: { gain: 75, muted: true } } });
+  await scan('line', 'headset');
+  expect([open(), ...says()]).toEqual([['line'], undefined, undefined]);
 });
 
 test('in a browser the microphone opens once the operator has allowed it, and not before', async () => {

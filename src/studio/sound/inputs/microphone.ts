@@ -1,6 +1,14 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { type DeviceEntry, type DeviceRecovery, isDeviceBusyError } from '../../capture';
-import { loadSelectedMicrophoneId, patch } from '../../runtime';
+import {
+  chosenDevice,
+  type DeviceEntry,
+  type DeviceRecovery,
+  findChosen,
+  freeMicrophones,
+  isDeviceBusyError,
+  wantedMicrophone,
+} from '../../capture';
+import { type ChosenDevice, patch, watch } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
@@ -8,12 +16,14 @@ import { bringBackDevice } from './bringBackDevice';
 import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
 import { describeAudioInputError, deviceIdOf, INPUT_STOPPED, openAudioDevice, readFailure } from './openDevice';
+import { otherMicrophoneUsed } from './otherMicrophone';
 import type { RouteGuard } from './routeGuard';
 
 const DISCONNECTED = {
   title: 'Microphone Disconnected',
   text: 'Your active microphone was disconnected. Reconnect it or pick another microphone to continue.',
 };
+const OTHER_IS_USED = 'Another microphone is used';
 const DEFAULT_IS_TAKEN = {
   title: 'Microphone',
   text: 'Your default input is already in use as an Audio Interface / Loopback source. Pick a specific microphone so the microphone and loopback stay independent.',
@@ -25,7 +35,7 @@ const TAKEN = 'This microphone is in use as another input. Choose another one in
  * A microphone that stopped by itself. Its channel keeps its settings, and gets back only this microphone. Without an
  * id, there has been none yet: the first one that appears is used.
  */
-type Lost = { deviceId: string; error: string; isAway?: boolean };
+type Lost = ChosenDevice & { error: string; isAway?: boolean };
 
 type Given = InputTools & {
   guard: RouteGuard;
@@ -38,7 +48,7 @@ export const createMicrophone = (given: Given) => {
   const { store, channels, inputs, storage, notices, addLog, guard, recovery } = given;
   let generation = 0;
   let lost: Lost | undefined;
-  let wasChosenThere = true;
+  let wantedBefore: string | undefined;
 
   const openTrack = () => inputs.get(MIC)?.track;
 
@@ -97,7 +107,7 @@ export const createMicrophone = (given: Given) => {
   const tellState = () => channels.update(MIC, { error: lost?.error });
 
   const lose = (deviceId: string, error: string): Lost => {
-    lost = { deviceId, error };
+    lost = { ...chosenDevice(store.getState().microphones, deviceId), error };
     tellState();
     return lost;
   };
@@ -161,19 +171,25 @@ export const createMicrophone = (given: Given) => {
       });
   };
 
-  /** Notices when the chosen microphone is connected after Studio has opened another one. */
-  const followChosen = (microphones: readonly DeviceEntry[]) => {
-    const chosenId = loadSelectedMicrophoneId();
-    const chosen = microphones.find(({ deviceId }) => chosenId && deviceId === chosenId);
-    const hasCome = chosen !== undefined && !wasChosenThere;
-    wasChosenThere = chosen !== undefined;
-    if (!hasCome || !openTrack() || store.getState().selectedMicrophoneId === chosenId) return;
-    if (store.getState().channels[MIC]?.muted) return void startMicrophone(chosenId);
-    notices.showNoticeModal({
-      title: 'Your microphone is connected',
-      text: `The other microphone stays on. To use “${chosen.label}”, mute the Mic and choose it in Settings > Devices.`,
-    });
+  /**
+   * While another microphone is open than the Mic should use, this changes to it as soon as the Mic is muted.
+   */
+  const followWanted = () => {
+    const state = store.getState();
+    const wanted = wantedMicrophone(state);
+    const hasCome = wanted !== undefined && wanted.deviceId !== wantedBefore;
+    wantedBefore = wanted?.deviceId;
+    const isOther = wanted !== undefined && openTrack() !== undefined && state.selectedMicrophoneId !== wanted.deviceId;
+    const isMuted = state.channels[MIC]?.muted === true;
+    if (isOther && isMuted) void startMicrophone(wanted.deviceId);
+    if (!isOther || isMuted) return notices.closeNoticeModal(OTHER_IS_USED);
+    const text = otherMicrophoneUsed(state);
+    if (hasCome && text) notices.showNoticeModal({ title: OTHER_IS_USED, text });
   };
+  given.ended.addEventListener(
+    'abort',
+    watch(store, ({ channels }) => channels[MIC]?.muted, followWanted),
+  );
 
   return {
     isOpen,
@@ -201,12 +217,10 @@ export const createMicrophone = (given: Given) => {
     },
     /** An open microphone reports its own end. The list of devices only shows whether a lost one is back. */
     followDevices: (microphones: readonly DeviceEntry[]) => {
-      followChosen(microphones);
+      followWanted();
       if (!lost || openTrack()) return;
       const { deviceId } = lost;
-      const found = microphones.find((device) =>
-        deviceId ? device.deviceId === deviceId : device.deviceId && !guard.isClaimed(device.deviceId),
-      );
+      const found = deviceId ? findChosen(microphones, lost) : freeMicrophones(store.getState())[0];
       if (!found) return reportUnplugged(lost);
       if (!lost.isAway) return;
       lost.isAway = false;

@@ -40,10 +40,3 @@ export const openAudioDevice = async (
   if (!track) throw new Error(NO_TRACK);
   return track;
 };
-
-export type KnownDevice = { deviceId: string; groupId?: string | undefined; label?: string | undefined };
-
-/** A device may come back under another id. Its group and name still identify it. */
-export const findDevice = <Device extends KnownDevice>(devices: readonly Device[], known: KnownDevice) =>
-  devices.find(({ deviceId }) => deviceId === known.deviceId) ??
-  devices.find(({ groupId, label }) => groupId && groupId === known.groupId && label === known.label);

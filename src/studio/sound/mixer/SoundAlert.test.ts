@@ -7,6 +7,7 @@ import { soundAlertOf } from './SoundAlert';
 
 const open = { gain: 75, muted: false };
 const muted = { ...open, muted: true };
+const desk = { ...open, type: 'manual-external', label: 'USB Desk (1-2)' };
 /** The phone is the operator's own. */
 const relays = ['Eva', 'Tom', 'Phone'].map(
   (name) => ({ id: name, contributionId: name, name, ownerDevice: name === 'Phone' }) as RelayRecord,
@@ -33,6 +34,19 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
     'Vero and the Mic are muted',
     { Mic: muted, Master: muted },
     { isRecordingLocal: true },
+    'Your microphone is muted. Nobody hears you.',
+  ],
+  ['a desk carries the sound', { Mic: muted, desk }, { isVero: true }, 'Your microphone is muted. “USB Desk” is on.'],
+  [
+    'the computer has only a desk',
+    { Mic: { ...muted, error: 'Gone.' }, desk },
+    {},
+    'No microphone is connected. “USB Desk” is on.',
+  ],
+  [
+    'the desk is unplugged',
+    { Mic: muted, desk: { ...desk, connected: false } },
+    { isVero: true },
     'Your microphone is muted. Nobody hears you.',
   ],
 ])('when %s, the mixer says so', (_what, channels, more, says) => {

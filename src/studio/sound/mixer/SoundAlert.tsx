@@ -8,11 +8,14 @@ import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
 import { listenersOf } from '../guard/unheardVoice';
 import { busKeyOf } from '../guests/guestRelays';
+import { otherMicrophoneUsed } from '../inputs/otherMicrophone';
 import { channelGain } from '../model/gainLaw';
 import { guestBusId } from '../model/routing';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
+import { othersOn } from './othersOn';
 
 const NAMES = new Intl.ListFormat('en-GB');
+const NOBODY = 'Nobody hears you.';
 
 /** The guests who hear a microphone. "Mute Vero" does not change that. The operator's own phone does not count. */
 const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels): string[] => {
@@ -29,12 +32,15 @@ export const soundAlertOf = (state: StudioState, heard: HeardChannels): string |
   const { channels, microphones, selectedMicrophoneId, outputMonitoring } = state;
   const mic = channels[MICROPHONE_CHANNEL];
   if (isMicrophoneLost(mic))
-    return isListed(microphones, selectedMicrophoneId) ? mic?.error : 'No microphone is connected. Nobody hears you.';
+    return isListed(microphones, selectedMicrophoneId)
+      ? mic?.error
+      : `No microphone is connected. ${othersOn(channels) || NOBODY}`;
   const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(state, heard) : [];
   if (guests.length > 0)
     return `Vero is muted. ${NAMES.format(guests)} still ${guests.length === 1 ? 'hears' : 'hear'} the room.`;
-  if (mic?.muted && listenersOf(state) === 'audience') return 'Your microphone is muted. Nobody hears you.';
-  return outputMonitoring.message;
+  if (mic?.muted && listenersOf(state) === 'audience')
+    return `Your microphone is muted. ${othersOn(channels) || NOBODY}`;
+  return otherMicrophoneUsed(state) ?? outputMonitoring.message;
 };
 
 /** Stays in the page while it is empty: only then do screen readers read a new text out. */

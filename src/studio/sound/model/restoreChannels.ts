@@ -14,6 +14,7 @@ const CHANNEL = {
   listen: true,
   type: '',
   sourceId: '',
+  deviceLabel: '',
   label: '',
   connected: true,
   removable: true,

@@ -1,11 +1,5 @@
-import {
-  patch,
-  type Store,
-  type StudioState,
-  saveMonitoringEnabled,
-  saveSelectedSpeakerId,
-  watch,
-} from '../../runtime';
+import { chosenDevice } from '../../capture';
+import { patch, type Store, type StudioState, saveChosenSpeaker, saveMonitoringEnabled, watch } from '../../runtime';
 import type { BusTap, MasterMix } from '../graph/masterMix';
 import { MONITOR_BUS } from '../graph/mixerEngine';
 import { createOutputMonitoringController } from './outputMonitoring';
@@ -72,7 +66,7 @@ export const createMonitor = ({ store, mix, addLog }: Given) => {
         const monitoringEnabled = selectedSpeakerId !== '';
         saveMonitoringEnabled(monitoringEnabled);
         if (!monitoringEnabled) return patch(store, { monitoringEnabled });
-        saveSelectedSpeakerId(selectedSpeakerId);
+        saveChosenSpeaker(chosenDevice(store.getState().speakers, selectedSpeakerId));
         patch(store, { selectedSpeakerId, monitoringEnabled });
         retryFailed();
       },

@@ -24,7 +24,8 @@ const clipboardOn = (fields: Partial<StudioState>) => {
   const addScreenShareCopy: typeof actions.addScreenShareCopy = (share) =>
     capture.isRunning && actions.addScreenShareCopy(share);
   const toggleRemoteSource = async (id: string) => actions.updateRemoteSourceBox(id, { visible: true });
-  const layers = { ...actions, addCamera, addScreenShareCopy, duplicateRemoteSource, toggleRemoteSource };
+  const copies = { addScreenShareCopy, addWebOverlayCopy: () => false };
+  const layers = { ...actions, ...copies, addCamera, duplicateRemoteSource, toggleRemoteSource };
   return { store, actions, opened, capture, ...createSourceClipboard({ store, layers }) };
 };
 

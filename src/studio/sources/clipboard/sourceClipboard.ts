@@ -9,6 +9,7 @@ import {
   type ScreenSource,
   type TextSource,
   turnLayer,
+  type WebSource,
 } from '../../composition';
 import { createArea, type StudioState } from '../../runtime';
 import { type CanvasActions, duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
@@ -20,13 +21,15 @@ type SourceClip =
   | { kind: 'screen'; layer: ScreenSource }
   | { kind: 'remote'; layer: RemoteSource; sceneId: string }
   | { kind: 'image'; layer: ImageLayer }
-  | { kind: 'text'; layer: TextSource };
+  | { kind: 'text'; layer: TextSource }
+  | { kind: 'web'; layer: WebSource };
 
 type Given = {
   store: Store<StudioState>;
   layers: CopyOperations & {
     addCamera: (deviceId: string, copied: CameraSource) => Promise<void>;
     addScreenShareCopy: (source: ScreenSource) => boolean;
+    addWebOverlayCopy: (source: WebSource) => boolean;
     duplicateRemoteSource: (id: string) => void;
     toggleRemoteSource: (id: string) => Promise<void>;
   } & Pick<CanvasActions, 'updateRemoteSourceBox' | 'setLayerOrder'>;
@@ -66,6 +69,10 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
     }
     case 'text': {
       const layer = state.textSources.find(isSelected);
+      return layer ? { kind, layer } : GONE;
+    }
+    case 'web': {
+      const layer = state.webSources.find(isSelected);
       return layer ? { kind, layer } : GONE;
     }
     default: {
@@ -134,6 +141,8 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
           return undefined;
         case 'screen':
           return layers.addScreenShareCopy(pasted.layer) ? undefined : 'The copied screen share has ended.';
+        case 'web':
+          return layers.addWebOverlayCopy(pasted.layer) ? undefined : duplicationRuleOf('web').reason;
         case 'remote':
           try {
             return pasteGuest(pasted);

@@ -105,7 +105,9 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
       </div>
       <p className="note">
         The page is drawn in this width and height, then scaled to its box on the canvas. Most overlays are made for
-        1920×1080. The address must begin with https. Refresh reloads the page after so many seconds; 0 never does.
+        1920×1080. The address must begin with https. Refresh reloads the page after so many seconds; 0 never does. You
+        hear the page while any scene has it. Viewers hear it only with “Computer sound”, or with a display that you
+        share with its sound.
       </p>
       <Checkbox
         label="Reload when the scene becomes active"

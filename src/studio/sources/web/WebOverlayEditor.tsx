@@ -23,7 +23,7 @@ export const WebLayerLibrary = () => {
 
 /** The dialog for a new overlay, or one of the production. */
 export const WebOverlayEditor = ({ id, draft }: WebOverlayEditing) => {
-  const { addWebOverlaySource, updateWebSourceSettings, reloadWebSource } = useWebOverlays().actions;
+  const { addWebOverlaySource, updateWebSourceSettings } = useWebOverlays().actions;
   const { drafts, actions } = useSourceDialogs();
   const editing = useStudio((state) => state.webSources.find((source) => source.id === id));
   return (
@@ -35,7 +35,7 @@ export const WebOverlayEditor = ({ id, draft }: WebOverlayEditing) => {
       onSubmit={(values, isWanted) =>
         editing ? updateWebSourceSettings(editing.id, values, isWanted) : addWebOverlaySource(values, isWanted)
       }
-      onReloadNow={() => reloadWebSource(id)}
+      onReloadNow={() => actions.refreshWebOverlay(id)}
       onClose={actions.closeSourceDialog}
     />
   );

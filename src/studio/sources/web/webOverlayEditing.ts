@@ -1,5 +1,5 @@
 import type { Store } from '../../../store';
-import { isBroadcasting, type StudioState } from '../../runtime';
+import { isAtWork, type StudioState } from '../../runtime';
 import { needsRefreshConfirmation, type WebOverlays } from '../../webOverlays';
 import type { OpenSourceDialog, WebOverlayDraft } from '../openDialog';
 
@@ -17,7 +17,7 @@ export const createWebOverlayEditing = ({ store, dialog, webOverlays }: Given) =
   refreshWebOverlay: (id: string) => {
     const state = store.getState();
     const source = state.webSources.find((overlay) => overlay.id === id);
-    const isLive = isBroadcasting(state) || state.isRecordingLocal;
+    const isLive = isAtWork(state);
     const isSeen = source && (needsRefreshConfirmation(isLive, source) || (isLive && webOverlays.isOnVero(id)));
     if (isSeen) dialog.update(() => ({ kind: 'refresh-web-overlay', id }));
     else webOverlays.actions.reloadWebSource(id);

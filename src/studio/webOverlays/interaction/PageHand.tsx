@@ -1,6 +1,6 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
 import type { WebOverlayMouseEvent } from '../../../../bridge/media/webOverlay';
-import { toBoxAxes, type WebSource } from '../../composition';
+import { mediaOwnerIdOf, toBoxAxes, type WebSource } from '../../composition';
 import { useWebOverlays } from '../createWebOverlays';
 import { mapPointToPage, toOverlayMouseEvent, toOverlayWheelEvent } from './inputEvents';
 
@@ -26,12 +26,12 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
     return mapPointToPage({ x: fromCentre.x + width / 2, y: fromCentre.y + height / 2 }, { width, height }, source);
   });
   const send = useEffectEvent((type: WebOverlayMouseEvent['type'], event: MouseEvent, at = pointUnder(event)) => {
-    sendWebOverlayInput(source.id, [toOverlayMouseEvent(type, at, event)]);
+    sendWebOverlayInput(mediaOwnerIdOf(source), [toOverlayMouseEvent(type, at, event)]);
     return at;
   });
   const scroll = useEffectEvent((event: WheelEvent) => {
     event.preventDefault();
-    sendWebOverlayInput(source.id, [toOverlayWheelEvent(pointUnder(event), event)]);
+    sendWebOverlayInput(mediaOwnerIdOf(source), [toOverlayWheelEvent(pointUnder(event), event)]);
   });
 
   useEffect(() => {

@@ -4,13 +4,13 @@ import { useStore } from '../../../store';
 import { DialogHead, isShowKey } from '../../../ui';
 import { mediaOwnerIdOf, type WebSource } from '../../composition';
 import { SourcePicture } from '../../feeds';
-import { useStudio } from '../../runtime';
 import { useWebOverlays } from '../createWebOverlays';
 import { toOverlayKeyEvents } from './inputEvents';
 import { PageHand } from './PageHand';
 
 const InteractWindow = ({ source }: { source: WebSource }) => {
-  const { id, name, width, height } = source;
+  const { name, width, height } = source;
+  const pageId = mediaOwnerIdOf(source);
   const { sendWebOverlayInput, endWebOverlayInteraction: close } = useWebOverlays().actions;
   const stage = useRef<HTMLElement>(null);
   const titleId = useId();
@@ -20,7 +20,7 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Escape') close();
-    else sendWebOverlayInput(id, toOverlayKeyEvents(event));
+    else sendWebOverlayInput(pageId, toOverlayKeyEvents(event));
   });
   useEffect(() => {
     const listening = new AbortController();
@@ -45,7 +45,7 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
       <DialogHead id={titleId} title="Interact" note={name} closeLabel="Close interaction" onClose={close} />
       <div className="interact__room">
         <div className="interact__stage" style={{ '--page-shape': width / height } as CSSProperties}>
-          <SourcePicture sourceId={mediaOwnerIdOf(source)} />
+          <SourcePicture sourceId={pageId} />
           <PageHand ref={stage} source={{ ...source, crop: undefined, rotation: 0 }} label={name} />
         </div>
       </div>
@@ -61,7 +61,6 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
 
 /** The live page of one overlay, which the operator can use here. */
 export const WebOverlayInteractWindow = () => {
-  const id = useStore(useWebOverlays().interaction, (interaction) => interaction.id);
-  const source = useStudio((state) => state.webSources.find((overlay) => overlay.id === id));
-  return source ? <InteractWindow key={source.id} source={source} /> : null;
+  const overlay = useStore(useWebOverlays().interaction, (interaction) => interaction.overlay);
+  return overlay && <InteractWindow key={mediaOwnerIdOf(overlay)} source={overlay} />;
 };

@@ -1,5 +1,5 @@
 import { MessageSquare } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type FocusEvent, useEffect, useState } from 'react';
 import type { QuestionStatus, WebinarQuestion } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { Badge, Button, EmptyState, Segments, Tabs } from '../../../ui';
@@ -11,7 +11,7 @@ import { Problem } from '../Problem';
 import { PersonFace } from '../people/PersonFace';
 import { useSetting } from '../useSetting';
 import { RoomMessage } from './RoomMessage';
-import { type ChatSource, chatTimeline } from './roomTalk';
+import { type ChatSource, chatTimeline, orderQuestions } from './roomTalk';
 import { countOpenQuestions } from './talkCounts';
 
 const LONGEST_MESSAGE = 2000;
@@ -129,12 +129,21 @@ const Question = ({ question }: { question: WebinarQuestion }) => {
   );
 };
 
+/** The list keeps its order while the pointer is on it or a button in it has the focus. */
 const Questions = () => {
-  const questions = useStore(useWebinar().talk, (now) => now.questions);
+  const asked = useStore(useWebinar().talk, (now) => now.questions);
+  const [held, setHeld] = useState<readonly string[]>();
+  const questions = orderQuestions(asked, held);
+  const hold = () => setHeld((before) => before ?? questions.map(({ id }) => id));
+  const letGo = () => setHeld(undefined);
+  /** A pressed button loses the focus, and the pointer may be on the next one already. */
+  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) letGo();
+  };
   if (questions.length === 0)
     return <EmptyState title="No questions yet" text="Questions from the room appear here, the most wanted first." />;
   return (
-    <ul className="panel__body scroll">
+    <ul className="panel__body scroll" onPointerEnter={hold} onPointerLeave={letGo} onFocus={hold} onBlur={leave}>
       {questions.map((question) => (
         <Question key={question.id} question={question} />
       ))}

@@ -1,4 +1,9 @@
-import type { MessageReaction, RoomReaction, WebinarMessage } from '../../../../bridge/guests/production';
+import type {
+  MessageReaction,
+  RoomReaction,
+  WebinarMessage,
+  WebinarQuestion,
+} from '../../../../bridge/guests/production';
 import { mergeMessages } from '../../guests';
 import type { ChatItem } from '../../program';
 
@@ -56,6 +61,18 @@ export const mergeWebinarMessages = (
   before: readonly WebinarMessage[],
   incoming: readonly WebinarMessage[],
 ): readonly WebinarMessage[] => mergeMessages(before, incoming, MOST_MESSAGES);
+
+/**
+ * Open questions come first, the most wanted at the top. While the host is about to press a button, the questions keep
+ * the places that they have in `held`, and new ones are added below.
+ */
+export const orderQuestions = (questions: readonly WebinarQuestion[], held?: readonly string[]): WebinarQuestion[] => {
+  const placeOf = ({ id, status }: WebinarQuestion): number => {
+    if (!held) return status === 'open' ? 0 : 1;
+    return held.includes(id) ? held.indexOf(id) : held.length;
+  };
+  return questions.toSorted((a, b) => placeOf(a) - placeOf(b));
+};
 
 /** Counts messages from others after the last one that the host has seen. */
 export const countUnread = (messages: readonly WebinarMessage[], lastSeenId: string | null): number =>

@@ -1,5 +1,6 @@
 import { Check, MicOff, Users } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ComponentType, type ReactNode, useState } from 'react';
+import { useStore } from '../../../store';
 import { searchable } from '../../../typedText';
 import { Badge, Button, EmptyState, Tabs, TextField, TickingText, useForAWhile } from '../../../ui';
 import { isLayerOn } from '../../composition';
@@ -9,6 +10,7 @@ import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { PlanButtons } from '../plans/PlanButtons';
 import { EntrySwitch } from '../room/EntrySwitch';
+import type { PeopleTab } from '../settings';
 import { useSetting } from '../useSetting';
 import { HostRow } from './HostRow';
 import { InviteSection } from './InviteSection';
@@ -195,7 +197,7 @@ const HandsUp = ({ found, people }: TabProps) =>
 
 /** `found` has only the people who match the search. */
 type TabProps = { found: PeopleGroups; people: PeopleGroups };
-const TABS = { room: InRoom, waiting: AtTheDoor, hands: HandsUp };
+const TABS: Record<PeopleTab, ComponentType<TabProps>> = { room: InRoom, waiting: AtTheDoor, hands: HandsUp };
 
 const isEmpty = ({ inRoomCount, waiting }: PeopleGroups): boolean => inRoomCount === 1 && waiting.length === 0;
 
@@ -216,7 +218,8 @@ const search = (people: PeopleGroups, text: string): PeopleGroups => {
 export const PeoplePanel = () => {
   const people = usePeople();
   const isOpen = useStudio(isWebinarOpen);
-  const [tab, setTab] = useState<keyof typeof TABS>('room');
+  const { settings, actions } = useWebinar();
+  const tab = useStore(settings, ({ peopleTab }) => peopleTab);
   const [wanted, setWanted] = useState('');
   const { onStage, raisedHands, waiting, inRoomCount } = people;
   const hasTabs = isOpen || !isEmpty(people);
@@ -246,7 +249,7 @@ export const PeoplePanel = () => {
                 { id: 'hands', label: 'Hands', badge: count(raisedHands.length) },
               ]}
               selected={tab}
-              onSelect={setTab}
+              onSelect={actions.setPeopleTab}
             />
             <TextField
               label="Search people"

@@ -1,6 +1,8 @@
 import { Camera, CameraOff, EllipsisVertical, Mic, MicOff } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { Chip, IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
+import { shareRelayId } from '../../remote';
+import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { PersonFace } from './PersonFace';
@@ -38,6 +40,8 @@ const usePersonMenu = (
 ) => {
   const { actions } = useWebinar();
   const { id, name, presence, role, isMicOn, isCameraOn, canShare, profile, askedAgain } = person;
+  // Co-hosts need no permission.
+  const isSharing = useStudio(({ relays }) => relays.some((relay) => relay.id === shareRelayId(id)));
   const viewProfile: MenuEntry[] = profile ? [{ label: 'View profile', onSelect: showProfile }] : [];
   const remove: MenuEntry = {
     label: 'Remove from webinar',
@@ -72,13 +76,13 @@ const usePersonMenu = (
           },
       ...(person.isOnStage ? (['line', pinEntry] satisfies MenuEntry[]) : []),
       ...roleChoices(person, actions),
-      ...(role === 'cohost'
+      ...(role === 'cohost' && !isSharing
         ? []
         : ([
             'line',
             {
-              label: canShare ? 'Stop screen sharing' : 'Allow screen sharing',
-              onSelect: () => actions.allowShare(id, !canShare),
+              label: canShare || isSharing ? 'Stop screen sharing' : 'Allow screen sharing',
+              onSelect: () => actions.allowShare(id, !canShare && !isSharing),
             },
           ] satisfies MenuEntry[])),
       'line',

@@ -1,5 +1,5 @@
 import type { PlannedWebinar } from '../../../../bridge/guests/production';
-import { createStore, patch, type Store } from '../../../store';
+import { createStore, patch, type Store, watch } from '../../../store';
 import { copyTextToClipboard } from '../../../ui';
 import { type Guests, isWebinarOpen, wordsOf } from '../../guests';
 import { guestNameOf, isInviteSlot, type RelayRecord } from '../../remote';
@@ -84,6 +84,10 @@ export const createRoom = (given: Given) => {
   let opening: Promise<void> | undefined;
   let closing: ReturnType<typeof setTimeout> | undefined;
   const hasLeft = () => store.getState().system === 'studio';
+  // Who switches it off lets in the people of this webinar, not those who try the link before the next one.
+  const stopWatchingRoom = watch(store, isWebinarOpen, (isOpen) => {
+    if (!isOpen) settings.setEntry('waitingRoom', true);
+  });
 
   const plannedLinkOf = ({ remoteProduction }: StudioState): string =>
     links.read(plannedLinkId(remoteProduction?.id ?? ''))?.universalLink ?? '';
@@ -206,7 +210,7 @@ export const createRoom = (given: Given) => {
         await copyTextToClipboard(linkOf(store.getState()));
         return true;
       },
-      /** Changes a rule for everybody, and keeps it for the next room. */
+      /** Changes a rule for everybody. All but the waiting room stay so for the next room. */
       setEntry: async (name: keyof EntrySettings, isOn: boolean): Promise<void> => {
         if (isWebinarOpen(store.getState())) await actions.configureWebinar({ [name]: isOn });
         settings.setEntry(name, isOn);
@@ -276,6 +280,9 @@ export const createRoom = (given: Given) => {
       },
       openPlanned,
     },
-    dispose: () => clearTimeout(closing),
+    dispose: () => {
+      clearTimeout(closing);
+      stopWatchingRoom();
+    },
   };
 };

@@ -17,12 +17,13 @@ import type { MouseEvent } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { useStore } from '../../../store';
 import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
-import { GoVeroButton } from '../../broadcast';
+import { GoVeroButton, sentTitle } from '../../broadcast';
 import { useCapture } from '../../capture';
-import { hasSelectedTarget } from '../../destinations';
+import { isLayerSeen } from '../../composition';
+import { hasSelectedTarget, hubDestinationName } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
 import { useRecording } from '../../recording';
-import { isHoldingWebinar, useStudio, useStudioStore } from '../../runtime';
+import { isHoldingWebinar, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { SoundAlert } from '../../sound';
@@ -45,7 +46,7 @@ const OwnDevices = () => {
         {isMicOn ? 'Mute' : 'Unmute'}
       </DockKey>
       <DockKey icon={isCameraOn ? Video : VideoOff} isLit={!isCameraOn} data-tip={cameraLabel} onClick={toggleCamera}>
-        {isCameraOn ? 'Camera' : 'Camera off'}
+        {isCameraOn ? 'Stop camera' : 'Start camera'}
       </DockKey>
     </>
   );
@@ -54,17 +55,28 @@ const OwnDevices = () => {
 const ShareKey = () => {
   const store = useStudioStore();
   const { beginRelink, openScreenSourcePicker } = useCapture().actions;
-  const { getScreenShareStream } = useCanvas().actions;
+  const { getScreenShareStream, toggleScreenShareVisibility } = useCanvas().actions;
+  const { showNewScreen } = useWebinar().actions;
+  const shown = useStudio(({ screenShares }) => latestShare(screenShares.filter(isLayerSeen), getScreenShareStream));
   const shared = () => latestShare(store.getState().screenShares, getScreenShareStream);
   const share = () => void openScreenSourcePicker('screenShare');
-  const replace = () => {
+  const replace = async () => {
     const slotId = shared()?.id;
-    if (slotId) beginRelink({ kind: 'screen', slotId, replace: true });
-    share();
+    if (!slotId) return share();
+    const before = getScreenShareStream(slotId);
+    beginRelink({ kind: 'screen', slotId, replace: true });
+    await openScreenSourcePicker('screenShare');
+    // In a browser, the new screen is there by now. Else the Studio's own picker is open, which shows it later.
+    if (getScreenShareStream(slotId) !== before) showNewScreen();
   };
   const { buttonProps, menu } = useMenu('Share', [
-    { label: 'Replace last screen', onSelect: replace },
+    { label: 'Replace last screen', onSelect: () => void replace() },
     { label: 'Add another screen', onSelect: share },
+    {
+      label: 'Hide last screen',
+      isDisabled: !shown,
+      onSelect: () => shown && toggleScreenShareVisibility(shown.id),
+    },
   ]);
   const press = (event: MouseEvent) => (shared() ? buttonProps.onClick(event) : share());
   return (
@@ -139,11 +151,26 @@ const RecordKey = () => {
   );
 };
 
-/** The tooltip says what is missing, because the destinations may be hidden behind another tab. */
+const whereTo = (state: StudioState): string => {
+  const names = state.destinations.filter(({ enabled }) => enabled).map(hubDestinationName);
+  const title = sentTitle(state);
+  return [names.join(', '), title && `“${title}”`].filter(Boolean).join(' · ');
+};
+
+/**
+ * Says where the show goes and under which title, because the destinations may be hidden behind another tab, and may
+ * have been chosen for another show.
+ */
 const Air = () => {
   const hasTarget = useStudio((state) => state.isVero || hasSelectedTarget(state));
+  const text = useStudio(whereTo);
   return (
-    <span data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
+    <span className="room-dock__air" data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
+      {hasTarget && text && (
+        <span className="legend cut" title={text}>
+          {text}
+        </span>
+      )}
       <GoVeroButton hasNotes={false} onEndVeroRequest={useStudioUi().requestEndVero} />
     </span>
   );
@@ -172,6 +199,7 @@ export const RoomDock = () => {
   const { onStage, attendees, raisedHands, waiting } = usePeople();
   const guests = attendees.length + raisedHands.length;
   const tab = useStore(settings, ({ rightTab }) => rightTab);
+  const peopleTab = useStore(settings, (now) => now.peopleTab);
   const view = useStore(talk, (now) => now.view);
   const unread = useUnreadTalk();
   const questions = useStore(talk, countOpenQuestions);
@@ -194,12 +222,17 @@ export const RoomDock = () => {
         <DockKey
           icon={Users}
           count={waiting.length}
-          aria-pressed={tab === 'people'}
-          onClick={() => actions.setRightTab('people')}
+          aria-pressed={tab === 'people' && peopleTab !== 'hands'}
+          onClick={() => actions.openPeople('room')}
         >
           People
         </DockKey>
-        <DockKey icon={Hand} count={raisedHands.length} onClick={() => actions.setRightTab('people')}>
+        <DockKey
+          icon={Hand}
+          count={raisedHands.length}
+          aria-pressed={tab === 'people' && peopleTab === 'hands'}
+          onClick={() => actions.openPeople('hands')}
+        >
           Hands
         </DockKey>
         <DockKey

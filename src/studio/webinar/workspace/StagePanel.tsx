@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight, Grid2x2, Mic, MicOff } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from '../../../store';
-import { Button, Chip, IconButton } from '../../../ui';
+import { Button, Chip, IconButton, type Tally } from '../../../ui';
 import { displayNameOf } from '../../account';
-import { isWebinarOpen } from '../../guests';
+import { isRoomReached, isWebinarOpen, leadsProduction } from '../../guests';
 import { isOnAir, type StudioState, useStudio } from '../../runtime';
 import { Floats } from '../chat/Floats';
 import { useWebinar } from '../createWebinar';
@@ -12,8 +12,14 @@ import { PAGE_SIZE } from '../stage/cast';
 import { listLooks, lookOf } from './looks';
 
 const whoSees = (state: StudioState): string => {
+  if (!isRoomReached(state)) return 'The room sees and hears nothing. Reconnecting…';
   if (isOnAir(state)) return 'Vero on your destinations';
-  return isWebinarOpen(state) ? 'The room sees this stage' : 'Rehearsal - only you see this';
+  if (!isWebinarOpen(state)) return 'Rehearsal - only you see this';
+  return leadsProduction(state) ? 'The room sees this stage' : 'Another computer of yours runs this webinar';
+};
+const tallyOf = (state: StudioState): Tally | undefined => {
+  if (!isRoomReached(state)) return 'alert';
+  return isOnAir(state) ? 'air' : undefined;
 };
 
 const LookName = () => {
@@ -122,11 +128,13 @@ type StagePanelProps = {
 
 /** The stage as the audience sees it. Only their reactions appear over the picture. */
 export const StagePanel = ({ controls, children }: StagePanelProps) => {
-  const isLive = useStudio(isOnAir);
+  const tally = useStudio(tallyOf);
   return (
     <section className="panel webinar-stage" aria-label="Stage view">
       <header className="panel__bar webinar-stage__bar">
-        <Chip {...(isLive && { tally: 'air', isLit: true })}>{useStudio(whoSees)}</Chip>
+        <Chip tally={tally} isLit={tally !== undefined}>
+          {useStudio(whoSees)}
+        </Chip>
         <LookName />
         {controls}
       </header>

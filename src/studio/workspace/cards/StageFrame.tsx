@@ -19,7 +19,21 @@ type StageFrameProps = {
   hasSources: boolean;
   /** The scene that stays on Vero while this canvas is empty, if the canvas goes on air without a TAKE. */
   sceneOnVero?: string | undefined;
+  /** People in a webinar see this canvas. */
+  isSeenByRoom?: boolean;
   onAddSource: () => void;
+};
+
+const promptOf = ({ sceneOnVero, isSeenByRoom }: Pick<StageFrameProps, 'sceneOnVero' | 'isSeenByRoom'>) => {
+  if (sceneOnVero)
+    return {
+      title: 'Build this scene',
+      text: `It goes on Vero with its first source. Until then “${sceneOnVero}” stays there.`,
+    };
+  return {
+    title: isSeenByRoom ? 'The room sees an empty picture' : 'Build your first scene',
+    text: FIRST_SOURCES[detectStudioRuntime()],
+  };
 };
 
 /** The picture of a bus, as large as the panel allows. An empty Preview offers to add a first source. */
@@ -31,6 +45,7 @@ export const StageFrame = ({
   isPortrait,
   hasSources,
   sceneOnVero,
+  isSeenByRoom,
   onAddSource,
 }: StageFrameProps) => (
   <div className="stage__place">
@@ -38,15 +53,7 @@ export const StageFrame = ({
       {bus === 'preview' ? previewContent : programContent}
       {bus === 'preview' && !hasSources && (
         <div className="stage__prompt">
-          <EmptyState
-            icon={Plus}
-            title={sceneOnVero ? 'Build this scene' : 'Build your first scene'}
-            text={
-              sceneOnVero
-                ? `It goes on Vero with its first source. Until then “${sceneOnVero}” stays there.`
-                : FIRST_SOURCES[detectStudioRuntime()]
-            }
-          >
+          <EmptyState icon={Plus} {...promptOf({ sceneOnVero, isSeenByRoom })}>
             <Button kind="main" onClick={onAddSource}>
               Add source
             </Button>

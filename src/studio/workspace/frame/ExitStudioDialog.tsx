@@ -10,7 +10,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const isSaving = useStudio((state) => state.recordingsToSave > 0);
-  const title = useStudio((state) => state.streamTitle);
+  const title = useStudio((state) => (state.veroSetup ?? state).streamTitle);
   const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useNotices().actions;
   const endShow = useShowEnd();

@@ -1,7 +1,7 @@
 import { hasNoCanvasSources } from '../../composition';
 import { PreviewCanvas, VeroAudioPlayers } from '../../editor';
 import { ProgramPane } from '../../program';
-import { useStudio } from '../../runtime';
+import { isHoldingWebinar, useStudio } from '../../runtime';
 import { useSourceDialogs } from '../../sources';
 import { StageFrame } from '../cards';
 import { StageContextMenu } from '../windows/StageContextMenu';
@@ -20,6 +20,7 @@ export const Stage = ({ bus }: { bus: Bus }) => {
         isPortrait={isPortrait}
         hasSources={hasSources}
         sceneOnVero={useSceneBeforeBlank()}
+        isSeenByRoom={useStudio(isHoldingWebinar)}
         onAddSource={useSourceDialogs().actions.openAddSource}
         previewContent={<PreviewCanvas />}
         programContent={

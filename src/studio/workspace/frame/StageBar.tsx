@@ -2,13 +2,16 @@ import { Chip, type Tally } from '../../../ui';
 import { sentQuality } from '../../broadcast';
 import { FilmTimeLeft } from '../../media';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
-import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
+import { isCanvasOnVero, isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { pictureSizeText } from '../pictureSize';
 import { MonitorButton } from './MonitorButton';
 
 export type Bus = 'preview' | 'program';
 
-const showsVero = (bus: Bus, state: StudioState): boolean =>
+const showsVero = (bus: Bus, state: StudioState): boolean => bus === 'program' || isCanvasOnVero(state);
+
+/** In Vero Mode, Preview shows Vero, too, but Vero keeps a monitor of its own. */
+const isVeroMonitor = (bus: Bus, state: StudioState): boolean =>
   bus === 'program' || state.studioScreenMode === 'single' || isInAnothersShow(state);
 
 /**
@@ -17,9 +20,8 @@ const showsVero = (bus: Bus, state: StudioState): boolean =>
 export const useSceneBeforeBlank = (): string | undefined => {
   const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
   return useStudio((state) => {
-    const { studioScreenMode, veroSync, activeScene, scenes } = state;
-    const followsEdit = studioScreenMode === 'single' || veroSync || isInAnothersShow(state);
-    const isWaiting = followsEdit && takenId !== activeScene;
+    const { activeScene, scenes } = state;
+    const isWaiting = isCanvasOnVero(state) && takenId !== activeScene;
     return isWaiting ? scenes.find(({ id }) => id === takenId)?.name : undefined;
   });
 };
@@ -54,15 +56,16 @@ export const StageLegend = ({ bus }: { bus: Bus }) => {
   const name = useStudio(
     ({ scenes, activeScene }) => scenes.find(({ id }) => id === (bus === 'preview' ? activeScene : takenId))?.name,
   );
+  const hasVeroControls = useStudio((state) => isVeroMonitor(bus, state));
   return (
     <>
       <span className="bus__name grow cut" dir="auto">
         {name}
       </span>
-      {useStudio((state) => showsVero(bus, state)) && <FilmTimeLeft />}
+      {hasVeroControls && <FilmTimeLeft />}
       <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
       {bus === 'preview' ? <OrientationControl /> : <VeroModeControl />}
-      {useStudio((state) => showsVero(bus, state)) && <MonitorButton />}
+      {hasVeroControls && <MonitorButton />}
     </>
   );
 };

@@ -12,6 +12,7 @@ import {
 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
+import { Button } from '../../../ui';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
 import { ChatToolbar, ChatView } from '../../chat';
 import { ContributorRail } from '../../contributor';
@@ -72,6 +73,7 @@ const ContributorStage = () => (
     <Stage bus="preview" />
     <aside aria-label="Contributor connection controls">
       <ContributorRail />
+      <Button onClick={useSurfaceOpener('extended-guest-room')}>Backstage chat</Button>
       <p className="note">Only the production owner can invite contributors.</p>
     </aside>
   </div>

@@ -1,12 +1,14 @@
 import { Trash2 } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { Button, IconButton, TextField } from '../../../ui';
+import { AppModal, Button, IconButton, TextField } from '../../../ui';
 import type { DockPanels } from '../dock/dockPanels';
 import { WorkspaceMiniMap } from '../dock/WorkspaceMiniMap';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
+import type { WorkspaceLayout } from '../layout/layoutModel';
 import { presetCatalog } from '../layout/presets';
 import { MOST_PRESETS } from '../layout/workspaceLayoutStore';
+import { usePanelWindows } from '../windows/panelWindows';
 
 const SaveLayout = () => {
   const { saveUserPreset } = useWorkspaceLayout();
@@ -61,7 +63,9 @@ const SaveLayout = () => {
 };
 
 export const LayoutPresets = ({ panels }: { panels: DockPanels }) => {
-  const { applyPreset, deleteUserPreset, canSaveLayouts } = useWorkspaceLayout();
+  const { deleteUserPreset, canSaveLayouts } = useWorkspaceLayout();
+  const { applyPreset } = usePanelWindows();
+  const [deleting, setDeleting] = useState<WorkspaceLayout>();
   const userPresets = useWorkspaceLayoutState((state) => state.userPresets);
   const activePresetId = useWorkspaceLayoutState((state) => state.activePresetId);
   return (
@@ -90,12 +94,27 @@ export const LayoutPresets = ({ panels }: { panels: DockPanels }) => {
                 icon={Trash2}
                 label={`Delete the layout ${preset.name}`}
                 data-tip="Delete this saved layout"
-                onClick={() => deleteUserPreset(preset.id)}
+                onClick={() => setDeleting(preset)}
               />
             )}
           </li>
         ))}
       </ul>
+      {deleting && (
+        <AppModal
+          open
+          title={`Delete the layout “${deleting.name}”?`}
+          text="It is deleted on all your computers. You cannot undo this."
+          acceptText="Delete layout"
+          declineText="Keep layout"
+          acceptKind="danger"
+          onConfirm={() => {
+            deleteUserPreset(deleting.id);
+            setDeleting(undefined);
+          }}
+          onCancel={() => setDeleting(undefined)}
+        />
+      )}
     </>
   );
 };

@@ -13,17 +13,8 @@ const display = (id: string, x: number) => {
 const one = [display('a', 0)];
 const two = [display('a', 0), display('b', 1920)];
 
-test('a panel stays in its window while a display is gone, and leaves it when the operator docks it', async () => {
-  vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });
-  let plug = (_registry: StudioWindowRegistry): void => {};
-  const bridge = {
-    listDisplays: async () => ({ ok: true, displays: one }) as const,
-    onRegistryChanged: (listener: typeof plug) => {
-      plug = listener;
-      return () => {};
-    },
-  };
-  const layout = createWorkspaceLayout({
+const layoutOn = (windows: Parameters<typeof createWorkspaceLayout>[0]['bridge']['windows']) =>
+  createWorkspaceLayout({
     userId: 'ines',
     token: () => '',
     remoteContributionInvites: false,
@@ -34,8 +25,20 @@ test('a panel stays in its window while a display is gone, and leaves it when th
       devicePixelRatio: 1,
       screen: { width: 1440, height: 900, availWidth: 1440, availHeight: 900 },
     },
-    bridge: { windows: bridge },
+    bridge: { windows },
   });
+
+test('a panel stays in its window while a display is gone, and leaves it when the operator docks it', async () => {
+  vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });
+  let plug = (_registry: StudioWindowRegistry): void => {};
+  const bridge = {
+    listDisplays: async () => ({ ok: true, displays: one }) as const,
+    onRegistryChanged: (listener: typeof plug) => {
+      plug = listener;
+      return () => {};
+    },
+  };
+  const layout = layoutOn(bridge);
   const guessed = layout.state.getState().displays;
   await vi.waitFor(() => expect(layout.state.getState().displays).not.toBe(guessed));
   const registry = createStore<StudioWindowRegistry>({ windows: [], displays: one });
@@ -57,4 +60,27 @@ test('a panel stays in its window while a display is gone, and leaves it when th
   expect([isFloating(), close.mock.calls]).toEqual([true, []]);
   layout.dockPanel('chat');
   expect(close.mock.calls).toEqual([['sw_chat']]);
+});
+
+test('a saved layout comes back with its windows, and a panel whose window is refused is docked', async () => {
+  vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });
+  const layout = layoutOn({});
+  const registry = createStore<StudioWindowRegistry>({ windows: [], displays: one });
+  const refused = new Set<string>();
+  const open = async (surface: string, _place?: object, { instanceKey = '' } = {}) => {
+    if (refused.has(instanceKey)) return false;
+    const window = { windowId: instanceKey, surface, instanceKey } as StudioWindowRegistry['windows'][number];
+    registry.update((known) => ({ ...known, windows: [...known.windows, window] }));
+    return true;
+  };
+  const panels = createPanelWindows({ windows: { open, registry, isStarted: () => true }, layout, host: {} });
+  const floating = () => Object.keys(layout.state.getState().layout.floating);
+  await panels.floatPanel('chat');
+  await panels.floatPanel('audience');
+  const saved = layout.state.getState().layout;
+  registry.update((known) => ({ ...known, windows: [] }));
+  expect(floating()).toEqual([]);
+  refused.add('audience');
+  await panels.applyPreset(saved);
+  expect([floating(), registry.getState().windows.map(({ windowId }) => windowId)]).toEqual([['chat'], ['chat']]);
 });

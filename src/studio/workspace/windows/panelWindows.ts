@@ -83,6 +83,11 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
     floatPanel: async (panelId: PanelId) => {
       if ((await popOut(panelId)) && floatsInWindows()) layout.floatPanel(panelId);
     },
+    /** The windows of a layout open first, because a floating panel without one is docked. */
+    applyPreset: async (preset: WorkspaceLayout) => {
+      for (const panelId of floatingIn(preset)) if (openWindowsOf(panelId).length === 0) await popOut(panelId);
+      layout.applyPreset(preset);
+    },
     /** Docks the window's panel, closes the window and shows the main one. */
     returnToStudio: async (windowId: string) => {
       const window = windows.registry.getState().windows.find((known) => known.windowId === windowId);

@@ -1,85 +1,95 @@
 import '../windows.css';
 import { useEffect, useState } from 'react';
-import type { StudioDisplay } from '../../../../../bridge/app/studioWindows';
+import type { StudioDisplay, WindowPlacement } from '../../../../../bridge/app/studioWindows';
 import { readStudioCapabilities } from '../../../../config/studioCapabilities';
 import { Button, Checkbox, Dialog, Segments, Select, Tile } from '../../../../ui';
 import { useStore } from '../../../runtime';
 import { windowOf, windowRows } from '../../frame/surfaceTable';
+import type { DetachableSurface } from '../../layout/surfaces';
 import { useStudioWindows } from '../studioWindows';
 import { OpenWindows } from './OpenWindows';
-import { keptSelection, type WindowSelection } from './windowSelection';
 
 const displayOptionLabel = ({ id, label, workArea, primary, internal }: StudioDisplay): string => {
   const kind = primary ? 'Primary' : internal ? 'Built-in' : 'External';
   return [label || `Display ${id}`, `${workArea.width}×${workArea.height}`, kind].join(' · ');
 };
 
-/** Watches the chosen display. If it is unplugged, the primary one is chosen. */
-const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefined) => void) => {
+/** Watches the chosen display, and tells when it is unplugged. */
+const useDisplayChoice = (chosenId: string, onLost: () => void) => {
   const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
-  const isThere = displays.some(({ id }) => id === chosenId);
-  const fallback = displays.find(({ primary }) => primary) ?? displays[0];
+  const isLost = chosenId !== '' && !displays.some(({ id }) => id === chosenId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the display is unplugged.
   useEffect(() => {
-    if (!isThere) onLost(fallback);
-  }, [isThere, fallback?.id]);
+    if (isLost) onLost();
+  }, [isLost]);
   return displays;
 };
 
+const WHERE_IT_WAS = { displayId: '', mode: 'windowed', alwaysOnTop: false } as const;
+type Place = Required<Omit<WindowPlacement, 'bounds'>>;
 type PlacementProps = {
-  selection: WindowSelection;
+  place: Place;
   displays: readonly StudioDisplay[];
-  choose: (fields: Partial<WindowSelection>) => void;
+  choose: (fields: Partial<Place>) => void;
 };
 
-const Placement = ({ selection: { displayId, mode, alwaysOnTop }, displays, choose }: PlacementProps) => (
+const Placement = ({ place: { displayId, mode, alwaysOnTop }, displays, choose }: PlacementProps) => (
   <>
     <Select
       label="Display"
-      options={displays.map((display) => ({ value: display.id, label: displayOptionLabel(display) }))}
+      options={[
+        { value: '', label: 'Where it was last' },
+        ...displays.map((display) => ({ value: display.id, label: displayOptionLabel(display) })),
+      ]}
       value={displayId}
       onChange={(id) => choose({ displayId: id })}
     />
-    <div className="field">
-      <span className="field__label">Presentation</span>
-      <Segments
-        label="Presentation"
-        options={[
-          { value: 'windowed', label: 'Windowed' },
-          { value: 'fullscreen', label: 'Fullscreen' },
-        ]}
-        value={mode}
-        onChange={(chosen) => choose({ mode: chosen })}
-      />
-    </div>
-    <Checkbox label="Always on top" isChecked={alwaysOnTop} onChange={(isOnTop) => choose({ alwaysOnTop: isOnTop })} />
+    {displayId && (
+      <>
+        <div className="field">
+          <span className="field__label">Presentation</span>
+          <Segments
+            label="Presentation"
+            options={[
+              { value: 'windowed', label: 'Windowed' },
+              { value: 'fullscreen', label: 'Fullscreen' },
+            ]}
+            value={mode}
+            onChange={(chosen) => choose({ mode: chosen })}
+          />
+        </div>
+        <Checkbox
+          label="Always on top"
+          isChecked={alwaysOnTop}
+          onChange={(isOnTop) => choose({ alwaysOnTop: isOnTop })}
+        />
+      </>
+    )}
   </>
 );
 
 /** Opens Studio windows on any display, and lists those that are open. */
 export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const studioWindows = useStudioWindows();
-  const [selection, setSelection] = useState(() => keptSelection.load(localStorage));
+  const [surface, setSurface] = useState<DetachableSurface>('program');
+  const [place, setPlace] = useState<Place>(WHERE_IT_WAS);
   const [message, setMessage] = useState('');
   const [isOpening, setOpening] = useState(false);
-  const { surface, displayId, mode, alwaysOnTop } = selection;
   const choosesPlace = readStudioCapabilities().programMonitorDisplayChoice;
 
-  const choose = (fields: Partial<WindowSelection>) => {
-    const next = { ...selection, ...fields };
-    setSelection(next);
-    keptSelection.save(localStorage, next);
+  const choose = (chosen: DetachableSurface) => {
+    setSurface(chosen);
+    setPlace(WHERE_IT_WAS);
   };
-  const displays = useDisplayChoice(displayId, (now) => {
-    // Not in full screen: the window would cover the controls on this display.
-    choose({ displayId: now?.id ?? '', ...(displayId && { mode: 'windowed' }) });
-    if (displayId && now) setMessage(`The selected display disconnected. Studio moved the target to ${now.label}.`);
+  const displays = useDisplayChoice(place.displayId, () => {
+    setPlace(WHERE_IT_WAS);
+    setMessage('The selected display was disconnected. Choose another one, or open the window where it was last.');
   });
 
   const open = async () => {
     setOpening(true);
     setMessage('');
-    const answer = await studioWindows.request(surface, { displayId, mode, alwaysOnTop });
+    const answer = await studioWindows.request(surface, place.displayId ? place : {});
     setOpening(false);
     if (!answer.ok) setMessage(answer.message || 'Studio could not open the selected production window.');
     else setMessage(answer.reused ? 'The existing window was focused.' : 'Production window opened.');
@@ -94,7 +104,9 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
       onClose={onClose}
       foot={
         <>
-          {choosesPlace && <Placement selection={selection} displays={displays} choose={choose} />}
+          {choosesPlace && (
+            <Placement place={place} displays={displays} choose={(fields) => setPlace({ ...place, ...fields })} />
+          )}
           <Button kind="main" isBusy={isOpening} disabled={choosesPlace && displays.length === 0} onClick={open}>
             {isOpening ? 'Opening…' : `Open ${windowOf(surface)?.window.menu.title}`}
           </Button>
@@ -106,7 +118,7 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
         <ul className="windows-manager__surfaces">
           {windowRows.map(({ window: { id, menu } }) => (
             <li key={id}>
-              <Tile icon={menu.icon} isChosen={id === surface} onClick={() => choose({ surface: id })}>
+              <Tile icon={menu.icon} isChosen={id === surface} onClick={() => choose(id)}>
                 <span>{menu.title}</span>
                 <span className="note">{menu.detail}</span>
               </Tile>

@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../../store';
+import { emptyComposition } from '../../composition';
+import type { RelayRecord } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
+import { createReturns } from './returns';
+
+const { publishWhip } = vi.hoisted(() => ({ publishWhip: vi.fn() }));
+vi.mock('../../webrtc', async (original) => ({ ...(await original<object>()), publishWhip }));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('MediaStream', Array);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const access = { authorization: { scheme: 'Bearer', token: 't' }, iceServers: [] };
+const guest = (contributionId: string): RelayRecord => ({
+  id: `production:${contributionId}`,
+  name: contributionId,
+  status: 'vero',
+  stage: 'program',
+  sourceType: 'mobile-device',
+  contributionId,
+  admissionStatus: 'approved',
+  returnFeed: { whipUrl: `https://media.test/${contributionId}` },
+  ...access,
+});
+
+/** A Studio that sends to the room of a webinar and to Ana. */
+const sendShow = async () => {
+  const store = createStore<StudioState>({
+    ...createDefaultStudioState(null),
+    system: 'varbinar',
+    audiencePicture: { whipUrl: 'https://media.test/room', ...access },
+    relays: [guest('ana')],
+  });
+  const lines = new Map<string, (state: RTCPeerConnectionState) => void>();
+  const sender = (kind: string) => ({
+    track: { kind },
+    limits: [] as number[],
+    getParameters: () => ({ encodings: [{}] }),
+    async setParameters({ encodings }: { encodings: { maxBitrate: number }[] }) {
+      this.limits.push(encodings[0]?.maxBitrate ?? 0);
+    },
+  });
+  const senders = [sender('video'), sender('audio')];
+  /** `away`: the ends of addresses that do not answer. */
+  const world = { away: [] as string[], published: 0 };
+  publishWhip.mockImplementation(async ({ whipUrl }, { onConnectionStateChange }) => {
+    const end = whipUrl.split('/').at(-1);
+    if (world.away.includes(end)) throw new Error('The media server does not answer.');
+    world.published += 1;
+    lines.set(end, onConnectionStateChange);
+    return { peer: { getSenders: () => senders }, getStats: async () => new Map(), stop: () => {} };
+  });
+  const tap = () => ({ track: {}, dispose: () => {} }) as never;
+  const returns = createReturns({
+    store,
+    host: undefined,
+    token: () => 't',
+    addLog: () => {},
+    sound: { tapGuestBus: tap, tapMaster: tap },
+    program: {
+      onAir: createStore({ composition: emptyComposition(store.getState()) }) as never,
+      createReturnRenderer: () =>
+        ({ track: {}, stop: () => {}, onTrackReplaced: () => {}, recordSent: () => {} }) as never,
+    },
+  });
+  const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+  await pass(10);
+  return { store, world, lines, senders, returns, pass, unreached: () => store.getState().unreached };
+};
+
+test('the state names whom the show does not reach, until it reaches them again or they have gone', async () => {
+  const { store, world, lines, returns, pass, unreached } = await sendShow();
+  expect(unreached()).toEqual([]);
+
+  world.away = ['ana'];
+  lines.get('ana')?.('failed');
+  await pass(10);
+  expect(unreached()).toEqual(['ana']);
+  world.away = [];
+  await pass(3000);
+  expect(unreached()).toEqual([]);
+
+  world.away = ['ana', 'room'];
+  for (const change of lines.values()) change('failed');
+  // Guests then get a smaller picture on a new connection, which does not stand either.
+  for (let tries = 0; tries < 5; tries += 1) {
+    await pass(3000);
+    expect([...unreached()].sort()).toEqual(['ana', 'room']);
+  }
+  patch(store, { relays: [] });
+  expect(unreached()).toEqual(['room']);
+  world.away = [];
+  await pass(6000);
+  expect(unreached()).toEqual([]);
+  returns.dispose();
+});
+
+test('another bitrate does not interrupt the picture of the room', async () => {
+  const { store, world, senders, returns, pass } = await sendShow();
+  const { published } = world;
+  patch(store, { quality: { ...store.getState().quality, videoBitrate: 2500, audioBitrate: 96 } });
+  await pass(100);
+  expect([world.published, ...senders.map(({ limits }) => limits)]).toEqual([published, [2_500_000], [96_000]]);
+  returns.dispose();
+});

@@ -1,0 +1,21 @@
+import { type ChannelMap, isMicLikeChannel, MICROPHONE_CHANNEL } from '../channels';
+import { whyUnheard } from '../guard/unheardVoice';
+import { channelTitle } from './mixerViewModel';
+
+const NAMES = new Intl.ListFormat('en-GB');
+
+/**
+ * Names the open microphones and inputs besides the Mic: "“USB Desk” is on." A desk may carry the whole show, and the
+ * Mic is then muted on purpose. Empty if there are none.
+ */
+export const othersOn = (channels: ChannelMap): string => {
+  const open = Object.entries(channels).filter(
+    ([name, channel]) =>
+      name !== MICROPHONE_CHANNEL &&
+      isMicLikeChannel(name, channel) &&
+      channel.connected !== false &&
+      whyUnheard(channels, name) === undefined,
+  );
+  const names = open.map(([name, { label = name }]) => `“${channelTitle(label)}”`);
+  return names.length > 0 ? `${NAMES.format(names)} ${names.length === 1 ? 'is' : 'are'} on.` : '';
+};
