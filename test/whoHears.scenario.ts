@@ -156,7 +156,7 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
 
   // The picture changes, and they go on talking.
   await page.getByRole('button', { name: 'Add scene' }).last().click();
-  await page.getByRole('button', { name: /^Next: / }).click();
+  await showPatches(page, ['#c02020', 0, 0, 960, 540]);
   await openRoom();
   await expectCard('Ada', 'Heard, not in the picture');
   await viewersHear('ada ben');
@@ -180,5 +180,4 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   await page.getByRole('button', { name: 'Bring Ben into the picture' }).click();
   await expectCard('Ben', 'On Vero');
   await viewersHear('ada ben');
-  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
 });

@@ -36,7 +36,7 @@ const guest = (id: string, more: object = {}): RelayRecord =>
  */
 const openShow = () => {
   const relays = [
-    guest('Ana'),
+    guest('Ana', { webinarRole: 'speaker' }),
     guest('Ben'),
     guest('Ana:share', { contributionId: '', slotId: shareSlotId('Ana') }),
     guest('Encoder', { sourceType: 'external-rtmp' }),
