@@ -33,7 +33,7 @@ export const cameraDisconnectedNotice = (layers: readonly CameraSource[]): Studi
   const names = cameras.map(({ name, deviceLabel }) => (deviceLabel ? `${name} (${deviceLabel})` : name));
   return {
     title: 'Camera Disconnected',
-    text: `${names.length === 1 ? 'Its picture returns when it is' : 'Their pictures return when they are'} plugged in. Missing: ${names.join(', ')}.`,
+    text: `${names.join(', ')}: ${names.length === 1 ? 'its picture returns when it is' : 'their pictures return when they are'} plugged in.`,
   };
 };
 
