@@ -170,10 +170,9 @@ test.each([
   { steps: 'solo Film, remove Film, unmute them', viewers: START.viewers.replace('Film ', '') },
   { steps: 'solo guest:Ana, move Ana', viewers: 'Film Music OBS Audio' },
   { steps: 'solo Film, restart', viewers: '' },
-  // Ana has no role in the webinar, so its room does not hear her.
-  { steps: 'solo Film, webinar', viewers: 'OBS Audio' },
-  { steps: 'webinar, studio, solo Film, webinar', viewers: 'OBS Audio' },
-  { steps: 'webinar, studio, solo Film, webinar, unmute them', viewers: 'Mic OBS Audio' },
+  { steps: 'solo Film, webinar', viewers: 'Ana Ana:share OBS Audio' },
+  { steps: 'webinar, studio, solo Film, webinar', viewers: 'Ana Ana:share OBS Audio' },
+  { steps: 'webinar, studio, solo Film, webinar, unmute them', viewers: 'Mic Ana Ana:share OBS Audio' },
   { steps: 'solo Mic, talk backstage', viewers: '', ben: 'Mic', operator: '' },
   { steps: 'solo Mic, talk backstage, let go', viewers: 'Mic', ben: 'Mic', operator: '' },
   { steps: 'mute Mic, listen Mic, talk backstage', ben: START.ben, operator: START.operator },
