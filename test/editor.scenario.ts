@@ -163,8 +163,8 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
 
   await handle(page, 'Draw').click();
   await page.getByLabel('Drawing line and eraser width').fill('32');
+  expect(await handle(page, 'Erase all').count()).toBe(0);
   await surface.click();
-  expect(await handle(page, 'Erase all').isDisabled()).toBe(true);
   await drag(surface, by(200, 0));
   expect([...(await look()).subarray(0, 3)]).toEqual([0xb9, 0x80, 0xff]);
 
@@ -172,7 +172,8 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
   await drag(surface, by(0, 100));
   expect(await look()).toEqual(untouched);
   await saved().toMatchObject({
-    drawingStrokes: [{ tool: 'draw', brush: 'pen', size: 32 }, { tool: 'erase' }],
+    // A single press makes a dot.
+    drawingStrokes: [{ tool: 'draw' }, { tool: 'draw', brush: 'pen', size: 32 }, { tool: 'erase' }],
     imageLayers: [{ x: 160, y: 90 }],
   });
 
@@ -203,7 +204,7 @@ test('titles in three scripts go out as they were edited, even after a switch to
   const landscape = (await savedProduction<Production>(page)).textSources;
 
   await page.getByRole('radio', { name: '9:16' }).click();
-  await saved().toMatchObject({ textSources: titles.map(() => ({ w: 438.75, style: { fontSize: 29 } })) });
+  await saved().toMatchObject({ textSources: titles.map(() => ({ w: 540, style: { fontSize: 36 } })) });
   await page.getByRole('radio', { name: '16:9' }).click();
   await saved().toMatchObject({ textSources: landscape });
 

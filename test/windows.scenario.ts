@@ -28,7 +28,7 @@ test('changes in a window reach the main one, even if the window closes during a
   expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
 
   // A dialog that such a window opens appears in the main one.
-  await mixer.getByRole('button', { name: 'Routing for Mic' }).click();
+  await mixer.getByRole('button', { name: 'Routing', exact: true }).click();
   await page.getByRole('dialog', { name: 'Routing' }).getByRole('button', { name: 'Close routing' }).click();
 
   // Closed during a drag, and while a name is being typed.
@@ -175,7 +175,7 @@ test('a window’s question appears in front, in the main window, and the operat
   );
   await button(page, 'Add scene').first().click();
   const scenes = await openStudioWindow(page, 'scenes');
-  await scenes.getByText('Main', { exact: true }).click();
+  await scenes.getByRole('list', { name: 'Rundown' }).getByText('Main', { exact: true }).click();
   await scenes.keyboard.press('Alt+Shift+N');
   await expect.poll(() => button(page, 'Select production scene').innerText()).toBe('Scene');
 

@@ -102,7 +102,7 @@ test('a layout that is saved while the service is down replaces the older copy t
   await again.getByRole('tab', { name: 'Chat', exact: true }).waitFor();
 });
 
-test('scenes are made, named, ordered and deleted, and shortcuts are off while a field or a question has the keyboard focus', async ({
+test('scenes are made, named, ordered and deleted, and in a field or under a question only the keys of the show work', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer);
@@ -141,7 +141,7 @@ test('scenes are made, named, ordered and deleted, and shortcuts are off while a
   await manage('Main', 'Delete');
   await page.keyboard.press('Control+Alt+PageUp');
   await page.keyboard.press('Escape');
-  expect(await active()).toBe('Main');
+  expect(await active()).toBe('Talk');
   await manage('Main', 'Delete');
   await button(page, 'Delete scene').press('Enter');
   expect(await names()).toEqual(['Talk', 'Talk Copy']);

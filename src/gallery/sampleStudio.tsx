@@ -4,10 +4,12 @@ import { createStore, type Store } from '../store';
 import { useAccount } from '../studio/account';
 import { useBroadcast } from '../studio/broadcast';
 import { useCapture } from '../studio/capture';
+import { cloneComposition } from '../studio/composition';
 import { useContributor } from '../studio/contributor';
 import { createDestinations, useDestinations } from '../studio/destinations';
 import { useGuests } from '../studio/guests';
 import { useMedia } from '../studio/media';
+import { useProgram } from '../studio/program';
 import { useProjects } from '../studio/projects';
 import { useRecording } from '../studio/recording';
 import {
@@ -80,6 +82,10 @@ export const createSampleRuntime = (
   const { open, services } = createRuntime(store);
   prepare((area, service) => open(area, { actions: {}, ...service } as never), store);
   services[useNotices.areaName] ??= { actions: createNotices(store) };
+  services[useProgram.areaName] ??= {
+    actions: {},
+    onAir: createStore({ composition: cloneComposition(store.getState()) }),
+  };
   for (const { areaName } of AREAS) services[areaName] ??= { actions: {} };
   services[useSound.areaName] = { ...SOUND, ...(services[useSound.areaName] as object) };
   return { store, services };
