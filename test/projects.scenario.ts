@@ -13,6 +13,10 @@ import { prepareComputer, test } from './harness/studio';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
+/** Sources has a key of the same name. */
+const reconnect = (page: Page, name: string) =>
+  page.getByRole('dialog').getByRole('button', { name: `Reconnect ${name}` });
+
 const openProjects = async (page: Page) => {
   await press(page, 'Account menu');
   await page.getByRole('menuitem', { name: 'Projects' }).click();
@@ -104,7 +108,7 @@ test('a scene is taken back press by press on air, and its preset fills the next
   await page.getByRole('button', { name: /^News/ }).click();
   await page.getByText('“News” replaces the scene “Scene 2”, the mixer and the output settings.').waitFor();
   await press(page, 'Load preset');
-  await press(page, 'Reconnect Camera 1');
+  await reconnect(page, 'Camera 1').click();
   await pickCamera(page, 1);
   await sourceRow(page, 'Camera 1').getByText('reconnect required').waitFor({ state: 'detached' });
   expect([await screens('2 Screens').isChecked(), await upright.isChecked()]).toEqual([true, false]);
@@ -142,9 +146,9 @@ test('a project that is copied to another computer opens there, and does not nee
   await there.page.getByRole('button', { name: /^Evening/ }).click();
   await press(there.page, 'Load preset');
   await waitForPictures(there.page, 2);
-  await there.page.getByRole('button', { name: 'Reconnect Camera 1' }).waitFor();
+  await reconnect(there.page, 'Camera 1').waitFor();
   expect(await cameras.open()).toEqual([]);
-  await press(there.page, 'Reconnect Camera 1');
+  await reconnect(there.page, 'Camera 1').click();
   await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor();
   await pickCamera(there.page);
   await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor({ state: 'detached' });

@@ -12,13 +12,15 @@ export const filmedCamera = (file: string): ReturnType<typeof fakeCameras> => ({
 });
 export const cameraLabel = (index: number): string => `fake_device_${index}`;
 
-export const cameraPicker = (page: Page) => page.getByRole('dialog', { name: 'Add camera' });
+/** Also the name of the key that chooses the camera. */
+const PICKER = /^(Add camera|Reconnect .+)$/;
+export const cameraPicker = (page: Page) => page.getByRole('dialog', { name: PICKER });
 
 /** Needs the open picker. */
 export const pickCamera = async (page: Page, index = 0, label = cameraLabel(index)): Promise<void> => {
   const picker = cameraPicker(page);
   await picker.getByRole('option', { name: label }).click();
-  await picker.getByRole('button', { name: 'Add camera' }).click();
+  await picker.getByRole('button', { name: PICKER }).click();
   await picker.waitFor({ state: 'detached' });
 };
 
