@@ -4,7 +4,8 @@ import '../../src/look/index.css';
 import { Square } from 'lucide-react';
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { useStore } from '../../src/store';
+import { createStore, useStore } from '../../src/store';
+import { StudioRuntimeProvider, type StudioState } from '../../src/studio/runtime';
 import type { DockPanels } from '../../src/studio/workspace/dock/dockPanels';
 import { WorkspaceDock } from '../../src/studio/workspace/dock/WorkspaceDock';
 import { PANEL_IDS, type PanelId, panelDefinition } from '../../src/studio/workspace/layout/panels';
@@ -59,7 +60,13 @@ const Dock = () => {
   return <WorkspaceDock layout={layout} panels={panels} actions={workspace} />;
 };
 
+const store = createStore({ quality: { orientation: 'landscape' } } as StudioState);
+
 const place = document.createElement('main');
 place.className = 'app';
 document.body.append(place);
-createRoot(place).render(<Dock />);
+createRoot(place).render(
+  <StudioRuntimeProvider runtime={{ store, services: {} }}>
+    <Dock />
+  </StudioRuntimeProvider>,
+);
