@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { createStore } from '../store';
 import { useChat } from '../studio/chat';
+import { createDrafts } from '../studio/chat/drafts';
 import { emptyComposition } from '../studio/composition';
 import {
   BackstageNotice,
@@ -80,7 +81,7 @@ const useSample = (error: string) =>
         remoteSources: [{ id: 'remote:g', relayId: 'g', visible: true }],
       };
       standIn(useProgram, { onAir: createStore({ composition }) } as never);
-      standIn(useChat, { backstage: createStore({ messages: [] }) } as never);
+      standIn(useChat, { backstage: createStore({ messages: [] }), drafts: createDrafts() } as never);
     }),
   )[0];
 
