@@ -77,8 +77,9 @@ test('a broadcast and its TAKEs continue when any other worker of the picture di
   await breakWorker(page, 'outletWorker');
   await sleep(2000);
   await breakWorker(page, 'pacerWorker');
-  // No recorder can continue with another track. Its recording is kept, and the operator is told at once.
-  const { file } = await readFileNotice(page, 'Recording saved');
+  // No recorder can continue with another track. Its recording is kept, and another one follows.
+  await page.locator('.notice').filter({ hasText: '.mp4' }).waitFor();
+  const { file } = await readFileNotice(page, 'Recording goes on in a new file');
   await sleep(2000);
   await endVero(page);
   await reception.closes();
