@@ -6,6 +6,7 @@ import type { MediaSource } from '../../composition';
 import { useProgram } from '../../program';
 import { useStore, useStudio } from '../../runtime';
 import { useStudioUiState } from '../../selection';
+import { chosenClip } from './chosenClip';
 import { MediaTransportBar } from './MediaTransportBar';
 
 /** The clips on Preview. If there are none, those on Vero, which could not be paused or stopped otherwise. */
@@ -16,13 +17,11 @@ const useClips = () => {
   return { clips: isOnlyOnVero ? onVero : onPreview, isOnlyOnVero };
 };
 
-/** The clip that is selected, else the one that was selected last, else the first. */
 const useChosenClip = (clips: readonly MediaSource[]): MediaSource | undefined => {
   const selected = useStudioUiState((state) => state.selectedElement);
-  const last = useRef<string>(undefined);
-  const chosen = clips.find(({ id }) => `media:${id}` === selected) ?? clips.find(({ id }) => id === last.current);
-  last.current = chosen?.id;
-  return chosen ?? clips[0];
+  const last = useRef<MediaSource>(undefined);
+  last.current = chosenClip(clips, selected, last.current);
+  return last.current ?? clips[0];
 };
 
 /** The transport of a clip, beside TAKE. If the window is too narrow, a button opens it. */
