@@ -186,6 +186,8 @@ export const isOpenInvite = (relay: GuestRelay): boolean => {
 const OF_SCREEN = ':share';
 /** The id of a guest's relay or channel, for the screen that they share. */
 export const shareRelayId = (id: string): string => id + OF_SCREEN;
+/** The guest's own id. Any other id stays as it is. */
+export const sharerIdOf = (id: string): string => (id.endsWith(OF_SCREEN) ? id.slice(0, -OF_SCREEN.length) : id);
 /** For a layer whose relay may be gone. */
 export const isScreenRelayId = (relayId: string): boolean => relayId.endsWith(OF_SCREEN);
 export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(SHARED_SCREEN);

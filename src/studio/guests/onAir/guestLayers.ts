@@ -13,18 +13,17 @@ import {
   placeRemoteTile,
   type RelayRecord,
   remoteLayerId,
+  sharerIdOf,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { beforeFirstTile, changeEveryCanvas } from '../../scenes';
-
-const sharerOf = ({ id }: Pick<RelayRecord, 'id'>): string => id.replace(/:share$/, '');
 
 /** The canvas of a webinar has only the people on its stage. */
 const hasPlace = (relay: RelayRecord, state: StudioState): boolean => {
   if (state.system !== 'varbinar') return partOf(relay, state) === 'by group';
   if (!isSharedScreen(relay)) return partOf(relay, state) === 'picture and voice' && isAdmitted(relay);
   // An attendee who may share a screen is not seen, but the screen is.
-  const sharer = state.relays.find(({ id }) => id === sharerOf(relay));
+  const sharer = state.relays.find(({ id }) => id === sharerIdOf(relay.id));
   return !sharer || Boolean(sharer.webinarRole) || isOnStage(sharer);
 };
 
@@ -46,7 +45,7 @@ export const showsGuest = ({ remoteSources }: Pick<Composition, 'remoteSources'>
 
 /** A shared screen appears if its guest is shown. In a webinar, everybody on the stage appears. */
 const isSeenAtOnce = (relay: RelayRecord, state: StudioState): boolean =>
-  state.system === 'varbinar' ? !isRtmpInput(relay) : isSharedScreen(relay) && showsGuest(state, sharerOf(relay));
+  state.system === 'varbinar' ? !isRtmpInput(relay) : isSharedScreen(relay) && showsGuest(state, sharerIdOf(relay.id));
 
 /** They are back in the audience of a webinar. They keep their place in Studio's own scenes. */
 export const hasLeftStage = (relay: RelayRecord, state: StudioState): boolean =>

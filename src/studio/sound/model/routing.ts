@@ -1,3 +1,4 @@
+import { sharerIdOf } from '../../remote';
 import { isDesktopSound } from '../channels';
 
 export const MASTER_BUS = 'master';
@@ -29,7 +30,7 @@ export const excludedBus = (bus: string): string => `!${bus}`;
 export const ownBusOf = ({ id, type, sourceId }: RoutedChannel): string | null => {
   if (type !== 'guest') return null;
   // The sound of a guest's shared screen is like their voice: everybody but them hears it.
-  if (isGuestBus(id)) return id.replace(/:share$/, '');
+  if (isGuestBus(id)) return sharerIdOf(id);
   return sourceId ? guestBusId(sourceId) : null;
 };
 

@@ -8,7 +8,7 @@ import {
   type Size,
   type StageItem,
 } from '../../composition';
-import { type GuestRelay, guestLookOf, guestNameOf, isSharedScreen, isSpeaker } from '../../remote';
+import { type GuestRelay, guestLookOf, guestNameOf, isSharedScreen, isSpeaker, sharerIdOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { SharedScreen, StagePerson } from './cast';
 import { HOST } from './choices';
@@ -92,7 +92,7 @@ const guestsOf = (state: StudioState): Present => {
     // Wait for their first picture: an empty tile helps nobody.
     if (!isCameraOff && !relay?.videoWidth && !knownItem(state, layer.id)) continue;
     const item = guestItem(state, guest);
-    if (item.kind === 'guest-screen') screens.push({ ...item, ownerId: relayId.replace(/:share$/, '') });
+    if (item.kind === 'guest-screen') screens.push({ ...item, ownerId: sharerIdOf(relayId) });
     else
       people.set(relayId, {
         id: relayId,
