@@ -152,7 +152,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
           {source?.missing && (
             <p className="note">
               This file is no longer at its saved location. Relink it and the source keeps its position, crop, layer and
-              every setting below.
+              settings. A file of another length plays whole.
             </p>
           )}
         </div>
