@@ -404,7 +404,7 @@ test.each([
   expect([studio.layers(), studio.groups.get('guest:ada')]).toEqual([layers, group]);
 });
 
-test('a guest who has left can be deleted before their place is given up', async () => {
+test('a guest who has left can be deleted, and their link does not let them back in', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
   await studio.letIn('ben');
@@ -413,7 +413,7 @@ test('a guest who has left can be deleted before their place is given up', async
   studio.world.changed('people');
   await settle();
   for (const id of ['ada', 'ben']) await studio.guests.actions.revokeRemoteCameraSlot(`production:${id}`);
-  expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 1]);
+  expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 2]);
 });
 
 test('a lost connection is made again after a few seconds, also if the server hangs', async () => {
