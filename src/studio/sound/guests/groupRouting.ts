@@ -40,6 +40,7 @@ export const guestsByGroup = (situation: Situation, groups: GuestGroupState, use
     const guestId = guestIdOfBus(bus);
     const relay = relays.find((one) => busKeyOf(one) === guestId);
     if (!guestId || (relay && (!isAdmitted(relay) || isSilentAttendee(relay)))) return [];
+    if (relay && partOf(relay, situation) === 'elsewhere') return [];
     return { bus, group: groupOf(bus, relay) };
   });
 };
@@ -142,7 +143,8 @@ export const followGuestGroups = ({ store, groups, onAir, hideGuest, userId, has
     /** By the operator's hand. Whoever goes backstage during a show also leaves the picture. */
     moveGuest: (bus: string, group: string): void => {
       const relay = store.getState().relays.find((one) => busOf(one) === bus);
-      if (relay && group === BACKSTAGE_GROUP_ID && groups.getState().seen.includes(bus)) hideGuest(relay.id);
+      const isSeen = showOf(store.getState()) !== undefined && groups.getState().seen.includes(bus);
+      if (relay && isSeen && group === BACKSTAGE_GROUP_ID) hideGuest(relay.id);
       groups.move(bus, group);
     },
     dispose: () => {
