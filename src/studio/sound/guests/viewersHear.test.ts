@@ -119,6 +119,7 @@ test.each([
   'to Backstage, GO VERO, in',
   'GO VERO, in, out, to Backstage, in',
   'GO VERO, in, to Backstage, in',
+  'REC, in, REC off, to Backstage, REC',
   'GO VERO, in, Broadcast off, to On stage',
   'GO VERO, in, Broadcast on, On stage NOT VERO, On stage VERO',
   'auto-approved, GO VERO, in',
