@@ -404,6 +404,21 @@ test.each([
   expect([studio.layers(), studio.groups.get('guest:ada')]).toEqual([layers, group]);
 });
 
+test('the eye hides and shows a guest whose line has just failed; after that it says where they are', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, status: 'disconnected' }));
+  studio.world.changed('people');
+  await settle();
+  const press = async () => {
+    await studio.guests.actions.toggleRemoteSource('remote:production:ada');
+    return studio.layers();
+  };
+  expect([await press(), await press()]).toEqual([['ada hidden'], ['ada shown']]);
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect([await press(), studio.store.getState().noticeModal?.title]).toEqual([['ada hidden'], 'ada is not here']);
+});
+
 test('a guest who has left can be deleted, and their link does not let them back in', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
