@@ -28,7 +28,7 @@ const NewGroupButton = ({ isFull }: { isFull: boolean }) => {
  * A group decides what its guests hear and whether the audience hears them. In a webinar, their role decides who hears
  * them.
  */
-export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: (() => void) | undefined }) => {
+export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => void }) => {
   const { moveGuest } = useSound().actions;
   const isWebinar = useStudio(({ system }) => system === 'varbinar');
   const { guests, groups, state } = useMixerGuests();
