@@ -329,14 +329,18 @@ test('each guest whose connection is lost keeps their place for a minute of thei
 test('a guest who comes back after minutes stands where she stood; after the show her place is gone', async () => {
   const studio = await openStudio();
   const { world, guests, layers } = studio;
-  const leave = async () => {
+  const leave = async (ms = 120_000) => {
     world.contributions = [];
     world.changed('people');
-    await vi.advanceTimersByTimeAsync(120_000);
+    await vi.advanceTimersByTimeAsync(ms);
   };
   await studio.letIn('ada');
   studio.open('two');
   await leave();
+  // Her line fails once more before she is let in.
+  studio.arrive('ada');
+  await settle();
+  await leave(10);
   // The service asks about her again, and she is the same guest.
   await studio.letIn('ada');
   expect(layers()).toEqual(['ada hidden']);
