@@ -1,10 +1,10 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import { nameInitials } from '../../drawing';
-import { guestNameOf, withFields } from '../../remote';
+import { guestNameOf } from '../../remote';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
 import { groupsIn } from '../guests/groupRouting';
-import { type GuestGroupState, isGroupOnAir, listGuestGroups } from '../guests/guestGroups';
+import { type GuestGroupState, listGuestGroups } from '../guests/guestGroups';
 import { busKeyOf } from '../guests/guestRelays';
 import { guestIdOfBus } from '../model/routing';
 
@@ -56,13 +56,9 @@ export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; 
   }, [channels, relays, system, remoteProduction, stored, groupGuests]);
 };
 
-const LET_IN = { admissionStatus: 'approved' } as const;
 /** Whether viewers hear somebody who waits at the door as soon as they are let in. */
 export const useIsHeardOnceLetIn = (relayId: string): boolean => {
-  const { groupGuests } = useSound();
+  const { isHeardOnceLetIn } = useSound();
   const groups = useGuestGroupState();
-  return useStudio((state) => {
-    const relays = state.relays.filter(({ id }) => id === relayId).map((relay) => withFields(relay, LET_IN));
-    return groupGuests({ ...state, relays }, groups).some(({ group }) => isGroupOnAir(groups, group));
-  });
+  return useStudio((state) => isHeardOnceLetIn(relayId, state, groups));
 };
