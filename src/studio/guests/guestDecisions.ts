@@ -79,6 +79,7 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
   /** For a guest who left minutes ago. They may come back by their link until the show ends. */
   const endWayBack = async (relayId: string): Promise<void> => {
     const productionId = openProductionId(store.getState());
+    if (!productionId) return;
     try {
       await ask('revokeContribution', { productionId, contributionId: contributionIdOf(relayId) });
     } catch (failure) {
