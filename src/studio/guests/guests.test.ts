@@ -45,6 +45,23 @@ test('guests who were there before the page do not ring; the next one does', asy
   expect(world.rings).toBe(1);
 });
 
+test('a guest who loads their page again does not ring', async () => {
+  const { world, arrive } = await openProduction();
+  arrive('ben', { admissionStatus: 'approved' });
+  await pass(5000);
+  const [ben] = world.contributions;
+  const ringsAfter = async (milliseconds: number) => {
+    world.contributions = [];
+    world.changed('people');
+    await pass(milliseconds);
+    if (ben) arrive('ben', ben);
+    await pass(0);
+    return world.rings;
+  };
+  expect(await ringsAfter(10_000)).toBe(1);
+  expect(await ringsAfter(120_000)).toBe(2);
+});
+
 test("newer lists replace a decision even after the computer's clock was set back", async () => {
   const { world, arrive, relay, guests } = await openProduction();
   arrive('ana', { admissionStatus: 'approved' });
