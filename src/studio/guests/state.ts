@@ -20,6 +20,11 @@ export type GuestsState = {
   isGuestListRead: boolean;
   /** Names that the operator has given to guests, by relay id. */
   guestNames: Readonly<Record<string, string>>;
+  /**
+   * Guests of Studio's own show, by relay id, with the time at which they first came. They may come back to their
+   * places until the production ends.
+   */
+  metGuests: Readonly<Record<string, number>>;
 };
 
 declare module '../runtime/state' {
@@ -34,6 +39,7 @@ export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
     unreached: [],
     isGuestListRead: false,
     guestNames: {},
+    metGuests: {},
   }),
   saved: ['guestNames'],
   restore: ({ guestNames }) => ({ guestNames: entriesLike('', guestNames) }),

@@ -85,6 +85,15 @@ export const withGuestsListed = (state: StudioState): StudioState => {
   return hasNews ? { ...state, remoteSources: layers } : state;
 };
 
+/** Notes the guests of Studio's own show, who may come back until it ends. */
+export const withGuestsMet = (state: StudioState): StudioState => {
+  // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
+  const isNew = (relay: RelayRecord) =>
+    Boolean(relay.contributionId) && !(relay.id in state.metGuests) && partOf(relay, state) === 'by group';
+  const news = state.relays.filter(isNew).map(({ id }) => [id, Date.now()]);
+  return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
+};
+
 /** The canvas of the open scene is in the state itself, those of the others are in `scenes`. */
 const inScene = (state: StudioState, sceneId: string, change: <Each extends Composition>(canvas: Each) => Each) => {
   if (sceneId === state.activeScene) return change(state);
@@ -135,7 +144,7 @@ export const withGuestHidden = (state: StudioState, relayId: string): StudioStat
     state,
   );
 
-/** Removes the layers of guests who will not come back from every scene. */
+/** Forgets guests who will not come back, and removes their layers from every scene. */
 export const withoutGuests = (state: StudioState, relayIds: readonly string[]): StudioState => {
   const isGone = ({ relayId = '' }: RemoteSource) => relayIds.includes(relayId);
   const clear = <Each extends Composition>(canvas: Each): Each => {
@@ -148,5 +157,6 @@ export const withoutGuests = (state: StudioState, relayIds: readonly string[]): 
     };
   };
   const absentGuests = state.absentGuests.filter(({ id }) => !relayIds.includes(id));
-  return changeEveryCanvas(absentGuests.length < state.absentGuests.length ? { ...state, absentGuests } : state, clear);
+  const metGuests = Object.fromEntries(Object.entries(state.metGuests).filter(([id]) => !relayIds.includes(id)));
+  return changeEveryCanvas({ ...state, absentGuests, metGuests }, clear);
 };

@@ -352,6 +352,17 @@ test('a guest who comes back after minutes stands where she stood; after the sho
   expect(layers()).toEqual([]);
 });
 
+test('a guest who says goodbye and leaves just before the end has no place in the next show', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.world.contributions = [];
+  studio.world.changed('people');
+  await vi.advanceTimersByTimeAsync(20_000);
+  await studio.guests.endWithBroadcast();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(studio.layers()).toEqual([]);
+});
+
 test('taken out of the picture, a guest is in no scene until the same key or the eye brings her back to all', async () => {
   const studio = await openStudio();
   const { setRelayStage, toggleRemoteSource } = studio.guests.actions;

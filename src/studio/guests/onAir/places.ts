@@ -1,7 +1,7 @@
 import { type Store, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, isSharedScreen, partOf, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
+import { isGuestGone, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
@@ -14,6 +14,7 @@ import {
   withGuestHidden,
   withGuestShown,
   withGuestsListed,
+  withGuestsMet,
   withoutGuests,
 } from './guestLayers';
 
@@ -34,9 +35,7 @@ type Given = {
 /** Manages the layers of guests on every canvas. */
 export const createPlaces = ({ store, list, program, changeHistory, addLog }: Given) => {
   const awaySince = new Map<string, number>();
-  /** Guests of Studio's own show who have been here. They may come back until it ends. */
-  const known = new Set<string>();
-  /** Those of them whose place on air has been given up. */
+  /** Guests of Studio's own show whose place on air has been given up. */
   const left = new Set<string>();
   /** Guests who were taken out of the picture, with the scenes that showed them. */
   const hiddenFrom = new Map<string, { scenes: readonly string[]; isByHand: boolean }>();
@@ -79,7 +78,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     store.update((state) => withGuestEntered(state, sceneId, relayId));
   };
   const drop = (relayIds: readonly string[]) => {
-    for (const id of relayIds) for (const notes of [awaySince, hiddenFrom, known, left]) notes.delete(id);
+    for (const id of relayIds) for (const notes of [awaySince, hiddenFrom, left]) notes.delete(id);
     store.update((state) => withoutGuests(state, relayIds));
     takeOffAir(relayIds);
   };
@@ -105,8 +104,9 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     );
     const due = performance.now() - PLACE_KEPT_MS;
     const gone = [...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id);
-    for (const id of gone.filter((one) => known.has(one))) giveUpPlace(id);
-    const strangers = gone.filter((id) => !known.has(id));
+    const { metGuests } = store.getState();
+    for (const id of gone.filter((one) => one in metGuests)) giveUpPlace(id);
+    const strangers = gone.filter((id) => !(id in metGuests));
     if (strangers.length > 0) drop(strangers);
     waitForAway();
   };
@@ -117,12 +117,11 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   };
 
   const follow = () => {
-    store.update(withGuestsListed);
+    store.update((state) => withGuestsMet(withGuestsListed(state)));
     const { relays, absentGuests, remoteSources } = store.getState();
     for (const relay of relays) {
       const { id, admissionStatus } = relay;
       left.delete(id);
-      if (partOf(relay, store.getState()) === 'by group' && !isSharedScreen(relay)) known.add(id);
       // They were away for so long that they have to ask again, and their tile is still there.
       if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
     }
@@ -148,8 +147,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
 
   return {
     drop,
-    /** When the production has ended, nobody comes back. */
-    dropLeft: () => drop([...left]),
+    /** When the production has ended, nobody comes back, not even those who left a moment ago. */
+    dropAll: () => drop(Object.keys(store.getState().metGuests)),
     hide,
     bringBack,
     enter,
