@@ -137,12 +137,23 @@ export const scenesShowing = (state: StudioState, relayId: string): string[] => 
     .map(({ id }) => id),
 ];
 
-/** Hides them in every scene, so that opening another scene does not bring them back. */
-export const withGuestHidden = (state: StudioState, relayId: string): StudioState =>
-  [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
+/** Hides them in every scene, so that opening another scene does not bring them back, and notes where they stood. */
+export const withGuestHidden = (state: StudioState, relayId: string, isByHand: boolean): StudioState => {
+  const before = state.hiddenGuests[relayId];
+  const scenes = [...(before?.scenes ?? []), ...scenesShowing(state, relayId)];
+  const place = { scenes, isByHand: isByHand || before?.isByHand === true };
+  return [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
     (now, sceneId) => withGuestShown(now, sceneId, relayId, false),
-    state,
+    { ...state, hiddenGuests: { ...state.hiddenGuests, [relayId]: place } },
   );
+};
+
+const without = <Note>(notes: Readonly<Record<string, Note>>, ids: readonly string[]): Record<string, Note> =>
+  Object.fromEntries(Object.entries(notes).filter(([id]) => !ids.includes(id)));
+export const withoutHidden = (state: StudioState, relayIds: readonly string[]): StudioState => ({
+  ...state,
+  hiddenGuests: without(state.hiddenGuests, relayIds),
+});
 
 /** Forgets guests who will not come back, and removes their layers from every scene. */
 export const withoutGuests = (state: StudioState, relayIds: readonly string[]): StudioState => {
@@ -157,6 +168,6 @@ export const withoutGuests = (state: StudioState, relayIds: readonly string[]): 
     };
   };
   const absentGuests = state.absentGuests.filter(({ id }) => !relayIds.includes(id));
-  const metGuests = Object.fromEntries(Object.entries(state.metGuests).filter(([id]) => !relayIds.includes(id)));
-  return changeEveryCanvas({ ...state, absentGuests, metGuests }, clear);
+  const metGuests = without(state.metGuests, relayIds);
+  return changeEveryCanvas({ ...withoutHidden(state, relayIds), absentGuests, metGuests }, clear);
 };

@@ -16,6 +16,7 @@ import {
   withGuestsListed,
   withGuestsMet,
   withoutGuests,
+  withoutHidden,
 } from './guestLayers';
 
 /** How long a guest who has lost their connection keeps their place, on the canvas and on air. */
@@ -37,8 +38,6 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const awaySince = new Map<string, number>();
   /** Guests of Studio's own show whose place on air has been given up. */
   const left = new Set<string>();
-  /** Guests who were taken out of the picture, with the scenes that showed them. */
-  const hiddenFrom = new Map<string, { scenes: readonly string[]; isByHand: boolean }>();
   let atTheDoor: readonly string[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -54,31 +53,30 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
    * on one screen, viewers see the canvas itself.
    */
   const hide = (relayId: string, isByHand = true) => {
-    const before = hiddenFrom.get(relayId);
-    const scenes = [...(before?.scenes ?? []), ...scenesShowing(store.getState(), relayId)];
-    hiddenFrom.set(relayId, { scenes, isByHand: isByHand || before?.isByHand === true });
     changeHistory(showingGuest(relayId, false));
-    store.update((state) => withGuestHidden(state, relayId));
+    store.update((state) => withGuestHidden(state, relayId, isByHand));
     takeOffAir([relayId]);
   };
   /** Shows a guest again in the scenes from which `hide` took them, and in the given one. */
   const bringBack = (relayId: string, sceneId?: string) => {
-    const scenes = new Set([...(hiddenFrom.get(relayId)?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
-    hiddenFrom.delete(relayId);
-    if (scenes.has(store.getState().activeScene)) changeHistory(showingGuest(relayId, true));
-    store.update((state) => [...scenes].reduce((now, id) => withGuestShown(now, id, relayId, true), state));
+    const { hiddenGuests, activeScene } = store.getState();
+    const scenes = new Set([...(hiddenGuests[relayId]?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
+    if (scenes.has(activeScene)) changeHistory(showingGuest(relayId, true));
+    store.update((state) =>
+      [...scenes].reduce((now, id) => withGuestShown(now, id, relayId, true), withoutHidden(state, [relayId])),
+    );
   };
   /** Who comes back later stands where they stood. */
   const enter = (relayId: string, sceneId: string) => {
-    const place = hiddenFrom.get(relayId);
+    const { hiddenGuests, activeScene } = store.getState();
+    const place = hiddenGuests[relayId];
     if (place?.isByHand) return;
     if (place && place.scenes.length > 0) return bringBack(relayId);
-    hiddenFrom.delete(relayId);
-    if (sceneId === store.getState().activeScene) changeHistory(enteringGuest(relayId));
-    store.update((state) => withGuestEntered(state, sceneId, relayId));
+    if (sceneId === activeScene) changeHistory(enteringGuest(relayId));
+    store.update((state) => withGuestEntered(withoutHidden(state, [relayId]), sceneId, relayId));
   };
   const drop = (relayIds: readonly string[]) => {
-    for (const id of relayIds) for (const notes of [awaySince, hiddenFrom, left]) notes.delete(id);
+    for (const id of relayIds) for (const notes of [awaySince, left]) notes.delete(id);
     store.update((state) => withoutGuests(state, relayIds));
     takeOffAir(relayIds);
   };
