@@ -6,13 +6,13 @@ import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import {
-  enteringGuest,
+  enterGuestInScene,
+  enterGuestOn,
   hasLeftStage,
+  hideGuestInScenes,
   scenesShowing,
-  showingGuest,
-  withGuestEntered,
-  withGuestHidden,
-  withGuestShown,
+  showGuestInScene,
+  showGuestOn,
   withGuestsListed,
   withGuestsMet,
   withoutGuests,
@@ -53,17 +53,17 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
    * on one screen, viewers see the canvas itself.
    */
   const hide = (relayId: string, isByHand = true) => {
-    changeHistory(showingGuest(relayId, false));
-    store.update((state) => withGuestHidden(state, relayId, isByHand));
+    changeHistory((canvas) => showGuestOn(canvas, relayId, false));
+    store.update((state) => hideGuestInScenes(state, relayId, isByHand));
     takeOffAir([relayId]);
   };
   /** Shows a guest again in the scenes from which `hide` took them, and in the given one. */
   const bringBack = (relayId: string, sceneId?: string) => {
     const { hiddenGuests, activeScene } = store.getState();
     const scenes = new Set([...(hiddenGuests[relayId]?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
-    if (scenes.has(activeScene)) changeHistory(showingGuest(relayId, true));
+    if (scenes.has(activeScene)) changeHistory((canvas) => showGuestOn(canvas, relayId, true));
     store.update((state) =>
-      [...scenes].reduce((now, id) => withGuestShown(now, id, relayId, true), withoutHidden(state, [relayId])),
+      [...scenes].reduce((now, id) => showGuestInScene(now, id, relayId, true), withoutHidden(state, [relayId])),
     );
   };
   /** Who comes back later stands where they stood. */
@@ -72,8 +72,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     const place = hiddenGuests[relayId];
     if (place?.isByHand) return;
     if (place && place.scenes.length > 0) return bringBack(relayId);
-    if (sceneId === activeScene) changeHistory(enteringGuest(relayId));
-    store.update((state) => withGuestEntered(withoutHidden(state, [relayId]), sceneId, relayId));
+    if (sceneId === activeScene) changeHistory((canvas) => enterGuestOn(canvas, relayId));
+    store.update((state) => enterGuestInScene(withoutHidden(state, [relayId]), sceneId, relayId));
   };
   const drop = (relayIds: readonly string[]) => {
     for (const id of relayIds) for (const notes of [awaySince, left]) notes.delete(id);
