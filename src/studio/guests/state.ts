@@ -29,7 +29,7 @@ export type GuestsState = {
   /** Guests who were taken out of the picture, by relay id, with the scenes that showed them. */
   hiddenGuests: Readonly<Record<string, HiddenGuest>>;
 };
-export type HiddenGuest = { scenes: readonly string[]; isByHand: boolean };
+type HiddenGuest = { scenes: readonly string[]; isByHand: boolean };
 
 declare module '../runtime/state' {
   interface StudioState extends GuestsState {}
