@@ -232,6 +232,30 @@ test('if the host is off, no other camera and no layout brings them back', async
   expect(picture()).toEqual([]);
 });
 
+test('a host who has stopped their camera stays off in all scenes, and comes back where they were seen', async () => {
+  const { store, canvas, picture, toggleOwnCamera } = await openStage();
+  const { createScene, duplicateScene, setActiveScene, toggleCamera } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  duplicateScene(talk);
+  duplicateScene(talk);
+  const [, questions = '', film = ''] = store.getState().scenes.map(({ id }) => id);
+  const seenIn = () =>
+    [talk, questions, film].map((id) => {
+      setActiveScene(id);
+      return names(picture()).join();
+    });
+  setActiveScene(film);
+  toggleCamera('desk');
+  expect(seenIn()).toEqual(['desk', 'desk', '']);
+  setActiveScene(talk);
+  toggleOwnCamera();
+  expect(seenIn()).toEqual(['', '', '']);
+  setActiveScene(questions);
+  toggleOwnCamera();
+  expect(seenIn()).toEqual(['desk', 'desk', '']);
+});
+
 test('another camera of the host takes the place of the first one, and nobody else moves', async () => {
   const { store, come, canvas, picture } = await openStage();
   const { updateRemoteSourceBox, updateCameraBoxById, toggleCamera } = canvas.actions;

@@ -4,7 +4,7 @@ import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
 import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
-import type { Canvas } from '../../scenes';
+import { type Canvas, withHostCamera } from '../../scenes';
 import type { WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
 import type { OnStage, Wishes } from './cast';
@@ -133,17 +133,22 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     onStage,
     /** Call this when the host's first camera has opened. Like switching it off and on later, that is no step of undo. */
     keepFirstCamera: () => {
-      if (store.getState().system === 'varbinar') canvas.changeSteps(withFirstCameraOf(store.getState()));
+      if (store.getState().system !== 'varbinar') return;
+      store.update((state) => withHostCamera(state, true));
+      canvas.changeSteps(withFirstCameraOf(store.getState()));
     },
     actions: {
       ...choices.actions,
-      /** Turns the host's camera off, or the same camera on again. */
+      /** Turns the host's camera off in all scenes, or the same camera on again. */
       toggleOwnCamera: () => {
+        const isOn = !ownCameraOf(store.getState());
+        store.update((state) => withHostCamera(state, isOn));
         const { cameraSources } = store.getState();
+        if (!isOn || ownCameraOf({ cameraSources })) return;
+        // It was off in this scene already.
         const { cameraId } = choices.store.getState();
         const last = cameraSources.find(({ id }) => id === cameraId) ?? cameraSources[0];
-        const camera = ownCameraOf({ cameraSources }) ?? last;
-        if (camera) canvas.actions.toggleCamera(camera.id);
+        if (last) canvas.actions.toggleCamera(last.id);
       },
     },
     dispose: () => {
