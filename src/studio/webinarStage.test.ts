@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../store';
 import { withCapture } from './capture/screens/screenSlots';
-import { type CameraSource, isLayerSeen, orderedLayerIds, type ScreenSource } from './composition';
+import { type CameraSource, isLayerSeen, type MediaSource, orderedLayerIds, type ScreenSource } from './composition';
 import { createTestProduction } from './guests/production.fixture';
 import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
 import { type RelayRecord, withFields } from './remote';
@@ -256,6 +256,44 @@ test('a host who has stopped their camera stays off in all scenes, and comes bac
   expect(seenIn()).toEqual(['desk', 'desk', '']);
 });
 
+test('a scene with slides opens with them, whatever was chosen for the people in another scene', async () => {
+  const { store, canvas, come, settings, picture, toggleGallery } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Slides');
+  const slides = store.getState().activeScene;
+  patch(store, { screenShares: [share('slides')] });
+  setActiveScene(talk);
+  await come('ana');
+  for (const choose of [() => settings.setLayout('gallery'), toggleGallery]) {
+    choose();
+    setActiveScene(slides);
+    expect(names(picture())).toEqual(['slides']);
+    setActiveScene(talk);
+  }
+});
+
+test.each(['picture', 'film'])('a scene with only a %s shows it, although somebody is on stage', async (kind) => {
+  const { store, canvas, come } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  const layer = { ...share('shown'), x: 0, y: 0, w: 960, h: 540 };
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Shown');
+  const shown = store.getState().activeScene;
+  if (kind === 'picture') patch(store, { imageLayers: [{ ...layer, url: 'slide.png' }] });
+  else patch(store, { mediaSources: [{ ...layer, kind: 'video', filePath: 'film.mp4' } as MediaSource] });
+  setActiveScene(talk);
+  await come('ana');
+  setActiveScene(shown);
+  const stack = () => orderedLayerIds(store.getState());
+  expect(stack()).toEqual(['remote:production:ana', 'shown']);
+  // Others who come on stage meanwhile do not hide it, either.
+  await come('ben');
+  expect(stack().at(-1)).toBe('shown');
+});
+
 test('another camera of the host takes the place of the first one, and nobody else moves', async () => {
   const { store, come, canvas, picture } = await openStage();
   const { updateRemoteSourceBox, updateCameraBoxById, toggleCamera } = canvas.actions;
@@ -465,8 +503,8 @@ test('a person in the audience is visible only while in the spotlight', async ()
   expect([names(picture()), choices.getState().spotlight]).toEqual([['desk', 'ben'], []]);
 });
 
-test('the spotlight ends with its webinar', async () => {
-  const { store, come, picture, toggleSpotlight } = await openStage();
+test('spotlight, "All cameras" and slides that were put aside end with their webinar', async () => {
+  const { store, come, picture, toggleSpotlight, toggleGallery, settings } = await openStage();
   const room = (state: 'open' | 'closed') => {
     const production = store.getState().remoteProduction;
     patch(store, { remoteProduction: production && { ...production, webinar: { enabled: true, state } } });
@@ -476,6 +514,14 @@ test('the spotlight ends with its webinar', async () => {
   room('closed');
   await come('ana');
   expect(names(picture())).toEqual(['desk', 'ana']);
+
+  patch(store, { screenShares: [share('slides')] });
+  for (const choose of [() => settings.setLayout('gallery'), toggleGallery]) {
+    room('open');
+    choose();
+    room('closed');
+    expect(names(picture())).toEqual(['slides', 'desk']);
+  }
 });
 
 test("the host's own phone is always on stage", async () => {

@@ -57,11 +57,6 @@ export const createWebinar = (given: Given) => {
     open: (deviceId) => given.cameras.open(deviceId).then(stage.keepFirstCamera),
   };
   const pressHostCamera = createCameraKey(store, cameras, stage.actions.toggleOwnCamera);
-  /** Brings a screen that the operator has just shared to the stage. */
-  const showNewScreen = () => {
-    if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
-    settings.showScreens();
-  };
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
@@ -69,7 +64,7 @@ export const createWebinar = (given: Given) => {
     followMicSlots(store),
     logPeople(store, given.addLog),
     followRoom(store, settings),
-    ...(given.hasScreenPicker ? [] : [watchNewShares(store, showNewScreen)]),
+    ...(given.hasScreenPicker ? [] : [watchNewShares(store, stage.showScreens)]),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),
     // The next room starts with its link unfolded.
@@ -116,9 +111,9 @@ export const createWebinar = (given: Given) => {
       },
       /** For a choice in the Studio's own picker. One that only reconnects a screen changes nothing. */
       showPickedScreen: () => {
-        if (!store.getState().screenShares.some(({ unresolved }) => unresolved)) showNewScreen();
+        if (!store.getState().screenShares.some(({ unresolved }) => unresolved)) stage.showScreens();
       },
-      showNewScreen,
+      showNewScreen: stage.showScreens,
       openTalk: (view: TalkView) => {
         settings.setRightTab('chat');
         chat.actions.showTalk(view);

@@ -76,6 +76,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     page,
   });
 
+  /** The scene that was last arranged. */
+  let knownScene = store.getState().activeScene;
+
   const returning = createReturning(() => follow());
   const sources: Sources = { captured, keepsTile: returning.keepsTile };
 
@@ -87,7 +90,12 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       return left.remoteTileMode === PLAIN_TILES ? left : { ...left, remoteTileMode: PLAIN_TILES };
     });
   };
-  /** Adapts the operator's choices when people leave, cameras change or a first screen is shared. */
+  /** Brings shared screens to the stage, in place of the people alone. */
+  const showScreens = () => {
+    if (choices.store.getState().gallery.isOn) choices.actions.toggleGallery();
+    settings.showScreens();
+  };
+  /** Adapts the operator's choices when people leave, cameras change or a scene with a screen is opened. */
   const adaptChoices = () => {
     const state = store.getState();
     const { isGuestListRead, relays, absentGuests } = state;
@@ -95,7 +103,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     if (isGuestListRead) choices.keepInSpotlight(isThere);
     const camera = ownCameraOf(state);
     if (camera) choices.noteCamera(camera.id);
-    if (bringsFirstScreen(presentOn(state, sources), state.stagePlan)) settings.showScreens();
+    const present = presentOn(state, sources);
+    if (state.activeScene !== knownScene && present.screens.length > 0) showScreens();
+    else if (bringsFirstScreen(present, state.stagePlan)) settings.showScreens();
   };
   /** Reads the state again after each update, because others may have changed the canvas in response. */
   const arrange = () => {
@@ -103,12 +113,14 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     adaptChoices();
     const before = store.getState();
     const wishes: Wishes = { ...settings.store.getState(), ...choices.store.getState() };
-    const arranged = arrangeStage(before, presentOn(before, sources), wishes);
+    const isOpened = before.activeScene !== knownScene;
+    const arranged = arrangeStage(before, presentOn(before, sources), wishes, isOpened);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
     if (CANVAS.some((field) => after[field] !== before[field]))
       canvas.changeSteps(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
     patch(onStage, arranged.onStage);
     store.update(() => after);
+    knownScene = after.activeScene;
     if (wishes.gallery.isOn) choices.actions.setGalleryPage(onStage.getState().galleryPage);
   };
   const follow = () => hand.whenResting(arrange);
@@ -123,14 +135,19 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       (state) => ownCameraOf(state)?.id,
       () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
     ),
-    // In the next room, it would hide everybody else.
-    watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
+    watch(store, isWebinarOpen, (isOpen) => {
+      if (isOpen) return;
+      // In the next room, these choices would hide everybody else, and the slides.
+      choices.actions.clearSpotlight();
+      showScreens();
+    }),
   ];
   follow();
 
   return {
     choices: choices.store,
     onStage,
+    showScreens,
     /** Call this when the host's first camera has opened. Like switching it off and on later, that is no step of undo. */
     keepFirstCamera: () => {
       if (store.getState().system !== 'varbinar') return;
