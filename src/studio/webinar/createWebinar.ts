@@ -109,10 +109,6 @@ export const createWebinar = (given: Given) => {
         if (isLayout(look)) settings.setLayout(look);
         else settings.setShareView(look);
       },
-      /** For a choice in the Studio's own picker. One that only reconnects a screen changes nothing. */
-      showPickedScreen: () => {
-        if (!store.getState().screenShares.some(({ unresolved }) => unresolved)) stage.showScreens();
-      },
       showNewScreen: stage.showScreens,
       openTalk: (view: TalkView) => {
         settings.setRightTab('chat');
