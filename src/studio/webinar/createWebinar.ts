@@ -13,9 +13,8 @@ import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { nextWebinar } from './plans/planTimes';
 import { createRoom } from './room/createRoom';
-import { createWebinarSettings, type PeopleTab, type ShareView, type StageLayout } from './settings';
+import { createWebinarSettings, type PeopleTab } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
-import { isLayout } from './stage/options';
 import { followTalking } from './talking/followTalking';
 import { createFolds } from './workspace/folds';
 import { watchNewShares } from './workspace/newShares';
@@ -101,13 +100,6 @@ export const createWebinar = (given: Given) => {
       openPeople: (tab: PeopleTab) => {
         settings.setRightTab('people');
         settings.setPeopleTab(tab);
-      },
-      /** Also leaves the view of all cameras, which would hide the new look. */
-      showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
-        if (endsSpotlight) stage.actions.clearSpotlight();
-        if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
-        if (isLayout(look)) settings.setLayout(look);
-        else settings.setShareView(look);
       },
       showNewScreen: stage.showScreens,
       openTalk: (view: TalkView) => {

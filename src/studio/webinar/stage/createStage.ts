@@ -5,10 +5,11 @@ import { createRestingHand } from '../../program';
 import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withHostCamera } from '../../scenes';
-import type { WebinarSettingsStore } from '../settings';
+import type { ShareView, StageLayout, WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
 import type { OnStage, Wishes } from './cast';
 import { createStageChoices, HOST, type PersonId, restoreChoices } from './choices';
+import { isLayout } from './options';
 import { type Present, presentOn, type Sources } from './present';
 import { createReturning } from './returning';
 import { withCameraOf, withFirstCameraOf, withPlacesOf } from './steps';
@@ -90,9 +91,12 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       return left.remoteTileMode === PLAIN_TILES ? left : { ...left, remoteTileMode: PLAIN_TILES };
     });
   };
+  const leaveGallery = () => {
+    if (choices.store.getState().gallery.isOn) choices.actions.toggleGallery();
+  };
   /** Brings shared screens to the stage, in place of the people alone. */
   const showScreens = () => {
-    if (choices.store.getState().gallery.isOn) choices.actions.toggleGallery();
+    leaveGallery();
     settings.showScreens();
   };
   /** Adapts the operator's choices when people leave, cameras change or a scene with a screen is opened. */
@@ -156,6 +160,13 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     },
     actions: {
       ...choices.actions,
+      /** Also leaves the view of all cameras, which would hide the new look. */
+      showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
+        if (endsSpotlight) choices.actions.clearSpotlight();
+        leaveGallery();
+        if (!isLayout(look)) settings.setShareView(look);
+        else settings.setLayout(look, { putsScreensAside: onStage.getState().isScreenShared });
+      },
       /** Turns the host's camera off in all scenes, or the same camera on again. */
       toggleOwnCamera: () => {
         const isOn = !ownCameraOf(store.getState());
