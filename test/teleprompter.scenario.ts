@@ -86,7 +86,7 @@ test('operator and speaker see the same words at the cue, whatever the operator 
   await page.keyboard.press('Control+Alt+K');
   await page.getByRole('button', { name: 'Set shortcut for Snapshot' }).click();
   await page.keyboard.press('PageUp');
-  await page.getByText(/^Page ?Up assigned/).waitFor();
+  await page.getByText('Use at least one modifier key').waitFor();
   await page.keyboard.press('Escape');
   expect(await expectSameWords()).toBe(end);
 
