@@ -87,7 +87,7 @@ test('operator and speaker see the same words at the cue, whatever the operator 
   await page.getByRole('button', { name: 'Set shortcut for Snapshot' }).click();
   await page.keyboard.press('PageUp');
   await page.getByText('Use at least one modifier key').waitFor();
-  await page.keyboard.press('Escape');
+  for (const _step of ['stop recording', 'close Settings']) await page.keyboard.press('Escape');
   expect(await expectSameWords()).toBe(end);
 
   await control(page, 'Close teleprompter').click();
