@@ -430,6 +430,7 @@ export const createStudioRuntime = ({
       broadcast,
       recording,
       guests,
+      contributor,
       notices,
     }),
   );
