@@ -1,8 +1,8 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 import type { StudioCapabilities } from '../config/studioCapabilities';
 import type { RunEvery } from '../exactTimer';
-import { patch, type Store } from '../store';
-import { type Broadcast, closedDevices, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './broadcast';
+import type { Store } from '../store';
+import { type Broadcast, MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './broadcast';
 import type { Contributor } from './contributor';
 import { type Guests, hasReceivingGuests, isWebinarOpen } from './guests';
 import { isAtWork, isBroadcasting, isContributing, type Notices, type StudioState, wasLostForGood } from './runtime';
@@ -77,7 +77,7 @@ export const endShowAfterSleep = (given: Given): (() => void) => {
   const onSlept = (ms: number) => {
     const state = store.getState();
     if (!isHeard(state)) return;
-    patch(store, closedDevices(state));
+    store.update(withDevicesClosed);
     broadcast.endAfterSleep(ms);
     recording.endAfterSleep();
     const isGuest = isContributing(state);
