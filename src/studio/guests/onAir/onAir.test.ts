@@ -348,6 +348,11 @@ test('a guest who comes back after minutes stands where she stood; after the sho
   await studio.letIn('ada');
   expect(layers()).toEqual(['ada hidden']);
   await leave();
+  // His line fails just before the end.
+  await studio.letIn('ben');
+  world.contributions = [];
+  world.changed('people');
+  await vi.advanceTimersByTimeAsync(10_000);
   await guests.actions.endRemoteProduction();
   expect(layers()).toEqual([]);
 });

@@ -149,7 +149,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   return {
     drop,
     /** When the production has ended, nobody comes back. */
-    dropLeft: () => drop([...left]),
+    dropLeft: () => drop([...left, ...awaySince.keys()]),
     hide,
     bringBack,
     enter,
