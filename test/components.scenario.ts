@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -194,6 +195,26 @@ test.each([
     );
   });
   await control.hover({ trial: true });
+});
+
+test('the browser accepts every rule of the style sheets', async () => {
+  await open();
+  const folder = join(import.meta.dirname, '..', 'src');
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) => file.endsWith('.css'));
+  expect(files.length).toBeGreaterThan(0);
+  for (const file of files) {
+    const [written, accepted] = await page.evaluate(
+      (text) => {
+        const sheet = new CSSStyleSheet();
+        sheet.replaceSync(text);
+        const count = (rules: CSSRuleList): number =>
+          [...rules].reduce((sum, rule) => sum + 1 + ('cssRules' in rule ? count(rule.cssRules as CSSRuleList) : 0), 0);
+        return [text.replace(/\/\*.*?\*\//gs, '').split('{').length - 1, count(sheet.cssRules)];
+      },
+      readFileSync(join(folder, file), 'utf8'),
+    );
+    expect(accepted, file).toBe(written);
+  }
 });
 
 test('a panel that failed can be loaded again, and the panels beside it keep working', async () => {
