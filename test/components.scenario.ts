@@ -197,6 +197,17 @@ test.each([
   await control.hover({ trial: true });
 });
 
+test('in the smallest window, the keys of a webinar lie beside each other', async () => {
+  await open('screen-webinar');
+  await page.setViewportSize({ width: 1024, height: 728 });
+  const boxes = await page
+    .getByRole('region', { name: 'Webinar controls' })
+    .getByRole('button')
+    .evaluateAll((keys) => keys.map((key) => key.getBoundingClientRect()).map(({ left, right }) => [left, right]));
+  expect(boxes.length).toBeGreaterThan(9);
+  for (const [index, [left = 0]] of boxes.entries()) expect(left).toBeGreaterThanOrEqual(boxes[index - 1]?.[1] ?? 0);
+});
+
 test('the browser accepts every rule of the style sheets', async () => {
   await open();
   const folder = join(import.meta.dirname, '..', 'src');
