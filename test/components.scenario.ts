@@ -208,6 +208,20 @@ test('in the smallest window, the keys of a webinar lie beside each other', asyn
   for (const [index, [left = 0]] of boxes.entries()) expect(left).toBeGreaterThanOrEqual(boxes[index - 1]?.[1] ?? 0);
 });
 
+test('levels disappear while they cannot be drawn beside their channels', async () => {
+  await open('panel-mixer');
+  const mixer = page.locator('.mixer');
+  const opacity = () => mixer.locator('> .meter-sheet').evaluate((canvas) => getComputedStyle(canvas).opacity);
+  await expect.poll(opacity).toBe('1');
+  const painter = page.workers().find((worker) => worker.url().includes('meterWorker'));
+  await painter?.evaluate('setTimeout(() => { for (const end = Date.now() + 3000; Date.now() < end; ); }) && 0');
+  await mixer.evaluate((element) => {
+    element.style.width = '300px';
+  });
+  await expect.poll(opacity, { interval: 50 }).toBe('0');
+  await expect.poll(opacity).toBe('1');
+});
+
 test('the browser accepts every rule of the style sheets', async () => {
   await open();
   const folder = join(import.meta.dirname, '..', 'src');
