@@ -189,6 +189,8 @@ test.each([
   const control = page.getByLabel(name).or(button(name)).first();
   await control.waitFor();
   await page.evaluate(() => {
+    // As with several notices, which are higher than the panel.
+    document.documentElement.style.setProperty('--notices', '400px');
     document.body.insertAdjacentHTML(
       'beforeend',
       '<div class="notices"><p class="notice">Recording<br>saved</p></div>',
