@@ -1,8 +1,8 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 import type { StudioCapabilities } from '../config/studioCapabilities';
 import type { RunEvery } from '../exactTimer';
-import { patch, type Store } from '../store';
-import { type Broadcast, closedDevices, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './broadcast';
+import type { Store } from '../store';
+import { type Broadcast, MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './broadcast';
 import { type Guests, isWebinarOpen } from './guests';
 import { isAtWork, type Notices, type StudioState } from './runtime';
 
@@ -69,7 +69,7 @@ export const endShowAfterSleep = (given: Given): (() => void) => {
 
   const onSlept = (ms: number) => {
     if (!isAtWork(store.getState())) return;
-    patch(store, closedDevices(store.getState()));
+    store.update(withDevicesClosed);
     broadcast.endAfterSleep(ms);
     recording.endAfterSleep();
     if (isWebinarOpen(store.getState())) {
