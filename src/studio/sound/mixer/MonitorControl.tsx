@@ -46,7 +46,7 @@ export const MonitorHint = ({ monitoring, controller, hasGuests, isDue, children
   return (
     <div className="monitor-hint" role="status">
       <Icon of={Headphones} />
-      <span className="grow">Turn on Monitor to hear your guests</span>
+      <span className="grow cut">Turn on Monitor to hear your guests</span>
       <Button size="s" kind="main" onClick={() => controller.setMonitoring(true)}>
         Turn on
       </Button>
