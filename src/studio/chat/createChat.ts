@@ -115,7 +115,7 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
   return {
     canPost: given.canPost,
     backstage: guestRoom.backstage,
-    drafts: createDrafts(),
+    draftFor: createDrafts(),
     /** Takes an event of the media server about the running broadcast. */
     receive: (payload: unknown) => {
       if (!hasHeard) {

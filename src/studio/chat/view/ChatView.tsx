@@ -128,7 +128,8 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
   const store = useStudioStore();
   const { actions, backstage } = useChat();
   const veroDraft = useDraft('viewers', actions.sendChatMessage);
-  const backstageDraft = useDraft('backstage', async (text): Promise<Sent> => {
+  const roomId = useStore(backstage, (state) => state.roomId);
+  const backstageDraft = useDraft(`backstage ${roomId}`, async (text): Promise<Sent> => {
     try {
       await actions.sendBackstageMessage(text);
       return { ok: true };
