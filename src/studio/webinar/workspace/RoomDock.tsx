@@ -17,12 +17,12 @@ import type { MouseEvent } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { useStore } from '../../../store';
 import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
-import { GoVeroButton, sentTitle } from '../../broadcast';
+import { asBegun, GoVeroButton, sentTitle } from '../../broadcast';
 import { useCapture } from '../../capture';
 import { hasSelectedTarget, hubDestinationName } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
 import { useRecording } from '../../recording';
-import { isHoldingWebinar, type StudioState, useStudio, useStudioStore } from '../../runtime';
+import { isBroadcasting, isHoldingWebinar, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { SoundAlert } from '../../sound';
@@ -152,8 +152,9 @@ const RecordKey = () => {
 };
 
 const whereTo = (state: StudioState): string => {
-  const names = state.destinations.filter(({ enabled }) => enabled).map(hubDestinationName);
-  const title = sentTitle(state);
+  const shown = isBroadcasting(state) ? asBegun(state) : state;
+  const names = shown.destinations.filter(({ enabled }) => enabled).map(hubDestinationName);
+  const title = sentTitle(shown);
   return [names.join(', '), title && `“${title}”`].filter(Boolean).join(' · ');
 };
 
