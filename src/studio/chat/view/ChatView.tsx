@@ -2,14 +2,8 @@ import { useCallback, useRef, useState } from 'react';
 import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { Badge, Lamp, Tabs } from '../../../ui';
-import {
-  isBroadcasting,
-  isContributing,
-  isHoldingWebinar,
-  type StudioState,
-  useStudio,
-  useStudioStore,
-} from '../../runtime';
+import { isWebinarOpen } from '../../remote';
+import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useChat } from '../createChat';
 import { hasContributors } from '../guestRoom';
 import type { Sent } from '../sending';
@@ -88,10 +82,11 @@ const BACKSTAGE = {
     sendLabel: 'Send to guests',
     placeholder: 'Message your guests',
   },
+  // In a meeting, everybody is on stage, and only those whom the host has chosen read this.
   webinar: {
-    readers: 'you and the people on stage',
-    sendLabel: 'Send to the people on stage',
-    placeholder: 'Message the people on stage',
+    readers: 'you and the people you brought on stage yourself',
+    sendLabel: 'Send to the people you brought on stage',
+    placeholder: 'Message the people you brought on stage',
   },
   another: {
     readers: 'the host and their guests',
@@ -102,7 +97,7 @@ const BACKSTAGE = {
 
 const placeOf = (state: StudioState): keyof typeof BACKSTAGE => {
   if (isContributing(state)) return 'another';
-  return isHoldingWebinar(state) ? 'webinar' : 'own';
+  return isWebinarOpen(state) ? 'webinar' : 'own';
 };
 
 const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
