@@ -122,19 +122,19 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
 
   const startFeed = (relay: RelayRecord, hasPicture: boolean) => {
     const ending = new AbortController();
-    const { contributionId = '' } = relay;
-    const name = relay.guestName || contributionId;
+    const { id } = relay;
+    const name = relay.guestName || relay.contributionId;
     keepConnected({
       ended: ending.signal,
       // Look the relay up again: its token may be newer.
       connect: async (attempt) => {
-        await sendTo(store.getState().relays.find(({ id }) => id === relay.id) ?? relay, hasPicture, attempt);
-        if (!attempt.signal.aborted) noteReached(contributionId, true);
+        await sendTo(store.getState().relays.find((now) => now.id === id) ?? relay, hasPicture, attempt);
+        if (!attempt.signal.aborted) noteReached(id, true);
       },
-      onLost: () => noteReached(contributionId, false),
+      onLost: () => noteReached(id, false),
       onFailure: (problem, pauseMs) => {
         addLog(`[return] ${name}: ${problem} - retrying in ${Math.round(pauseMs / 1000)}s`);
-        noteReached(contributionId, false);
+        noteReached(id, false);
       },
     });
     return () => ending.abort();
@@ -207,7 +207,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const wanted = new Map(
       guests.map((relay) => {
         const look = [feedOf(relay).whipUrl, bus].join(' ');
-        return [relay.contributionId ?? '', { relay, look }];
+        return [relay.id, { relay, look }];
       }),
     );
     const { unreached } = state;
