@@ -168,7 +168,7 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
               label: 'Guest room',
               badge: badgeOf(missed.backstage),
               isDisabled: !hasGuests,
-              ...(!hasGuests && { hint: 'No guests yet - the guest room opens when somebody joins' }),
+              ...(!hasGuests && { hint: 'The guest room opens when somebody joins, or comes on stage in a webinar' }),
             },
           ]}
           selected={room}
