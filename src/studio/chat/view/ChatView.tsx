@@ -85,8 +85,8 @@ const BACKSTAGE = {
   // In a meeting, everybody is on stage, and only those whom the host has chosen read this.
   webinar: {
     readers: 'you and the people you brought on stage yourself',
-    sendLabel: 'Send to the people you brought on stage',
-    placeholder: 'Message the people you brought on stage',
+    sendLabel: 'Send backstage',
+    placeholder: 'Message backstage',
   },
   another: {
     readers: 'the host and their guests',
