@@ -82,9 +82,9 @@ const BACKSTAGE = {
     sendLabel: 'Send to guests',
     placeholder: 'Message your guests',
   },
-  // In a meeting, everybody is on stage, and only those whom the host has chosen read this.
+  // In a meeting, everybody is on stage, but only those whom the host has brought there read this.
   webinar: {
-    readers: 'you and the people you brought on stage yourself',
+    readers: 'you, guests with their own link, and people you brought on stage yourself',
     sendLabel: 'Send backstage',
     placeholder: 'Message backstage',
   },
