@@ -125,6 +125,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const { id } = relay;
     const name = relay.guestName || relay.contributionId;
     keepConnected({
+      store,
       ended: ending.signal,
       // Look the relay up again: its token may be newer.
       connect: async (attempt) => {
@@ -150,6 +151,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const { isForAudience = false } = target;
     const started = { look, target, end: () => ending.abort() };
     keepConnected({
+      store,
       ended: ending.signal,
       connect: async (attempt) => {
         await publishReturnPicture(means, started.target, attempt);
