@@ -100,6 +100,13 @@ test('the state names whom the show does not reach, until it reaches them again 
   world.away = [];
   await pass(6000);
   expect(unreached()).toEqual([]);
+
+  // The webinar is over, and the service ends the connection.
+  world.away = ['room'];
+  patch(store, { audiencePicture: null });
+  lines.get('room')?.('failed');
+  await pass(20_000);
+  expect(unreached()).toEqual([]);
   returns.dispose();
 });
 

@@ -179,6 +179,8 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
 
   const followPicture = (target: PictureTarget | undefined, state: StudioState) => {
     if (!target) {
+      // An audience does not come back, and the lost connection would count as a failure.
+      if (picture?.target.isForAudience) endPicture();
       if (picture) restingPicture ??= setTimeout(endPicture, PICTURE_KEPT_MS);
       return;
     }
