@@ -247,6 +247,7 @@ export const createStudioRuntime = ({
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
       takeScene: program.takeScene,
+      filmsOnVero: media.filmsOnVero,
       isTakenOver: interrupted !== undefined,
       runAfter,
     }),
@@ -430,6 +431,7 @@ export const createStudioRuntime = ({
       broadcast,
       recording,
       guests,
+      contributor,
       notices,
     }),
   );
@@ -523,7 +525,7 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(keepDisplaysOn(store, windows.registry, window));
+  atEnd(keepDisplaysOn(store, windows, window));
   const isSeen = (state: StudioState) =>
     isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
