@@ -12,7 +12,7 @@ import type {
 } from './ffmpegStream';
 import type { DestinationRecord } from './platforms';
 
-export type IngestAuthorization = { scheme?: string | undefined; token: string };
+export type IngestAuthorization = { scheme?: string; token: string };
 
 /** Where the media server accepts a program, and within which limits. */
 export type WhipIngest = {

@@ -5,7 +5,7 @@ export type MainWindowConfiguration = {
   hasGuests: boolean;
   environment: string;
   /** The addresses of the servers on this computer, if this run uses them. */
-  localServers?: { user: string; media: string } | undefined;
+  localServers?: { user: string; media: string };
   /** The path that serves local media. It is new with each launch. */
   localMediaPath: string;
   devToolsAllowed: boolean;

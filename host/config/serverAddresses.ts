@@ -17,7 +17,7 @@ type Given = {
   environment: Environment;
   env: NodeJS.ProcessEnv;
   /** The servers that a release names instead of the built-in ones. */
-  servers?: Partial<Record<'development' | 'production', Servers>> | undefined;
+  servers?: Partial<Record<'development' | 'production', Servers>>;
 };
 
 export type ServerAddresses = ReturnType<typeof serverAddresses>;

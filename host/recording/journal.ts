@@ -12,7 +12,7 @@ export type Unfinished = {
   startedAt: number;
   metadata: RecordingMetadata;
   /** Missing in entries of an earlier release. */
-  account?: string | undefined;
+  account?: string;
   /** How many later starts have failed to finish it. */
   failures: number;
   /** It was finished while somebody else was signed in, and its own account has not been told yet. */

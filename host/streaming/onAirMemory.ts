@@ -4,11 +4,11 @@ import type { InterruptedVero, VeroMemory } from '../../bridge/broadcast/stream'
 const RECENT_MS = 120_000;
 
 export type OnAirRecord = {
-  memory?: VeroMemory | undefined;
+  memory?: VeroMemory;
   toldAt: number;
-  goneAt?: number | undefined;
+  goneAt?: number;
   /** How long the computer has slept, until the page has ended its show. */
-  sleptMs?: number | undefined;
+  sleptMs?: number;
   deaths: readonly number[];
 };
 /** Stores the record where the host itself ends together with the page, as in a browser. */
@@ -16,11 +16,11 @@ export type OnAirKeeper = {
   /** A clock that all pages share. */
   now: () => number;
   /** The record of the previous page. */
-  left?: OnAirRecord | undefined;
+  left?: OnAirRecord;
   keep: (record: OnAirRecord) => void;
 };
 
-type Given = { signedInId: () => string | undefined; keeper?: OnAirKeeper | undefined };
+type Given = { signedInId: () => string | undefined; keeper?: OnAirKeeper };
 const IN_THIS_PROCESS: OnAirKeeper = { now: () => performance.now(), keep: () => {} };
 
 /**

@@ -4,7 +4,7 @@ import type { RtmpInput } from '../../bridge/media/media';
 import { type Fields, fieldsOf, firstText, trimmed, trimmedText } from '../../bridge/reading';
 import type { ApiAnswer } from '../api/http';
 
-type Known = { streamId?: string | undefined; name?: string | undefined };
+type Known = { streamId?: string; name?: string };
 
 const withSlash = (address: string): string => (!address || address.endsWith('/') ? address : `${address}/`);
 

@@ -37,9 +37,9 @@ export type UpdateGiven = {
     error: (failure: UpdateFailure) => void;
   };
   /** Creates the updater for this platform. Without it, there are no updates. */
-  createUpdater?: CreateUpdater | undefined;
+  createUpdater?: CreateUpdater;
   /** Starts the setup program of this build. Without it, the update is downloaded while the Studio is running. */
-  handOff?: HandOff | undefined;
+  handOff?: HandOff;
   /** Ends the Studio as "Exit" does. */
   endStudio: () => void;
 };

@@ -8,7 +8,7 @@ type Overlay = PageSize & {
   url: string;
   pictures: Promise<string>;
   isInteractive: boolean;
-  error?: string | undefined;
+  error?: string;
   refreshTimer?: NodeJS.Timeout;
 };
 

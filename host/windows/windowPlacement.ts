@@ -58,9 +58,9 @@ export const primaryOf = (displays: readonly StudioDisplay[]): StudioDisplay | u
 type Question = SurfaceSize & {
   displays: readonly StudioDisplay[];
   /** The window's last position. */
-  remembered?: Partial<PlacedWindow> | undefined;
+  remembered?: Partial<PlacedWindow>;
   /** The operator's latest choice. */
-  requested?: WindowPlacement | undefined;
+  requested?: WindowPlacement;
 };
 type Placement = PlacedWindow & {
   /** The position on its own display, while that display is missing. */

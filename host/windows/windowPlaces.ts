@@ -30,14 +30,14 @@ export type StandingWindow = {
   /** Its last position. */
   place: PlacedWindow;
   /** The position to which it returns when its display is back. */
-  home?: PlacedWindow | undefined;
+  home?: PlacedWindow;
   warning: string;
   isMinimized?: boolean;
   /** It should have been moved while it was minimised. */
   isDue?: boolean;
   /** Settles when its latest move has ended. */
-  moving?: Promise<void> | undefined;
-  settling?: NodeJS.Timeout | undefined;
+  moving?: Promise<void>;
+  settling?: NodeJS.Timeout;
 };
 
 type Given = {

@@ -14,9 +14,9 @@ export type WebinarRoom = Record<(typeof ROOM_SWITCHES)[number], boolean> & {
   state: 'rehearsal' | 'open' | 'closed';
   openedAt: string | null;
   /** The sign-in of the Studio that opened the doors; set while they are open. */
-  openedBy?: string | undefined;
+  openedBy?: string;
   /** When the host was last noted as being there. */
-  hostSeenAt?: string | undefined;
+  hostSeenAt?: string;
   /** When a planned webinar begins. */
   scheduledFor: string | null;
   durationMinutes: number | null;
@@ -62,7 +62,7 @@ export type Invite = {
   /** The role that people who join by it have in a webinar. */
   webinarRole?: WebinarRole;
   /** The sign-in of the Studio that created it. */
-  signInId?: string | undefined;
+  signInId?: string;
   createdAt: string;
   expiresAt: string;
   revokedAt: string | null;
@@ -102,9 +102,9 @@ export type Contribution = {
   mirrored: boolean;
   /** Their part in a webinar. A guest of the Studio has no role there until the host gives them one. */
   webinar?: {
-    role?: WebinarRole | undefined;
+    role?: WebinarRole;
     /** When the host brought them on stage. In a meeting, everybody is there without the host's decision. */
-    onStageSince?: string | undefined;
+    onStageSince?: string;
     permissions: Record<'canUnmute' | 'canCamera' | 'canShare', boolean>;
     isMicOpen: boolean;
     /** The host has closed the microphone, and the guest's program has not followed yet. */

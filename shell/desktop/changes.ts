@@ -31,7 +31,7 @@ export const watchChanges = async (connection: XConnection, surface: Surface) =>
   const [takeDamage, readPixels] = await Promise.all([watchDamage(connection, surface), createPixelReader(connection)]);
 
   /** The picture that the receiver has. Without a place, it needs the whole picture again. */
-  let sent: Size & { place?: string; pointer?: Pointer | undefined } = { width: 0, height: 0 };
+  let sent: Size & { place?: string; pointer?: Pointer } = { width: 0, height: 0 };
 
   const findPointer = async (): Promise<Pointer | undefined> => {
     const [tip, image] = await Promise.all([surface.pointedAt(), answerOf<CursorImage>(fixes.GetCursorImage)]);

@@ -15,9 +15,9 @@ export type DesktopSource = {
   /** The window is minimised or on another workspace, so there are no pixels to capture. */
   isHidden?: boolean;
   displayId?: string;
-  processId?: number | undefined;
-  thumbnail?: Still | undefined;
-  icon?: Still | undefined;
+  processId?: number;
+  thumbnail?: Still;
+  icon?: Still;
 };
 
 export type DesktopQuestion = {

@@ -13,8 +13,8 @@ const SERVERS: Record<ServerEnvironment, Servers> = {
 type Given = {
   /** The environment that the pages were built for. */
   buildWord: string;
-  hostWord?: string | undefined;
-  localServers?: Servers | undefined;
+  hostWord?: string;
+  localServers?: Servers;
 };
 
 /** A release uses the same servers as its host. Local and development builds always use their own. */

@@ -23,9 +23,9 @@ export type TabChannel = Pick<BroadcastChannel, 'postMessage' | 'close'> & {
 const ON_AIR_LOCK = 'varnelo-studio-on-air';
 
 type Given = {
-  locks?: Pick<LockManager, 'request'> | undefined;
+  locks?: Pick<LockManager, 'request'>;
   /** Without a channel, every tab runs the Studio. */
-  channel?: TabChannel | undefined;
+  channel?: TabChannel;
   tabId: string;
   setTimer?: (run: () => void, delayMs: number) => unknown;
   clearTimer?: (timer: never) => void;

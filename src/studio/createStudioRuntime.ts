@@ -82,7 +82,7 @@ import {
 type Given = {
   session: StudioSession;
   /** The show of a page that died on air. This Studio takes it over. */
-  interrupted?: Interrupted | undefined;
+  interrupted?: Interrupted;
   bridge: VarNeloBridge;
   tokens: SessionTokenManager;
   onAuthInvalid: () => void;

@@ -67,7 +67,7 @@ export const createKeptVerdicts = (file: string) => {
     }
   };
   return {
-    read: (encoder: string, identity: Identity): { passed?: PixelVariant | undefined } | undefined => {
+    read: (encoder: string, identity: Identity): { passed?: PixelVariant } | undefined => {
       const entry = fieldsOf(readAll().entries)[keyOf(encoder, identity)];
       if (!isRecord(entry)) return undefined;
       const passed = PIXEL_VARIANTS[encoder]?.find(({ label }) => label === entry.variant);

@@ -4,7 +4,7 @@ import type { PixelVariant } from './testArguments';
 
 /** The result of testing an encoder. Without a variant, the encoder has failed. */
 export type Verdict = {
-  variant?: PixelVariant | undefined;
+  variant?: PixelVariant;
   /** It works by itself, but perhaps not with a page's pictures. */
   isCapable: boolean;
   source: 'override' | 'cache' | 'verified';

@@ -15,7 +15,7 @@ const REPORT_EVERY_MS = 1000;
 const NOTHING_LEFT = 'FFmpeg did not encode a video frame during startup.';
 
 /** `failure`: why the host ended it. */
-export type AttemptEnd = Exit & { lastLines: readonly string[]; hasSentPicture: boolean; failure?: string | undefined };
+export type AttemptEnd = Exit & { lastLines: readonly string[]; hasSentPicture: boolean; failure?: string };
 
 type Given = {
   prepared: PreparedStream;

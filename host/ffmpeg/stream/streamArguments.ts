@@ -6,7 +6,7 @@ import type { OutputAddress } from './outputAddress';
 export type StreamRequest = StreamStartConfig & {
   /** The name of an FFmpeg encoder, or `copy`. */
   encoder: string;
-  pixel?: HwPixel | undefined;
+  pixel?: HwPixel;
   /** A black picture, for a broadcast whose own picture does not arrive. */
   isPlaceholder?: boolean;
   output: OutputAddress | undefined;

@@ -20,7 +20,7 @@ export type GoVeroState = {
   /** Counts the starts. An action with an older number comes too late, and is ignored. */
   generation: number;
   gate: Gate;
-  failure?: string | undefined;
+  failure?: string;
 };
 
 export type GoVeroAction =

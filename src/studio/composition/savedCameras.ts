@@ -11,6 +11,7 @@ export const MIGRATED_CAMERA_ID = 'camera-migrated-main';
 /** The main camera's id in the layer orders of old workspaces. */
 const LEGACY_CAMERA_TOKEN = 'legacy-camera';
 
+/** Whatever is missing comes from the place of a new camera. */
 export const normalizeCameraBox = (value: unknown): SourceBox => {
   const saved = fieldsOf(value);
   return {

@@ -55,7 +55,7 @@ export type ScreenSource = CanvasSource & {
   fillFrame?: boolean;
   /** The box that the share returns to, and whether it covered that box. */
   fillFrameRestoreBox?: (Box & { fill: boolean }) | null;
-  borderCut?: BorderCut | undefined;
+  borderCut?: BorderCut;
   /** The size of the picture was not known when the box was made. */
   awaitingCaptureShape?: boolean;
 };
@@ -64,7 +64,7 @@ export type CameraSource = CanvasSource & {
   deviceId: string;
   deviceLabel?: string;
   /** Width by height of the latest picture from the camera. */
-  aspect?: number | undefined;
+  aspect?: number;
   filters?: SourceFilter[];
   /** The camera waits to be matched to a present device. */
   unresolved?: boolean;
@@ -82,7 +82,7 @@ export type RemoteSource = CanvasSource & {
    * The tile's box before the phone was turned, and the picture's shape in it. It is restored when the phone is turned
    * back.
    */
-  boxBeforeTurn?: (Box & { ratio: number }) | undefined;
+  boxBeforeTurn?: Box & { ratio: number };
   error?: string;
 };
 

@@ -68,9 +68,9 @@ export type TextLayer = Omit<Placed, 'crop'> & {
   transparent: true;
 };
 /** `aspect` is that of the visible part of the picture. */
-type GuestLabel = { name: string; aspect?: number | undefined };
+type GuestLabel = { name: string; aspect?: number };
 /** The label and the border over a person's picture. */
-export type TileFrontLayer = Placed & { type: 'tile-front'; label?: GuestLabel | undefined; isFramed: boolean };
+export type TileFrontLayer = Placed & { type: 'tile-front'; label?: GuestLabel; isFramed: boolean };
 /** A guest whose camera is off. `url` is empty if they have no picture. */
 export type GuestTileLayer = Placed & { type: 'guest-tile'; name: string; nameOnly: boolean; url: string };
 export type OverlayLayer = Layer & { type: 'overlay'; overlayKey: DrawnOverlayKey; box?: Box };

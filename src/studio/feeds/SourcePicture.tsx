@@ -15,7 +15,7 @@ type SourcePictureProps = {
   sourceId: string;
   crop?: Crop;
   fit?: Fit;
-  filters?: readonly SourceFilter[] | undefined;
+  filters?: readonly SourceFilter[];
   isMirrored?: boolean;
   label?: string;
   className?: string;

@@ -32,7 +32,7 @@ import { type RemoteInvite, withRoomKept } from './state';
 export type FreshList = {
   production: ProductionRecord;
   contributions: readonly ContributionRecord[];
-  picturePublish?: PicturePublish | undefined;
+  picturePublish?: PicturePublish;
   /** `undefined` if the service refused the request; the known invitations then stay. */
   invites: readonly ListedInvite[] | undefined;
   /** When the list was requested (`performance.now()`). A decision confirmed after that is newer than the list. */

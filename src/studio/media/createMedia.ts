@@ -27,7 +27,7 @@ type Given = {
   changeHistory: Canvas['changeHistory'];
   notices: Notices;
   addLog: (line: string) => void;
-  takenOver?: TakenOver | undefined;
+  takenOver?: TakenOver;
 };
 
 type Done = { ok: true } | { ok: false; canceled?: true; message?: string };

@@ -19,7 +19,7 @@ type Given = {
   previews: CanvasPreviews;
   page: Window;
   /** What the previous page had on air. */
-  takenOver?: Taken | undefined;
+  takenOver?: Taken;
   masterLevel: () => number;
   addLog: (line: string) => void;
 };

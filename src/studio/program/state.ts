@@ -14,8 +14,8 @@ export type StreamMetrics = {
   frameWidth?: number;
   frameHeight?: number;
   /** The video encoder, by the browser's name for it. */
-  encoder?: string | undefined;
-  qualityLimitationReason?: string | undefined;
+  encoder?: string;
+  qualityLimitationReason?: string;
   /** The settings that the ingest has lowered. */
   effectiveQualityLimitations?: string[];
   sizeKiB?: number;

@@ -24,7 +24,7 @@ export const showsNothing = (composition: Composition): boolean =>
 type Given = {
   store: Store<StudioState>;
   /** What the previous page had on air. */
-  takenOver?: Taken | undefined;
+  takenOver?: Taken;
   /** True while somebody watches the program. */
   isSeen: () => boolean;
   trace: TakeTrace['trace'];

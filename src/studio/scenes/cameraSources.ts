@@ -64,7 +64,7 @@ const withTileOf = (state: StudioState, id: string): StudioState => {
 
 /** The copy of a camera hides the same parts as the original, from its first picture on. */
 export type CopiedCamera = Pick<CameraSource, 'id' | 'filters' | 'visible' | keyof SourceBox>;
-type NewCamera = OpenedCamera & { copied?: CopiedCamera | undefined };
+type NewCamera = OpenedCamera & { copied?: CopiedCamera };
 
 /** Beside the original, or in its place if the original is not on this canvas. */
 const boxOfCopy = ({ orientation, cameraSources }: StudioState, copied: CopiedCamera): SourceBox => {

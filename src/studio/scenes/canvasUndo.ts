@@ -9,7 +9,7 @@ const SETTLED_MS = 400;
 type Given = {
   store: Store<StudioState>;
   isInteracting: () => boolean;
-  notices?: Pick<Notices, 'showNoticeModal'> | undefined;
+  notices?: Pick<Notices, 'showNoticeModal'>;
 };
 
 /**

@@ -8,6 +8,7 @@ import {
   emptyCanvas,
   finiteOr,
   migrateLegacyCamera,
+  normalizeCameraBox,
   normalizeStyleColor,
   orderedLayerIds,
   orientationOf,
@@ -190,7 +191,7 @@ const DRAWING = { drawingColor: '#b980ff', drawingSize: 4 };
 export const scenesPart: StatePart<ScenesState> = {
   initial: () => ({
     orientation: 'landscape',
-    cameraBox: { x: 589, y: 87, w: 254, h: 185 },
+    cameraBox: normalizeCameraBox(undefined),
     imageBox: { x: 128, y: 93, w: 277, h: 156, rotation: 0 },
     ...emptyCanvas(),
     overlayBoxes: defaultOverlayBoxes('landscape'),

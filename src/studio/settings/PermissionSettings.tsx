@@ -11,7 +11,7 @@ type RowProps = {
   title: string;
   text: string;
   state: string;
-  action?: { label: string; run: () => void } | undefined;
+  action?: { label: string; run: () => void };
 };
 
 const PermissionRow = ({ icon, title, text, state, action }: RowProps) => (

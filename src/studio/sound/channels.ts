@@ -11,11 +11,11 @@ export type StudioAudioChannel = {
   mono?: boolean;
   soloed?: boolean;
   /** Whether it would be muted if no other channel were soloed. */
-  mutedWithoutSolo?: boolean | undefined;
+  mutedWithoutSolo?: boolean;
   /** A solo had silenced it and ended by itself, so it is still muted. */
-  closedBySolo?: boolean | undefined;
+  closedBySolo?: boolean;
   /** Set during a talkback, which takes the microphones off air: whether the channel goes back on air afterwards. */
-  onAirWithoutTalkback?: boolean | undefined;
+  onAirWithoutTalkback?: boolean;
   listen?: boolean;
   /** The buses that hear it; every bus when absent. */
   sends?: string[];

@@ -26,14 +26,14 @@ export type DawChoice = { kind: 'daw-audio'; channel: string; suggested: string 
 export type NewMedia = {
   kind: MediaKind;
   filePath: string;
-  settings?: object | undefined;
+  settings?: object;
   crop?: SourceBox['crop'];
-  box?: SourceBox | undefined;
+  box?: SourceBox;
 };
 export type MediaEditing = { kind: 'media'; id: string };
 export type WebOverlayDraft = Omit<WebOverlaySettings, 'name'>;
 /** An empty id means a new overlay. */
-export type WebOverlayEditing = { kind: 'web-overlay'; id: string; draft?: WebOverlayDraft | undefined };
+export type WebOverlayEditing = { kind: 'web-overlay'; id: string; draft?: WebOverlayDraft };
 
 /** One dialog at a time: a new one replaces the one that led to it. */
 export type OpenSourceDialog =

@@ -14,12 +14,12 @@ export type Draft = {
   shots: readonly Screenshot[];
   isBusy: boolean;
   error: string;
-  unanswered?: Attempt | undefined;
+  unanswered?: Attempt;
 };
 export type TicketForm = {
   /** Undefined until the operator types it. */
-  fullName?: string | undefined;
-  email?: string | undefined;
+  fullName?: string;
+  email?: string;
   category: string;
   product: TicketProduct;
   includesDetails: boolean;

@@ -39,7 +39,7 @@ export const withDefaultWatermark = (draft: WatermarkDraft): WatermarkDraft => (
   dirty: true,
 });
 
-type Placed = { kind: WatermarkKind; imageWidth?: number | undefined; imageHeight?: number | undefined };
+type Placed = { kind: WatermarkKind; imageWidth?: number; imageHeight?: number };
 type Output = { outputWidth: number; outputHeight: number };
 
 /** In the top right corner, as the media server lays it over the broadcast. */

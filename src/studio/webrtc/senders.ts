@@ -3,9 +3,9 @@ import { isPositive } from './stats';
 const LOWEST_BITRATES = { audio: 32_000, video: 150_000 };
 
 type EncodingLimits = {
-  maxBitrateKbps?: number | undefined;
-  maxFramerate?: number | undefined;
-  degradationPreference?: RTCDegradationPreference | undefined;
+  maxBitrateKbps?: number;
+  maxFramerate?: number;
+  degradationPreference?: RTCDegradationPreference;
   disableDtx?: boolean;
 };
 

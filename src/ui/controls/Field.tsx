@@ -10,7 +10,7 @@ export type Labelled =
       label: string;
       hideLabel?: false;
       /** A sentence that says what is wrong and what to do. */
-      error?: string | undefined;
+      error?: string;
       hint?: ReactNode;
     };
 
@@ -21,7 +21,7 @@ type ControlNames = {
   'aria-describedby'?: string;
 };
 
-type FieldProps = { labelling: Labelled; className?: string | undefined; children: (names: ControlNames) => ReactNode };
+type FieldProps = { labelling: Labelled; className?: string; children: (names: ControlNames) => ReactNode };
 
 /** A label, the control, and an error or a hint below it. */
 export const Field = ({ labelling, className, children }: FieldProps) => {

@@ -5,7 +5,7 @@ import { type RangeProps, useRange } from './range';
 type SliderProps = RangeProps & {
   /** Shows the value beside the slider, with a fixed width. */
   hasReadout?: boolean;
-  className?: string | undefined;
+  className?: string;
 };
 
 export const Slider = ({ hasReadout = false, className, ...range }: SliderProps) => {

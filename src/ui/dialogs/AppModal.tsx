@@ -11,25 +11,25 @@ export type AppModalProps = {
   title: string;
   /** Line breaks are kept. */
   text: string;
-  acceptText?: string | undefined;
-  declineText?: string | undefined;
+  acceptText?: string;
+  declineText?: string;
   /** `danger`: accepting cannot be undone. `air`: accepting changes what the audience gets. */
   acceptKind?: 'main' | 'danger' | 'air';
   onConfirm: () => void;
   /** Called for the decline button, the close button, Escape, and a press outside the dialog. */
   onCancel: () => void;
-  link?: string | undefined;
-  linkTitle?: string | undefined;
-  onLink?: (() => void) | undefined;
+  link?: string;
+  linkTitle?: string;
+  onLink?: () => void;
   /** `system-exit`: for quitting the program. `contextTitle` and `contextText` say what would end with it. */
   variant?: 'default' | 'system-exit';
-  contextTitle?: string | undefined;
-  contextText?: string | undefined;
+  contextTitle?: string;
+  contextText?: string;
   /** Shows only the accept button. */
   singleAction?: boolean;
   /** Nobody has asked for it, so neither a press beside it nor a key that was meant for something else answers it. */
-  comesByItself?: boolean | undefined;
-  dontShowAgain?: { checked: boolean; onChange: (checked: boolean) => void; label: string } | undefined;
+  comesByItself?: boolean;
+  dontShowAgain?: { checked: boolean; onChange: (checked: boolean) => void; label: string };
 };
 
 const ACKNOWLEDGED = ['got it', 'ok', 'okay', 'close'];

@@ -12,15 +12,15 @@ export const topDialogZIndex = 2_000_000;
 type DialogFrameProps = Omit<ComponentProps<'div'>, 'role' | 'ref' | 'tabIndex'> & {
   /** The id of the element with the dialog's title. */
   labelledBy: string;
-  describedBy?: string | undefined;
+  describedBy?: string;
   /** `alertdialog`: a question that has to be answered first. */
   role?: 'dialog' | 'alertdialog';
   /** Called for Escape and for a press outside the dialog. Without it, the dialog stays open. */
-  onClose?: (() => void) | undefined;
+  onClose?: () => void;
   /** A press outside does not close the dialog. For dialogs with unsaved text. */
   staysOnOutsidePress?: boolean;
   /** Puts the dialog above every other layer, see `topDialogZIndex`. */
-  isTopmost?: boolean | undefined;
+  isTopmost?: boolean;
 };
 
 /** The base of every dialog: dims the page, keeps the focus, closes on Escape, and can be dragged by its header. */
@@ -85,8 +85,8 @@ type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   note?: ReactNode;
   /** Controls beside the close button. */
   keys?: ReactNode;
-  closeLabel?: string | undefined;
-  onClose?: (() => void) | undefined;
+  closeLabel?: string;
+  onClose?: () => void;
 };
 
 /** Leads back to the previous page of a dialog. */
@@ -164,7 +164,7 @@ type AskDialogProps = {
   title: ReactNode;
   /** Says what the answer will do. */
   text: ReactNode;
-  onClose?: (() => void) | undefined;
+  onClose?: () => void;
   /** Shows a close button with this label. */
   closeLabel?: string;
   isTopmost?: boolean;

@@ -9,7 +9,7 @@ type NoticeProps = Omit<ComponentProps<'div'>, 'title' | 'role' | 'className'> &
   icon: IconDrawing;
   title: ReactNode;
   text?: ReactNode;
-  tally?: Tally | undefined;
+  tally?: Tally;
   /** Screen readers read an urgent notice at once. */
   isUrgent?: boolean;
   onDismiss?: () => void;
@@ -69,7 +69,7 @@ type RequestNoticeProps = {
   title: ReactNode;
   text: ReactNode;
   /** Why the last answer could not be sent. */
-  error?: string | undefined;
+  error?: string;
   declineText: string;
   /** What else it does to decline. */
   declineTip?: string;

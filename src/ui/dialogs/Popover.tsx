@@ -7,7 +7,7 @@ type PopoverProps = {
   label: string;
   opener: Element;
   onClose: () => void;
-  className?: string | undefined;
+  className?: string;
   children: ReactNode;
 };
 

@@ -8,7 +8,7 @@ type Floating = {
   /** The box of the button, or the place of the pointer. */
   at: FloatingAt;
   /** A press on this button does not call `onClose`, because the button does that itself. */
-  opener?: Element | null | undefined;
+  opener?: Element | null;
   onClose: () => void;
 };
 

@@ -14,7 +14,7 @@ type MeterProps = {
   read: (channel: number) => Level;
   isLying?: boolean;
   /** A selector for the element around several meters. They then share one canvas. */
-  row?: string | undefined;
+  row?: string;
 };
 
 /** How often the value for screen readers changes. */

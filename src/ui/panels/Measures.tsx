@@ -7,7 +7,7 @@ type RulerProps = {
   read: () => number;
   /** The number of marks on the ruler. */
   marks: number;
-  tally?: Tally | undefined;
+  tally?: Tally;
   className?: string;
 };
 
@@ -31,7 +31,7 @@ export const Ruler = ({ read, marks, tally, className }: RulerProps) => {
   );
 };
 
-type ProgressProps = { label: string; percent: number; tally?: Tally | undefined; className?: string };
+type ProgressProps = { label: string; percent: number; tally?: Tally; className?: string };
 
 export const Progress = ({ label, percent, tally, className }: ProgressProps) => (
   <div
@@ -51,7 +51,7 @@ type CurveProps = {
   range: readonly [number, number];
   /** The target value, shown as a line. */
   aim?: number;
-  tally?: Tally | undefined;
+  tally?: Tally;
   className?: string;
 };
 

@@ -36,7 +36,7 @@ type MixerStripProps = ComponentProps<'section'> & {
   isMaster?: boolean;
   isCurrent?: boolean;
   /** Why nobody hears this channel, such as "Off air" or "Offline". */
-  offBecause?: string | undefined;
+  offBecause?: string;
 };
 
 export const MixerStrip = ({

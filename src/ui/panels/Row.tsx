@@ -8,12 +8,12 @@ type RowProps = Omit<ComponentProps<'li'>, 'onSelect'> & {
   more?: ReactNode;
   /** The tooltip of the text. */
   hint?: string;
-  icon?: IconDrawing | undefined;
+  icon?: IconDrawing;
   iconSize?: 'm' | 'l';
   /** Shown instead of the icon, such as a person's picture. */
   picture?: ReactNode;
   /** The color of the edge. */
-  tally?: Tally | undefined;
+  tally?: Tally;
   /** Fills the row. */
   isSelected?: boolean;
   /** Dims the row, because it is not seen or not heard. */

@@ -3,7 +3,7 @@ import { classes, type Tally } from '../classes';
 import { Icon, type IconDrawing } from './Icon';
 
 /** A ring when off, a disc when on. Without a tally it is ivory. */
-export const Lamp = ({ tally, isOn = false }: { tally?: Tally | undefined; isOn?: boolean }) => (
+export const Lamp = ({ tally, isOn = false }: { tally?: Tally; isOn?: boolean }) => (
   <span className={classes('lamp', isOn && 'lamp--on')} data-tally={tally} />
 );
 
@@ -11,7 +11,7 @@ export const Lamp = ({ tally, isOn = false }: { tally?: Tally | undefined; isOn?
 export const Spinner = () => <span className="spinner" />;
 
 type BadgeProps = {
-  tally?: Tally | undefined;
+  tally?: Tally;
   /** The accessible name, if no word beside it says what is counted. */
   label?: string;
   children: ReactNode;
@@ -24,7 +24,7 @@ export const Badge = ({ tally, label, children }: BadgeProps) => (
 );
 
 type ChipProps = {
-  tally?: Tally | undefined;
+  tally?: Tally;
   isLit?: boolean;
   /** Without an outline, for use beside a lamp or a spinner. */
   isBare?: boolean;

@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Icon } from '../../../ui';
 
-export const FormError = ({ children }: { children?: string | undefined }) => (
+export const FormError = ({ children }: { children?: string }) => (
   <p className="actions__error" role="alert">
     {children && (
       <>

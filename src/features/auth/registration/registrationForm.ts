@@ -39,7 +39,7 @@ type FirstStep = {
   nicknameCheck: FieldCheck;
   emailCheck: FieldCheck;
   /** Undefined if the form asks for no password. */
-  passwordCheck?: FieldCheck | undefined;
+  passwordCheck?: FieldCheck;
   nicknameAvailability: FieldAvailability;
   emailAvailability: FieldAvailability;
 };
@@ -60,7 +60,7 @@ export const firstStepError = (step: FirstStep): Problem | undefined =>
 type SecondStep = {
   birthdayCheck: FieldCheck;
   /** Undefined if the account already has a number. */
-  phone?: { check: FieldCheck; availability: FieldAvailability } | undefined;
+  phone?: { check: FieldCheck; availability: FieldAvailability };
   categoryCheck: FieldCheck;
   legalConsentAccepted: boolean;
 };

@@ -49,7 +49,7 @@ type PreparingProps = {
   stage?: StageId;
 };
 
-type StartProgressProps = { stage: StageId; spinnerLabel: string; stepLabel?: string | undefined; stepStatus: string };
+type StartProgressProps = { stage: StageId; spinnerLabel: string; stepLabel?: string; stepStatus: string };
 
 const StartProgress = ({ stage, spinnerLabel, stepLabel, stepStatus }: StartProgressProps) => {
   const percent = Math.round(useStageFill(stage) * 1000) / 10;

@@ -14,7 +14,7 @@ type StreamHealthPageProps = {
   online: boolean;
   /** In kbps, the oldest first. */
   history: readonly number[];
-  sample?: ProcessSample | undefined;
+  sample?: ProcessSample;
 };
 
 export const StreamHealthPage = ({ metrics, quality, online, history, sample }: StreamHealthPageProps) => (

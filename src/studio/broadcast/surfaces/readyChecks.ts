@@ -16,7 +16,7 @@ export type Signals = {
   hasPicture: boolean;
   hasMicrophone: boolean;
   /** Why no file can be written to the recording folder. */
-  recordingProblem?: string | undefined;
+  recordingProblem?: string;
 };
 type Given = Signals &
   Pick<

@@ -37,7 +37,7 @@ const stopTracks = (stream: MediaStream) => {
 };
 
 /** With an id, only this camera is opened, never another one. Without an id the system chooses. */
-type Request = { deviceId: string; label?: string | undefined };
+type Request = { deviceId: string; label?: string };
 
 type Given = {
   mediaDevices: MediaDevices;

@@ -65,7 +65,7 @@ export type ShareViews = Omit<Looks, 'onChange'> & {
 };
 
 type ScreenShareDialogProps = {
-  views?: ShareViews | undefined;
+  views?: ShareViews;
   sources: readonly PickerSource[];
   /** True in a Wayland session, which offers no displays. */
   isWithoutDisplays?: boolean;
@@ -159,7 +159,7 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
 };
 
 /** Always mounted. It draws the dialog while the picker is open. */
-export const ScreenPickerHost = ({ views }: { views?: ShareViews | undefined }) => {
+export const ScreenPickerHost = ({ views }: { views?: ShareViews }) => {
   const isOpen = useStudio((state) => state.screenPickerOpen);
   const sources = useStudio((state) => state.screenSources);
   const kind = useStudio((state) => state.pendingCaptureKind) ?? 'screenShare';

@@ -38,7 +38,7 @@ type Run = {
   looks: number;
   /** Black has been cut away. */
   isCut: boolean;
-  found?: Crop | undefined;
+  found?: Crop;
   timer?: number;
 };
 

@@ -118,7 +118,7 @@ const describe = (platform: string, noun: string) => {
   };
 };
 
-type DestinationSetupPageProps = { platform?: string; onChangeAccount?: (() => void) | undefined };
+type DestinationSetupPageProps = { platform?: string; onChangeAccount?: () => void };
 
 /** The page that lists what the connected accounts of one platform offer. */
 export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: DestinationSetupPageProps) => {

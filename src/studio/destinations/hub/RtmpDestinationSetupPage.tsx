@@ -63,7 +63,7 @@ const useProbe = () => {
   return { probe, forget, test };
 };
 
-type RtmpDestinationSetupPageProps = { platform?: RtmpPlatform; onConnectAccount?: (() => void) | undefined };
+type RtmpDestinationSetupPageProps = { platform?: RtmpPlatform; onConnectAccount?: () => void };
 
 /** The form for a server and its stream key. */
 export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }: RtmpDestinationSetupPageProps) => {

@@ -10,8 +10,8 @@ type RtmpRowProps = {
   onAdd: () => void;
   onDeselect: () => void;
   /** Missing while a broadcast uses the server. */
-  onEdit?: (() => void) | undefined;
-  onDelete?: (() => void) | undefined;
+  onEdit?: () => void;
+  onDelete?: () => void;
   deleteTip: string;
 };
 

@@ -46,7 +46,7 @@ export const telegramLoginErrorText = ({ code = '', status, message }: Partial<T
 
 export type TelegramLogin = {
   isOpen: boolean;
-  step?: Exclude<TelegramStep, { status: 'done' }> | undefined;
+  step?: Exclude<TelegramStep, { status: 'done' }>;
   phone: string;
   code: string;
   password: string;

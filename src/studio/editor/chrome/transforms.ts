@@ -65,7 +65,7 @@ export const resizedBox = (
 };
 
 /** `covering` means that the picture covers its box, which hides the overflow. */
-type Croppable = { box: SourceBox; minCropSize: Size; sourceSize: Size; covering?: boolean | undefined };
+type Croppable = { box: SourceBox; minCropSize: Size; sourceSize: Size; covering?: boolean };
 
 const seenThroughBox = ({ box, sourceSize: { width, height } }: Croppable): Crop => {
   const part = cropInPixels(box.crop, width, height);

@@ -164,7 +164,7 @@ const backgroundBlur = ({ strength }: FilterSettings, { width, height }: Size, p
   };
 };
 
-type Given = { size: Size; file?: FilterFile | undefined; person: () => PersonMask };
+type Given = { size: Size; file?: FilterFile; person: () => PersonMask };
 
 /** The pass that applies a filter to pictures of this size. `undefined` without the file that it needs. */
 export const passOf = ({ kind, settings }: SourceFilter, { size, file, person }: Given): Pass | undefined => {

@@ -191,7 +191,7 @@ const useLandingGroup = () => {
 type InviteContributorDialogProps = {
   onClose: () => void;
   /** `undefined` while there is no guest room. */
-  onOpenGuestRoom?: (() => void) | undefined;
+  onOpenGuestRoom?: () => void;
 };
 
 /** Creates links for guests, and sets what they may do and which group they join. */

@@ -40,12 +40,14 @@ const isListed = (relay: RelayRecord, state: StudioState): boolean =>
 const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 
 const isOf = (relayId: string) => (layer: RemoteSource) => layer.relayId === relayId;
-export const showsGuest = ({ remoteSources }: Pick<Composition, 'remoteSources'>, relayId: string): boolean =>
+export const isGuestShown = ({ remoteSources }: Pick<Composition, 'remoteSources'>, relayId: string): boolean =>
   remoteSources.some((layer) => layer.relayId === relayId && isShown(layer));
 
 /** A shared screen appears if its guest is shown. In a webinar, everybody on the stage appears. */
 const isSeenAtOnce = (relay: RelayRecord, state: StudioState): boolean =>
-  state.system === 'varbinar' ? !isRtmpInput(relay) : isSharedScreen(relay) && showsGuest(state, sharerIdOf(relay.id));
+  state.system === 'varbinar'
+    ? !isRtmpInput(relay)
+    : isSharedScreen(relay) && isGuestShown(state, sharerIdOf(relay.id));
 
 /** They are back in the audience of a webinar. They keep their place in Studio's own scenes. */
 export const hasLeftStage = (relay: RelayRecord, state: StudioState): boolean =>
@@ -97,41 +99,37 @@ const inScene = (state: StudioState, sceneId: string, change: <Each extends Comp
 };
 
 /** Shows the guest's first layer, or hides all of their layers. */
-export const showingGuest =
-  (relayId: string, visible: boolean) =>
-  <Each extends Composition>(canvas: Each): Each => {
-    if (showsGuest(canvas, relayId) === visible) return canvas;
-    const first = canvas.remoteSources.find(isOf(relayId));
-    const changes = (layer: RemoteSource) => (visible ? layer === first : layer.relayId === relayId);
-    const remoteSources = canvas.remoteSources.map((layer) => (changes(layer) ? { ...layer, visible } : layer));
-    return { ...canvas, remoteSources };
-  };
-export const withGuestShown = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
-  inScene(state, sceneId, showingGuest(relayId, visible));
+export const showGuestOn = <Each extends Composition>(canvas: Each, relayId: string, visible: boolean): Each => {
+  if (isGuestShown(canvas, relayId) === visible) return canvas;
+  const first = canvas.remoteSources.find(isOf(relayId));
+  const changes = (layer: RemoteSource) => (visible ? layer === first : layer.relayId === relayId);
+  const remoteSources = canvas.remoteSources.map((layer) => (changes(layer) ? { ...layer, visible } : layer));
+  return { ...canvas, remoteSources };
+};
+export const showGuestInScene = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
+  inScene(state, sceneId, (canvas) => showGuestOn(canvas, relayId, visible));
 
 /** Brings the layer to the front, because a clip that fills the frame would hide the newcomer. Titles stay readable. */
-export const enteringGuest =
-  (relayId: string) =>
-  <Each extends Composition>(canvas: Each): Each => {
-    const shown = showingGuest(relayId, true)(canvas);
-    const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
-    return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
-  };
-export const withGuestEntered = (state: StudioState, sceneId: string, relayId: string): StudioState =>
-  inScene(state, sceneId, enteringGuest(relayId));
+export const enterGuestOn = <Each extends Composition>(canvas: Each, relayId: string): Each => {
+  const shown = showGuestOn(canvas, relayId, true);
+  const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
+  return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
+};
+export const enterGuestInScene = (state: StudioState, sceneId: string, relayId: string): StudioState =>
+  inScene(state, sceneId, (canvas) => enterGuestOn(canvas, relayId));
 
 /** The scenes whose canvas shows the guest. */
 export const scenesShowing = (state: StudioState, relayId: string): string[] => [
-  ...(showsGuest(state, relayId) ? [state.activeScene] : []),
+  ...(isGuestShown(state, relayId) ? [state.activeScene] : []),
   ...state.scenes
-    .filter(({ id, composition }) => id !== state.activeScene && showsGuest(composition, relayId))
+    .filter(({ id, composition }) => id !== state.activeScene && isGuestShown(composition, relayId))
     .map(({ id }) => id),
 ];
 
 /** Hides them in every scene, so that opening another scene does not bring them back. */
-export const withGuestHidden = (state: StudioState, relayId: string): StudioState =>
+export const hideGuestInScenes = (state: StudioState, relayId: string): StudioState =>
   [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
-    (now, sceneId) => withGuestShown(now, sceneId, relayId, false),
+    (now, sceneId) => showGuestInScene(now, sceneId, relayId, false),
     state,
   );
 

@@ -6,13 +6,13 @@ import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import {
-  enteringGuest,
+  enterGuestInScene,
+  enterGuestOn,
   hasLeftStage,
+  hideGuestInScenes,
   scenesShowing,
-  showingGuest,
-  withGuestEntered,
-  withGuestHidden,
-  withGuestShown,
+  showGuestInScene,
+  showGuestOn,
   withGuestsListed,
   withoutGuests,
 } from './guestLayers';
@@ -58,16 +58,16 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     const before = hiddenFrom.get(relayId);
     const scenes = [...(before?.scenes ?? []), ...scenesShowing(store.getState(), relayId)];
     hiddenFrom.set(relayId, { scenes, isByHand: isByHand || before?.isByHand === true });
-    changeHistory(showingGuest(relayId, false));
-    store.update((state) => withGuestHidden(state, relayId));
+    changeHistory((canvas) => showGuestOn(canvas, relayId, false));
+    store.update((state) => hideGuestInScenes(state, relayId));
     takeOffAir([relayId]);
   };
   /** Shows a guest again in the scenes from which `hide` took them, and in the given one. */
   const bringBack = (relayId: string, sceneId?: string) => {
     const scenes = new Set([...(hiddenFrom.get(relayId)?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
     hiddenFrom.delete(relayId);
-    if (scenes.has(store.getState().activeScene)) changeHistory(showingGuest(relayId, true));
-    store.update((state) => [...scenes].reduce((now, id) => withGuestShown(now, id, relayId, true), state));
+    if (scenes.has(store.getState().activeScene)) changeHistory((canvas) => showGuestOn(canvas, relayId, true));
+    store.update((state) => [...scenes].reduce((now, id) => showGuestInScene(now, id, relayId, true), state));
   };
   /** Who comes back later stands where they stood. */
   const enter = (relayId: string, sceneId: string) => {
@@ -75,8 +75,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     if (place?.isByHand) return;
     if (place && place.scenes.length > 0) return bringBack(relayId);
     hiddenFrom.delete(relayId);
-    if (sceneId === store.getState().activeScene) changeHistory(enteringGuest(relayId));
-    store.update((state) => withGuestEntered(state, sceneId, relayId));
+    if (sceneId === store.getState().activeScene) changeHistory((canvas) => enterGuestOn(canvas, relayId));
+    store.update((state) => enterGuestInScene(state, sceneId, relayId));
   };
   const drop = (relayIds: readonly string[]) => {
     for (const id of relayIds) for (const notes of [awaySince, hiddenFrom, known, left]) notes.delete(id);

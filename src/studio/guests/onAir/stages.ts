@@ -17,7 +17,7 @@ import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { hasLeftStage, showsGuest } from './guestLayers';
+import { hasLeftStage, isGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -88,7 +88,7 @@ export const createStages = (given: Given) => {
   const deciding = new Set<string>();
   const isTwoScreen = () => store.getState().studioScreenMode !== 'single';
   const isSeenAtOnce = () => isCanvasOnVero(store.getState());
-  const isOnVero = (relayId: string) => showsGuest(program.onAir.getState().composition, relayId);
+  const isOnVero = (relayId: string) => isGuestShown(program.onAir.getState().composition, relayId);
 
   /**
    * Returns true once the service has confirmed it. A failure opens a dialog only if the operator asked for the change.
@@ -185,7 +185,7 @@ export const createStages = (given: Given) => {
     awaitEntry(id, state, true);
     if (!autoApproved) return;
     const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
-    const place = showsGuest(state, id) ? 'on the stage' : elsewhere;
+    const place = isGuestShown(state, id) ? 'on the stage' : elsewhere;
     addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group?.label}.`);
   };
 
@@ -203,7 +203,7 @@ export const createStages = (given: Given) => {
       const relay = list.find(id);
       if (!isInside(relay)) continue;
       if (deciding.has(id) || relay.tallyStatus === 'saving' || relay.tallyStatus === 'error') continue;
-      const isOnPreview = showsGuest(store.getState(), id);
+      const isOnPreview = isGuestShown(store.getState(), id);
       // Attendees who leave the spotlight count as hidden.
       const isHiddenByHand = hiddenByHand.has(id) || hasLeftStage(relay, store.getState());
       const seen = { isOnVero: isOnVero(id), isOnPreview, isHiddenByHand };
@@ -275,7 +275,7 @@ export const createStages = (given: Given) => {
       if (visible) places.bringBack(relay.id);
       toggle();
       if (visible) bringCameraBack(relay);
-      if (!visible && showsGuest(store.getState(), relay.id)) return;
+      if (!visible && isGuestShown(store.getState(), relay.id)) return;
       if (!visible && isOnVero(relay.id)) return void hiddenByHand.add(relay.id);
       const shown = isTwoScreen() && !isOnVero(relay.id) ? 'preview' : 'program';
       const stage = visible ? shown : 'hidden';

@@ -7,19 +7,19 @@ import { guestLookOf, guestNameOf, type RelayRecord, remoteLayerId } from '../..
 import { useStore, useStudio } from '../../runtime';
 import { GuestMutedBadge, MASTER_BUS, type StudioAudioChannel, showOf } from '../../sound';
 import { useGuests } from '../createGuests';
-import { scenesShowing, showsGuest } from '../onAir/guestLayers';
+import { isGuestShown, scenesShowing } from '../onAir/guestLayers';
 import { leadsProduction } from '../state';
 import { relayStatusLabel } from './relayStatusLabel';
 import type { Run } from './useAction';
 
 const useIsOnVero = ({ id }: RelayRecord): boolean =>
-  useStore(useProgram().onAir, ({ composition }) => showsGuest(composition, id));
+  useStore(useProgram().onAir, ({ composition }) => isGuestShown(composition, id));
 
 /** Where a guest is seen. What their own program is told changes later, and not with every scene. */
 const usePlace = (relay: RelayRecord): string => {
   const isLeading = useStudio(leadsProduction);
   const isOnVero = useIsOnVero(relay);
-  const isOnPreview = useStudio((state) => showsGuest(state, relay.id));
+  const isOnPreview = useStudio((state) => isGuestShown(state, relay.id));
   if (isOnVero) return 'program';
   if (isOnPreview) return 'preview';
   return isLeading ? 'hidden' : relay.stage;

@@ -17,7 +17,7 @@ const ENDINGS = {
 
 type Given = Attempt & {
   address: string;
-  authorization?: { scheme?: string | undefined; token?: string } | null | undefined;
+  authorization?: { scheme?: string; token?: string } | null;
   /** The caller stops the track, so it can keep the last picture after the connection has ended. */
   onPicture: (track: MediaStreamTrack) => void;
   onSound: (track: MediaStreamTrack) => void;

@@ -48,7 +48,7 @@ type Given = {
   addLog: (line: string) => void;
   /** Whether the file is still there, as it was when it was opened. */
   isUnchanged: (filePath: string) => Promise<boolean>;
-  takenOver?: TakenOver | undefined;
+  takenOver?: TakenOver;
   createPlayer?: Parameters<typeof createClipPlayers>[0]['createPlayer'];
 };
 

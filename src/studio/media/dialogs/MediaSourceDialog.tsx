@@ -42,7 +42,7 @@ type MediaSourceDialogProps = {
   /** The settings with which the file was last used. */
   settings?: unknown;
   /** Changes to the clip that were not saved before. */
-  draft?: MediaDraft | undefined;
+  draft?: MediaDraft;
   onTyped?: (draft: MediaDraft) => void;
   onSave: (draft: MediaDraft) => void;
   onAdd: (draft: MediaDraft, signal: AbortSignal) => Promise<{ ok: boolean; message?: string }>;

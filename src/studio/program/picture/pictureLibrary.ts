@@ -46,7 +46,7 @@ const decode = async (address: string, longestSide: number): Promise<ImageBitmap
 };
 
 /** `crop` is the part of the picture that is seen. The smaller it is, the more pixels are needed. */
-export type WantedPicture = { url: string; crop?: Crop | undefined };
+export type WantedPicture = { url: string; crop?: Crop };
 
 const sideFor = ({ crop }: WantedPicture): number => {
   const { w, h } = normalizeCrop(crop);
@@ -61,7 +61,7 @@ type Entry = {
   isStarted: boolean;
   /** No TAKE needs to wait for it any more: one has done so, or the attempt to load it is over. */
   hasHadItsWait?: true;
-  patience?: ReturnType<typeof setTimeout> | undefined;
+  patience?: ReturnType<typeof setTimeout>;
 };
 
 type Given = {

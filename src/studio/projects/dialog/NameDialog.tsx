@@ -9,7 +9,7 @@ export type NameQuestion = {
   label: string;
   accept: string;
   name?: string;
-  hint?: string | undefined;
+  hint?: string;
   /** Returns true if it succeeded; then the dialog closes. */
   onName: (name: string) => Promise<boolean>;
 };

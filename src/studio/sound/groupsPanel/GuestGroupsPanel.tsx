@@ -23,7 +23,7 @@ const NewGroupButton = ({ isFull }: { isFull: boolean }) => {
 };
 
 /** A group decides what its guests hear and whether the audience hears them. */
-export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: (() => void) | undefined }) => {
+export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => void }) => {
   const { moveGuest } = useSound().actions;
   const { guests, groups } = useMixerGuests();
   const move = (bus: string, group: string) => {

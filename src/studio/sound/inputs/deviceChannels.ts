@@ -33,7 +33,7 @@ type Binding = {
   device: ChosenDevice;
   capture: Capture;
   /** Set while a device that has stopped is being opened again. */
-  attempt?: { deviceId: string } | undefined;
+  attempt?: { deviceId: string };
 };
 
 type Opening = {

@@ -3,7 +3,7 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { SoundInput } from '../graph/soundInputs';
 
 /** `processId`: the program that plays the sound. */
-export type ProcessSound = SoundInput & { processId?: number | undefined };
+export type ProcessSound = SoundInput & { processId?: number };
 
 /**
  * Opens the sound of one window's program, or of the whole computer. Rejects with a message for the operator.

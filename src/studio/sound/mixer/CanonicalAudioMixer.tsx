@@ -56,7 +56,7 @@ const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => (
 export type DeskActions = {
   onRemoveInput: RemoveInput;
   /** Opens the page that shows all guests. */
-  onOpenGuestRoom?: (() => void) | undefined;
+  onOpenGuestRoom?: () => void;
 };
 type DeskProps = MixerProps & DeskActions & { density: 'workspace' | 'full' };
 

@@ -8,10 +8,10 @@ export type RoutedChannel = {
   id: string;
   type: string;
   /** For a guest, the key of their bus. */
-  sourceId?: string | undefined;
+  sourceId?: string;
   /** `source`: the sound of one window, which holds nothing else that the computer plays. */
-  audioScope?: 'source' | 'system' | undefined;
-  sends?: readonly string[] | undefined;
+  audioScope?: 'source' | 'system';
+  sends?: readonly string[];
 };
 
 type AudioRoutingPlan = {

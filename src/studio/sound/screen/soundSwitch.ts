@@ -6,7 +6,7 @@ import { type Heard, LOOPBACK, SYSTEM_LOOPBACK } from './shares';
 /** An origin that is not on air is let in only after the channel has certainly left the mix. */
 const OFF_AIR_DELAY_SECONDS = 0.06;
 
-type Origin = { input: SoundInput; path?: { plugged: Plugged; gate: GainNode } | undefined };
+type Origin = { input: SoundInput; path?: { plugged: Plugged; gate: GainNode } };
 
 /**
  * Puts several origins behind one channel. All of them run, even unheard ones, so a TAKE can switch the sound at once.

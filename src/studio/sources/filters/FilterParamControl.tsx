@@ -17,7 +17,7 @@ type FilterParamControlProps = {
 const NOTHING_YET = 'No file yet. The filter does nothing until you import one.';
 
 const useFileStatus = (address: string, kind: 'lut' | 'image') => {
-  const [checked, setChecked] = useState<{ address: string; failure?: string | undefined }>();
+  const [checked, setChecked] = useState<{ address: string; failure?: string }>();
   useEffect(() => {
     if (!address) return;
     const checking = new AbortController();

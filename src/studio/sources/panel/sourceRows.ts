@@ -68,7 +68,7 @@ export type SourceRowModel = {
   isLocked: boolean;
   isVisible: boolean;
   /** The reason why it has no picture. */
-  problem?: string | undefined;
+  problem?: string;
   toggle: () => void;
   rename: (name: string) => void;
   /** Both may take a while, and may fail. */
@@ -77,7 +77,7 @@ export type SourceRowModel = {
   /** The guest or encoder that it shows. Deleting the last of its layers removes it for good. */
   owner?: { relayId: string; ends: LastLayer };
   /** The reason why it cannot be duplicated. */
-  whyNoCopy?: string | undefined;
+  whyNoCopy?: string;
   /** Set while it has lost its camera or screen. */
   reconnect?: () => void;
   edit?: () => void;

@@ -4,15 +4,12 @@ import type { WebSource } from '../../composition';
 import type { WebOverlayDraft } from '../openDialog';
 
 type WebOverlayDialogProps = {
-  editing?: WebSource | undefined;
+  editing?: WebSource;
   /** The first values of the dialog, in place of the overlay's own. */
-  draft?: WebOverlayDraft | undefined;
+  draft?: WebOverlayDraft;
   onTyped: (values: WebOverlayDraft) => void;
   /** `isWanted` returns false once the operator has closed the dialog. */
-  onSubmit: (
-    values: WebOverlayDraft,
-    isWanted: () => boolean,
-  ) => Promise<{ ok: boolean; message?: string | undefined }>;
+  onSubmit: (values: WebOverlayDraft, isWanted: () => boolean) => Promise<{ ok: boolean; message?: string }>;
   onReloadNow: () => void;
   onClose: () => void;
 };

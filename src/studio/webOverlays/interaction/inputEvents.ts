@@ -16,7 +16,7 @@ const modifiersOf = ({ shiftKey, ctrlKey, altKey, metaKey }: Held): string[] =>
   );
 
 /** `shown` is the size of the element that shows the page, cropped or whole. */
-export const mapPointToPage = (point: Point, shown: Size, page: Size & { crop?: Crop | undefined }): Point => {
+export const mapPointToPage = (point: Point, shown: Size, page: Size & { crop?: Crop }): Point => {
   const { source, destination } = fitCroppedSource({
     crop: page.crop,
     sourceWidth: page.width,

@@ -5,7 +5,7 @@ import { Problem } from '../Problem';
 type SwitchRowProps = {
   label: string;
   note?: ReactNode;
-  hint?: string | undefined;
+  hint?: string;
   /** Why it did not change. */
   error?: string;
   isOn: boolean;

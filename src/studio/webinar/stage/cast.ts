@@ -52,7 +52,7 @@ const leadersOf = (people: readonly StagePerson[], { mainSpeakerId, talkers, sta
   return [...ids].flatMap((id) => people.find((person) => person.id === id) ?? []);
 };
 
-type Scene = { mode: StageMode; people: readonly StagePerson[]; big?: StagePerson | undefined };
+type Scene = { mode: StageMode; people: readonly StagePerson[]; big?: StagePerson };
 
 const withoutScreen = (people: readonly StagePerson[], wishes: Wishes): Scene => {
   const { layout, stage } = wishes;

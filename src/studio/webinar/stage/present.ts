@@ -14,7 +14,7 @@ import type { SharedScreen, StagePerson } from './cast';
 import { HOST } from './choices';
 import type { Returning } from './returning';
 
-type PictureSizes = Readonly<Record<string, { size?: Size | undefined } | undefined>>;
+type PictureSizes = Readonly<Record<string, { size?: Size } | undefined>>;
 /** What the stage needs to know about the sources behind the layers. */
 export type Sources = {
   /** The pictures that arrive, by source id. */

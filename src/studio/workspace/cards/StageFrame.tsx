@@ -13,12 +13,12 @@ type StageFrameProps = {
   previewContent: ReactNode;
   programContent: ReactNode;
   /** The color of the edge, for the picture's state on air. */
-  tally?: Tally | undefined;
+  tally?: Tally;
   isPortrait: boolean;
   /** Whether the Preview canvas has any source. */
   hasSources: boolean;
   /** The scene that stays on Vero while this canvas is empty, if the canvas goes on air without a TAKE. */
-  sceneOnVero?: string | undefined;
+  sceneOnVero?: string;
   /** People in a webinar see this canvas. */
   isSeenByRoom?: boolean;
   onAddSource: () => void;

@@ -15,7 +15,7 @@ type StreamHealthCardProps = {
   isVero: boolean;
   networkHealth: NetworkHealth;
   metrics: StreamSample;
-  history?: StreamHistory | undefined;
+  history?: StreamHistory;
 };
 
 const UPLOAD_MEANS = 'Your upload right now.';
@@ -26,7 +26,7 @@ const rangeOf = (values: readonly number[]): [number, number] => {
   return [-0.3 * highest, 1.2 * highest];
 };
 
-type TermProps = { name: string; text: string; tip?: string; curve?: readonly number[] | undefined; isWrong?: boolean };
+type TermProps = { name: string; text: string; tip?: string; curve?: readonly number[]; isWrong?: boolean };
 
 const Term = ({ name, text, tip, curve, isWrong = false }: TermProps) => {
   // Splits "2.5 Mbps" into figure and unit.

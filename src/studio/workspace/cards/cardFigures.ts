@@ -1,6 +1,6 @@
 /** Formats the figures of the workspace cards. */
 
-type UploadSample = { isVero: boolean; bitrateKbps?: number | undefined; updatedAt?: number | null | undefined };
+type UploadSample = { isVero: boolean; bitrateKbps?: number; updatedAt?: number | null };
 
 export const formatUploadRate = ({ isVero, bitrateKbps, updatedAt }: UploadSample): string => {
   if (!isVero) return '-';
@@ -9,7 +9,7 @@ export const formatUploadRate = ({ isVero, bitrateKbps, updatedAt }: UploadSampl
   return bitrateKbps < 100 ? '<0.1 Mbps' : `${(bitrateKbps / 1000).toFixed(1)} Mbps`;
 };
 
-type Frames = { isVero: boolean; frame?: number | undefined; drop?: number | undefined };
+type Frames = { isVero: boolean; frame?: number; drop?: number };
 
 const dropPercentOf = ({ frame = 0, drop = 0 }: Omit<Frames, 'isVero'>): number =>
   frame > 0 ? Math.max(0, (drop / frame) * 100) : 0;

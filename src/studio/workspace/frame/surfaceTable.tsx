@@ -56,7 +56,7 @@ export type FloatPlace = {
   id: OperatorSurfaceId;
   title: string;
   /** If the usual size does not fit. */
-  size?: Pick<CSSProperties, 'width' | 'height'> | undefined;
+  size?: Pick<CSSProperties, 'width' | 'height'>;
   menu?: FloatMenu;
 };
 

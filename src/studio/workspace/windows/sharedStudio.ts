@@ -13,7 +13,7 @@ export type SharedStudio = {
 
 declare global {
   interface Window {
-    varneloStudio?: SharedStudio | undefined;
+    varneloStudio?: SharedStudio;
   }
 }
 
