@@ -48,16 +48,16 @@ const MicrophoneRow = () => {
   const microphones = useStudio((state) => state.microphones);
   const chosen = useStudio((state) => state.chosenMicrophone);
   const usedId = useStudio((state) => state.selectedMicrophoneId);
-  const isAway = usedId !== '' && chosen.deviceId !== '' && !findChosen(microphones, chosen);
+  const found = findChosen(microphones, chosen);
+  const isAway = usedId !== '' && chosen.deviceId !== '' && !found;
   const away = { ...chosen, label: `${chosen.label || 'The chosen microphone'} (not connected)` };
-  const chosenId = findChosen(microphones, chosen)?.deviceId ?? chosen.deviceId;
   return (
     <DeviceRow
       icon={Mic}
       kind="Microphone"
       none="No microphone selected"
       devices={isAway ? [...microphones, away] : microphones}
-      selectedId={usedId && (chosenId || usedId)}
+      selectedId={usedId && (found?.deviceId ?? (chosen.deviceId || usedId))}
       state={isAway ? { text: 'Not connected', isOk: false, isError: false } : undefined}
       onChange={useSound().actions.setSelectedMicrophoneId}
     />
