@@ -112,6 +112,14 @@ test.each([
   expect([open(), ...says()]).toEqual([['line'], undefined, undefined]);
 });
 
+test('an unplugged microphone is known by its name when it comes back under another id', async () => {
+  const { unplug, scan, open } = await deskWithMicrophone();
+  unplug('headset');
+  await scan('line');
+  await scan('line', 'headset (2)');
+  await vi.waitFor(() => expect(open()).toEqual(['headset (2)']));
+});
+
 test.each([
   ['the chosen microphone, muted', 'line', ['line'], true],
   ['none that nobody has chosen', '', [], false],

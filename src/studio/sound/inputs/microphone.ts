@@ -233,7 +233,10 @@ export const createMicrophone = (given: Given) => {
       if (!lost.isAway) return;
       lost.isAway = false;
       notices.closeNoticeModal(DISCONNECTED.title);
-      if (same) return void bringBack(lost);
+      if (same) {
+        lost.deviceId = same.deviceId;
+        return void bringBack(lost);
+      }
       // Nobody expects to be heard through another microphone, so it starts muted.
       channels.update(MIC, { muted: true });
       void startMicrophone(found.deviceId);
