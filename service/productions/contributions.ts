@@ -118,7 +118,9 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       throw new Refusal(403, 'The host has removed you. Ask for a new invite.', { code: 'INVITE_FORBIDDEN' });
     if (earlier.some((one) => one.declinedForGood && isOfThisRoom(one, production)))
       throw new Refusal(403, 'The host has declined your request to join.', { code: 'INVITE_FORBIDDEN' });
-    if (status === 'used' && !findPlace(invite, account, device))
+    // Somebody else may have taken the place of a guest who was away.
+    const mayReturn = findLeft(invite, account, production)?.admissionStatus === 'approved';
+    if (status === 'used' && !mayReturn && !findPlace(invite, account, device))
       throw new Refusal(409, 'This invite is already in use. Ask the host for a new one.', { code: 'INVITE_USED' });
     return production;
   };

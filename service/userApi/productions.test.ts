@@ -121,6 +121,9 @@ test('a link is free again when its guest has left, and keeps the place of one w
   await guest.leave();
   expect(await listInvites()).toMatchObject([{ status: 'active', useCount: 0 }]);
   expect((await join(guest.link, other)).status).toBe(200);
+  // Somebody else has taken it meanwhile, but the host has let this guest in before.
+  expect((await join(guest.link, guest.token)).status).toBe(200);
+  expect((await join(guest.link, await newAccount())).status).toBe(409);
 });
 
 test('a guest who is silent for a minute has gone', async () => {

@@ -72,7 +72,7 @@ export const createGuests = (given: Given) => {
     ...shared,
     removeRelays: (relayIds) => {
       remove(relayIds);
-      places.dropLeft();
+      places.dropAll();
     },
   });
   const rtmpInput = createRtmpInput({ ...shared, list, places });

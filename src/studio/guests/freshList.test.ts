@@ -27,6 +27,7 @@ const empty: GuestState = {
   relays: [placeholder],
   absentGuests: [],
   guestNames: {},
+  metGuests: {},
   channels: {},
   restingChannels: {},
   remoteProduction: null,

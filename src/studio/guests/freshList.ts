@@ -52,6 +52,8 @@ type GuestState = Pick<
   | 'isGuestListRead'
 >;
 
+type KnownGuests = GuestState & Pick<StudioState, 'metGuests'>;
+
 type Given = {
   mediaOrigin: string;
   linksOf: (inviteId: string) => InviteLinks | undefined;
@@ -72,14 +74,14 @@ const absentAfter = ({ relays, absentGuests }: GuestState, known: readonly Relay
 };
 
 /** Drops the names of guests who cannot come back. */
-const namesOf = ({ guestNames, absentGuests }: GuestState, known: readonly RelayRecord[]) => {
-  const ids = new Set([...known, ...absentGuests].map(({ id }) => id));
+const namesOf = ({ guestNames, metGuests, absentGuests }: KnownGuests, known: readonly RelayRecord[]) => {
+  const ids = new Set([...Object.keys(metGuests), ...[...known, ...absentGuests].map(({ id }) => id)]);
   const kept = Object.entries(guestNames).filter(([id]) => ids.has(id));
   return kept.length === Object.keys(guestNames).length ? guestNames : Object.fromEntries(kept);
 };
 
 /** Applies a fresh list to the state. Unchanged parts stay the same objects, so nothing is drawn again for them. */
-export const withFreshList = <State extends GuestState>(
+export const withFreshList = <State extends KnownGuests>(
   state: State,
   { production, contributions, picturePublish, invites, askedAt }: FreshList,
   { mediaOrigin, linksOf, removed }: Given,

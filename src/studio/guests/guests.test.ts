@@ -45,6 +45,24 @@ test('guests who were there before the page do not ring; the next one does', asy
   expect(world.rings).toBe(1);
 });
 
+test('a guest who loads their page again does not ring, and viewers read the name that the operator gave them', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  arrive('ben', { admissionStatus: 'approved' });
+  await pass(5000);
+  guests.actions.renameRelaySource('production:ben', 'Dr. Ben Hall');
+  const [ben] = world.contributions;
+  const isBackAfter = async (milliseconds: number) => {
+    world.contributions = [];
+    world.changed('people');
+    await pass(milliseconds);
+    if (ben) arrive('ben', ben);
+    await pass(0);
+    return [relay('ben')?.guestName, world.rings];
+  };
+  expect(await isBackAfter(10_000)).toEqual(['Dr. Ben Hall', 1]);
+  expect(await isBackAfter(120_000)).toEqual(['Dr. Ben Hall', 2]);
+});
+
 test("newer lists replace a decision even after the computer's clock was set back", async () => {
   const { world, arrive, relay, guests } = await openProduction();
   arrive('ana', { admissionStatus: 'approved' });

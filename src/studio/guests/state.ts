@@ -1,6 +1,7 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
+import type { UnknownRecord } from '../composition';
 import { type InviteLinks, isWebinarOpen } from '../remote';
-import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
+import { entriesLike, isHoldingWebinar, type StatePart, type StudioState, textsOf } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
 export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
@@ -20,13 +21,37 @@ export type GuestsState = {
   isGuestListRead: boolean;
   /** Names that the operator has given to guests, by relay id. */
   guestNames: Readonly<Record<string, string>>;
+  /**
+   * Guests of Studio's own show, by relay id, with the time at which they first came. They may come back to their
+   * places until the production ends.
+   */
+  metGuests: Readonly<Record<string, number>>;
+  /** Guests who were taken out of the picture, by relay id, with the scenes that showed them. */
+  hiddenGuests: Readonly<Record<string, HiddenGuest>>;
 };
+type HiddenGuest = { scenes: readonly string[]; isByHand: boolean };
 
 declare module '../runtime/state' {
   interface StudioState extends GuestsState {}
 }
 
-export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
+/** Between rehearsal and show, Studio may be closed. In the next show, other guests come. */
+const MET_KEPT_MS = 36 * 60 * 60_000;
+
+const restoreNotes = (saved: UnknownRecord): Pick<GuestsState, 'metGuests' | 'hiddenGuests'> => {
+  const met = Object.entries(entriesLike(0, saved.metGuests)).filter(([, at]) => Date.now() - at < MET_KEPT_MS);
+  const hidden = Object.entries(entriesLike<UnknownRecord>({}, saved.hiddenGuests));
+  return {
+    metGuests: Object.fromEntries(met),
+    hiddenGuests: Object.fromEntries(
+      hidden
+        .filter(([id]) => met.some(([other]) => other === id))
+        .map(([id, { scenes, isByHand }]) => [id, { scenes: textsOf(scenes), isByHand: isByHand === true }]),
+    ),
+  };
+};
+
+export const guestsPart: StatePart<GuestsState, 'guestNames' | 'metGuests' | 'hiddenGuests'> = {
   initial: () => ({
     remoteProduction: null,
     remoteInvite: null,
@@ -34,9 +59,11 @@ export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
     unreached: [],
     isGuestListRead: false,
     guestNames: {},
+    metGuests: {},
+    hiddenGuests: {},
   }),
-  saved: ['guestNames'],
-  restore: ({ guestNames }) => ({ guestNames: entriesLike('', guestNames) }),
+  saved: ['guestNames', 'metGuests', 'hiddenGuests'],
+  restore: (saved) => ({ guestNames: entriesLike('', saved.guestNames), ...restoreNotes(saved) }),
 };
 
 /** The audience of a webinar, which gets one picture and its sound. */

@@ -6,6 +6,8 @@ import type { GuestDecisions } from './guestDecisions';
 import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
 
 const REPEAT_NOTICE_MS = 15_000;
+/** Whoever is back within this time, perhaps after loading their page again, is no newcomer. */
+const RETURNS_WITHIN_MS = 60_000;
 type Given = {
   store: Store<StudioState>;
   host: VarNeloBridge['admission'];
@@ -25,6 +27,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
       .filter(isPresentGuest)
       .map(({ id }) => id),
   );
+  const leftAt = new Map<string, number>();
   /** False until the first list has been read: the guests in it did not just arrive. */
   let hasLooked = false;
   let isWaiting = false;
@@ -62,7 +65,10 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     const before = present;
     // A guest whose line is away for a moment is no newcomer when it is back.
     present = new Set(relays.filter((relay) => isPresentGuest(relay) || before.has(relay.id)).map(({ id }) => id));
-    const hasNewcomer = hasLooked && !isAway() && [...present].some((id) => !before.has(id));
+    const now = performance.now();
+    for (const id of before) if (!present.has(id)) leftAt.set(id, now);
+    const isBack = (id: string) => now - (leftAt.get(id) ?? Number.NEGATIVE_INFINITY) < RETURNS_WITHIN_MS;
+    const hasNewcomer = hasLooked && !isAway() && [...present].some((id) => !before.has(id) && !isBack(id));
 
     hasLooked = isGuestListRead;
 

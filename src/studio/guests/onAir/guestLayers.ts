@@ -87,6 +87,15 @@ export const withGuestsListed = (state: StudioState): StudioState => {
   return hasNews ? { ...state, remoteSources: layers } : state;
 };
 
+/** Notes the guests of Studio's own show, who may come back until it ends. */
+export const withGuestsMet = (state: StudioState): StudioState => {
+  // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
+  const isNew = (relay: RelayRecord) =>
+    Boolean(relay.contributionId) && !(relay.id in state.metGuests) && partOf(relay, state) === 'by group';
+  const news = state.relays.filter(isNew).map(({ id }) => [id, Date.now()]);
+  return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
+};
+
 /** The canvas of the open scene is in the state itself, those of the others are in `scenes`. */
 const inScene = (state: StudioState, sceneId: string, change: <Each extends Composition>(canvas: Each) => Each) => {
   if (sceneId === state.activeScene) return change(state);
@@ -126,14 +135,25 @@ export const scenesShowing = (state: StudioState, relayId: string): string[] => 
     .map(({ id }) => id),
 ];
 
-/** Hides them in every scene, so that opening another scene does not bring them back. */
-export const hideGuestInScenes = (state: StudioState, relayId: string): StudioState =>
-  [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
+/** Hides them in every scene, so that opening another scene does not bring them back, and notes where they stood. */
+export const hideGuestInScenes = (state: StudioState, relayId: string, isByHand: boolean): StudioState => {
+  const before = state.hiddenGuests[relayId];
+  const scenes = [...(before?.scenes ?? []), ...scenesShowing(state, relayId)];
+  const place = { scenes, isByHand: isByHand || before?.isByHand === true };
+  return [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
     (now, sceneId) => showGuestInScene(now, sceneId, relayId, false),
-    state,
+    { ...state, hiddenGuests: { ...state.hiddenGuests, [relayId]: place } },
   );
+};
 
-/** Removes the layers of guests who will not come back from every scene. */
+const without = <Note>(notes: Readonly<Record<string, Note>>, ids: readonly string[]): Record<string, Note> =>
+  Object.fromEntries(Object.entries(notes).filter(([id]) => !ids.includes(id)));
+export const withoutHidden = (state: StudioState, relayIds: readonly string[]): StudioState => ({
+  ...state,
+  hiddenGuests: without(state.hiddenGuests, relayIds),
+});
+
+/** Forgets guests who will not come back, and removes their layers from every scene. */
 export const withoutGuests = (state: StudioState, relayIds: readonly string[]): StudioState => {
   const isGone = ({ relayId = '' }: RemoteSource) => relayIds.includes(relayId);
   const clear = <Each extends Composition>(canvas: Each): Each => {
@@ -146,5 +166,6 @@ export const withoutGuests = (state: StudioState, relayIds: readonly string[]): 
     };
   };
   const absentGuests = state.absentGuests.filter(({ id }) => !relayIds.includes(id));
-  return changeEveryCanvas(absentGuests.length < state.absentGuests.length ? { ...state, absentGuests } : state, clear);
+  const metGuests = without(state.metGuests, relayIds);
+  return changeEveryCanvas({ ...withoutHidden(state, relayIds), absentGuests, metGuests }, clear);
 };

@@ -4,6 +4,7 @@ import { orderedLayerIds } from '../../composition';
 import type { RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createTestProduction } from '../production.fixture';
+import { guestsPart } from '../state';
 import { keepConnected } from './keepConnected';
 import { getsReturn } from './returns';
 
@@ -350,6 +351,45 @@ test('a guest who comes back after minutes stands where she stood; after the sho
   await leave();
   await guests.actions.endRemoteProduction();
   expect(layers()).toEqual([]);
+});
+
+test('after the rehearsal Studio is closed: in the evening a guest stands where she stood, the next week nobody does', async () => {
+  const rehearsal = await openStudio();
+  await rehearsal.letIn('ada');
+  rehearsal.store.update((state) => ({
+    ...state,
+    remoteSources: state.remoteSources.map((one) => ({ ...one, x: 7 })),
+  }));
+  rehearsal.world.contributions = [];
+  rehearsal.world.changed('people');
+  await vi.advanceTimersByTimeAsync(120_000);
+  const { scenes, activeScene, remoteSources, ...others } = rehearsal.store.getState();
+
+  const openAfter = async (hours: number) => {
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    const notes = guestsPart.restore?.(JSON.parse(JSON.stringify(others)));
+    const show = createTestProduction({}, { scenes, activeScene, remoteSources, ...notes });
+    await vi.advanceTimersByTimeAsync(120_000);
+    return { ...show, places: () => show.store.getState().remoteSources.map(({ x, visible }) => [x, visible]) };
+  };
+  const evening = await openAfter(4);
+  expect(evening.places()).toEqual([[7, false]]);
+  evening.arrive('ada');
+  await vi.advanceTimersByTimeAsync(5000);
+  await evening.guests.actions.setGuestAdmission('production:ada', 'approved');
+  expect(evening.places()).toEqual([[7, true]]);
+  expect((await openAfter(7 * 24)).places()).toEqual([]);
+});
+
+test('a guest who says goodbye and leaves just before the end has no place in the next show', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.world.contributions = [];
+  studio.world.changed('people');
+  await vi.advanceTimersByTimeAsync(20_000);
+  await studio.guests.endWithBroadcast();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(studio.layers()).toEqual([]);
 });
 
 test('taken out of the picture, a guest is in no scene until the same key or the eye brings her back to all', async () => {

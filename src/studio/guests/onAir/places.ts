@@ -1,7 +1,7 @@
 import { type Store, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, isSharedScreen, partOf, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
+import { isGuestGone, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
@@ -14,7 +14,9 @@ import {
   showGuestInScene,
   showGuestOn,
   withGuestsListed,
+  withGuestsMet,
   withoutGuests,
+  withoutHidden,
 } from './guestLayers';
 
 /** How long a guest who has lost their connection keeps their place, on the canvas and on air. */
@@ -34,12 +36,8 @@ type Given = {
 /** Manages the layers of guests on every canvas. */
 export const createPlaces = ({ store, list, program, changeHistory, addLog }: Given) => {
   const awaySince = new Map<string, number>();
-  /** Guests of Studio's own show who have been here. They may come back until it ends. */
-  const known = new Set<string>();
-  /** Those of them whose place on air has been given up. */
+  /** Guests of Studio's own show whose place on air has been given up. */
   const left = new Set<string>();
-  /** Guests who were taken out of the picture, with the scenes that showed them. */
-  const hiddenFrom = new Map<string, { scenes: readonly string[]; isByHand: boolean }>();
   let atTheDoor: readonly string[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -55,31 +53,30 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
    * on one screen, viewers see the canvas itself.
    */
   const hide = (relayId: string, isByHand = true) => {
-    const before = hiddenFrom.get(relayId);
-    const scenes = [...(before?.scenes ?? []), ...scenesShowing(store.getState(), relayId)];
-    hiddenFrom.set(relayId, { scenes, isByHand: isByHand || before?.isByHand === true });
     changeHistory((canvas) => showGuestOn(canvas, relayId, false));
-    store.update((state) => hideGuestInScenes(state, relayId));
+    store.update((state) => hideGuestInScenes(state, relayId, isByHand));
     takeOffAir([relayId]);
   };
   /** Shows a guest again in the scenes from which `hide` took them, and in the given one. */
   const bringBack = (relayId: string, sceneId?: string) => {
-    const scenes = new Set([...(hiddenFrom.get(relayId)?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
-    hiddenFrom.delete(relayId);
-    if (scenes.has(store.getState().activeScene)) changeHistory((canvas) => showGuestOn(canvas, relayId, true));
-    store.update((state) => [...scenes].reduce((now, id) => showGuestInScene(now, id, relayId, true), state));
+    const { hiddenGuests, activeScene } = store.getState();
+    const scenes = new Set([...(hiddenGuests[relayId]?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
+    if (scenes.has(activeScene)) changeHistory((canvas) => showGuestOn(canvas, relayId, true));
+    store.update((state) =>
+      [...scenes].reduce((now, id) => showGuestInScene(now, id, relayId, true), withoutHidden(state, [relayId])),
+    );
   };
   /** Who comes back later stands where they stood. */
   const enter = (relayId: string, sceneId: string) => {
-    const place = hiddenFrom.get(relayId);
+    const { hiddenGuests, activeScene } = store.getState();
+    const place = hiddenGuests[relayId];
     if (place?.isByHand) return;
     if (place && place.scenes.length > 0) return bringBack(relayId);
-    hiddenFrom.delete(relayId);
-    if (sceneId === store.getState().activeScene) changeHistory((canvas) => enterGuestOn(canvas, relayId));
-    store.update((state) => enterGuestInScene(state, sceneId, relayId));
+    if (sceneId === activeScene) changeHistory((canvas) => enterGuestOn(canvas, relayId));
+    store.update((state) => enterGuestInScene(withoutHidden(state, [relayId]), sceneId, relayId));
   };
   const drop = (relayIds: readonly string[]) => {
-    for (const id of relayIds) for (const notes of [awaySince, hiddenFrom, known, left]) notes.delete(id);
+    for (const id of relayIds) for (const notes of [awaySince, left]) notes.delete(id);
     store.update((state) => withoutGuests(state, relayIds));
     takeOffAir(relayIds);
   };
@@ -105,8 +102,9 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     );
     const due = performance.now() - PLACE_KEPT_MS;
     const gone = [...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id);
-    for (const id of gone.filter((one) => known.has(one))) giveUpPlace(id);
-    const strangers = gone.filter((id) => !known.has(id));
+    const { metGuests } = store.getState();
+    for (const id of gone.filter((one) => one in metGuests)) giveUpPlace(id);
+    const strangers = gone.filter((id) => !(id in metGuests));
     if (strangers.length > 0) drop(strangers);
     waitForAway();
   };
@@ -117,12 +115,11 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   };
 
   const follow = () => {
-    store.update(withGuestsListed);
+    store.update((state) => withGuestsMet(withGuestsListed(state)));
     const { relays, absentGuests, remoteSources } = store.getState();
     for (const relay of relays) {
       const { id, admissionStatus } = relay;
       left.delete(id);
-      if (partOf(relay, store.getState()) === 'by group' && !isSharedScreen(relay)) known.add(id);
       // They were away for so long that they have to ask again, and their tile is still there.
       if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
     }
@@ -148,8 +145,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
 
   return {
     drop,
-    /** When the production has ended, nobody comes back. */
-    dropLeft: () => drop([...left]),
+    /** When the production has ended, nobody comes back, not even those who left a moment ago. */
+    dropAll: () => drop(Object.keys(store.getState().metGuests)),
     hide,
     bringBack,
     enter,

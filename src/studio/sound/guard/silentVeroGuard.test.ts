@@ -50,6 +50,15 @@ const studioOnAir = (sources: Record<string, Source> = {}) => {
       patch(store, { isVero: true });
       await vi.advanceTimersByTimeAsync(0);
     },
+    /** A guest is on air. The Mic is off the broadcast, so only the guest hears it. */
+    talkToGuest: () => {
+      const guest = { id: 'ada', sourceType: 'mobile-device', contributionId: 'ada', admissionStatus: 'approved' };
+      const voice = { gain: 75, muted: false, sends: ['master'] };
+      patch(store, {
+        relays: [guest as StudioState['relays'][number]],
+        channels: { Mic: { ...voice, sends: ['guest:ada'] }, 'guest:ada': { ...voice, type: 'guest' } },
+      });
+    },
     take: (shows: 'a picture' | 'a camera') => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
       onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
@@ -120,6 +129,22 @@ test.each<[string, (studio: Studio) => unknown, string | undefined]>([
   await happens(studio);
   await studio.talk(5, 'Mic');
   expect(studio.hint()).toBe(expected);
+});
+
+test('who talks to a guest in the break, and is still off the broadcast when a camera is on air again, is told', async () => {
+  const { goVero, talkToGuest, take, talk, mute, hint } = studioOnAir();
+  await goVero();
+  talkToGuest();
+  take('a picture');
+  await talk(10, 'Mic');
+  expect(hint()).toBeUndefined();
+  take('a camera');
+  await talk(3, 'Mic');
+  expect(hint()).toBe('Mic');
+  // The operator sits behind the camera, and others speak in front of it.
+  mute('Desk', false);
+  await talk(10, 'Mic');
+  expect(hint()).toBeUndefined();
 });
 
 test('a desk that was faded out last week is told of, unless somebody else is heard', async () => {

@@ -1,4 +1,4 @@
-import { isLayerOn, type MediaSource, showsPeople } from '../../composition';
+import { isLayerOn, isLayerSeen, type MediaSource, showsPeople } from '../../composition';
 import type { OnAir } from '../../program';
 import { closedOf, type Notices, patch, type Store, type StudioState, watch, watchFields } from '../../runtime';
 import { isDesktopSound, isMicLikeChannel, MASTER_CHANNEL, MEDIA_CHANNEL, type StudioAudioChannel } from '../channels';
@@ -49,6 +49,10 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
     closedOf(store.getState().closedMatters, UNHEARD).includes(unheardMatter(voice));
   const isNobodyOnAirHeard = () =>
     showsPeople(onAir.getState().composition) && isNobodyHeard(store.getState().channels);
+  /** A camera is on Vero, and viewers hear no microphone of this room. */
+  const isRoomOnAirUnheard = () =>
+    onAir.getState().composition.cameraSources.some(isLayerSeen) &&
+    isNobodyHeard(store.getState().channels, isMicLikeChannel);
 
   /** Whether viewers should hear this channel, because somebody speaks there or because Vero shows its source. */
   const isMeantForViewers = (name: string, channel: StudioAudioChannel): boolean => {
@@ -65,7 +69,7 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
   /** Called once a second. Each call starts a new measurement. */
   const listenToVoices = () => {
     const { channels, relays } = store.getState();
-    const isMeant = hasGuest(relays) && !isNobodyOnAirHeard();
+    const isMeant = hasGuest(relays) && !isNobodyOnAirHeard() && !isRoomOnAirUnheard();
     return findUnheardVoice(
       Object.entries(channels).flatMap(([channel, record]) => {
         if (!isMeantForViewers(channel, record)) return [];
@@ -74,7 +78,7 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
         if (because && isClosed({ channel, because })) return [];
         // A solo during a show has a notice of its own.
         if (because === 'solo' && showOf(store.getState())) return [];
-        // With guests in the room, a microphone may be for them alone.
+        // With guests in the room, a microphone may be for them alone, as in a break.
         return [{ channel, because: because === 'routing' && isMeant ? undefined : because, level }];
       }),
     );

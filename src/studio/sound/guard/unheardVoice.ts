@@ -1,5 +1,12 @@
 import { isHoldingWebinar, isInAnothersShow, type StudioState } from '../../runtime';
-import { type ChannelMap, isMicLikeChannel, isTalkingBack, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import {
+  type ChannelMap,
+  isMicLikeChannel,
+  isTalkingBack,
+  MASTER_CHANNEL,
+  MICROPHONE_CHANNEL,
+  type StudioAudioChannel,
+} from '../channels';
 import { hasGuest } from '../guests/guestRelays';
 import { MASTER_BUS } from '../model/routing';
 import { wantedMute } from '../model/solo';
@@ -44,15 +51,15 @@ export const whyUnheard = (
 export type UnheardVoice = { channel: string; because: UnheardBecause };
 type Voice = { channel: string; because: UnheardBecause | undefined; level: number };
 
-/**
- * The microphones, inputs, DAW tracks and guests. If none of them is heard while people are in the picture, that is
- * hardly meant.
- */
-export const isNobodyHeard = (channels: ChannelMap): boolean =>
-  Object.entries(channels).every(([name, channel]) => {
-    const isVoice = isMicLikeChannel(name, channel) || channel.type === 'daw-audio' || channel.type === 'guest';
-    return !isVoice || whyUnheard(channels, name) !== undefined;
-  });
+/** The microphones, inputs, DAW tracks and guests. */
+const isVoice = (name: string, channel: StudioAudioChannel): boolean =>
+  isMicLikeChannel(name, channel) || channel.type === 'daw-audio' || channel.type === 'guest';
+
+/** If none of them is heard while people are in the picture, that is hardly meant. */
+export const isNobodyHeard = (channels: ChannelMap, isOneOfThem = isVoice): boolean =>
+  Object.entries(channels).every(
+    ([name, channel]) => !isOneOfThem(name, channel) || whyUnheard(channels, name) !== undefined,
+  );
 
 /**
  * Finds the voice that the operator is warned about. Their own Mic always counts. Another microphone may only pick up
