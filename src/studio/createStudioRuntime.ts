@@ -256,6 +256,7 @@ export const createStudioRuntime = ({
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
       takeScene: program.takeScene,
+      filmsOnVero: media.filmsOnVero,
       isTakenOver: interrupted !== undefined,
       runAfter,
     }),
@@ -439,6 +440,7 @@ export const createStudioRuntime = ({
       broadcast,
       recording,
       guests,
+      contributor,
       notices,
     }),
   );
