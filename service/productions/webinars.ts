@@ -115,10 +115,11 @@ export const createWebinars = (store: Store) => {
       store
         .all('productions')
         .filter((production) => production.accountId === account.id && !production.endedAt && isPlanned(production)),
-    /** Refuses people who use the public link before the doors are open. */
-    checkOpen: (production: Production): void => {
+    /** Refuses people who use the public link while the doors are closed. `isLinkOver`: they will not open again for it. */
+    checkOpen: (production: Production, isLinkOver = false): void => {
       if (isRoomOpen(production)) return;
-      if (production.endedAt) throw new Refusal(410, 'This webinar has ended or was canceled.', { code: 'ENDED' });
+      if (production.endedAt || isLinkOver)
+        throw new Refusal(410, 'This webinar has ended or was canceled.', { code: 'ENDED' });
       throw new Refusal(409, `This webinar is not open yet. ${openingOf(production)}`, { code: 'WEBINAR_NOT_OPEN' });
     },
     shown: ({ webinar }: Production) => {

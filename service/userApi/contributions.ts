@@ -70,7 +70,8 @@ export const contributionRoutes = ({
     'POST productions/contributions/join': (call) => {
       const signedIn = signIns.signedInAsOwner(call);
       const invite = invites.findByCode(call.body.inviteCode);
-      if (invite.webinarRole) webinars.checkOpen(productions.find(invite.productionId));
+      if (invite.webinarRole)
+        webinars.checkOpen(productions.find(invite.productionId), invites.statusOf(invite) === 'expired');
       const contribution = contributions.join(invite, signedIn, call.body);
       const production = productions.find(contribution.productionId);
       productions.tellNews(production);

@@ -228,6 +228,21 @@ test('a planned webinar waits beside the usual production, and is the open one o
   expect([past.status, past.body.message]).toEqual([400, 'Choose a time in the future.']);
 });
 
+test('the link of a webinar that the host only closed says a week later that it is over', async () => {
+  const scheduledFor = new Date(Date.now() + 60_000).toISOString();
+  const { production, link } = (await ask('POST', 'productions/webinars', { scheduledFor })).body;
+  const room = `productions/${asFields(production).id}/webinar`;
+  const { code } = asFields(link);
+  await ask('PATCH', room, { state: 'open' });
+  await ask('PATCH', room, { state: 'closed' });
+  const answerAfter = async (days: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * 24 * 60 * 60_000 });
+    return (await join(code)).message;
+  };
+  expect(await answerAfter(0.5)).toContain('Try again in a moment.');
+  expect(await answerAfter(7)).toBe('This webinar has ended or was canceled.');
+});
+
 test.each([
   [
     { bio: 'Sailor', websiteUrl: 'boats.example' },

@@ -247,6 +247,7 @@ export const createStudioRuntime = ({
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
       takeScene: program.takeScene,
+      filmsOnVero: media.filmsOnVero,
       isTakenOver: interrupted !== undefined,
       runAfter,
     }),
@@ -430,6 +431,7 @@ export const createStudioRuntime = ({
       broadcast,
       recording,
       guests,
+      contributor,
       notices,
     }),
   );

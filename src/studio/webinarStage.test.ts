@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../store';
 import { withCapture } from './capture/screens/screenSlots';
-import { type CameraSource, isLayerSeen, orderedLayerIds, type ScreenSource } from './composition';
+import { type CameraSource, isLayerSeen, type MediaSource, orderedLayerIds, type ScreenSource } from './composition';
 import { createTestProduction } from './guests/production.fixture';
 import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
 import { type RelayRecord, withFields } from './remote';
@@ -88,6 +88,7 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
     onStage: stage.onStage,
     choices: stage.choices,
     keepFirstCamera: stage.keepFirstCamera,
+    choose: (look: Parameters<typeof stage.actions.showLook>[0]) => stage.actions.showLook(look, false),
     come: async (...ids: string[]) => {
       for (const id of ids) {
         studio.arrive(id, onStage);
@@ -178,7 +179,7 @@ test('each scene keeps its own arrangement', async () => {
 });
 
 test('people of the same size keep their order, and the person who talks is large', async () => {
-  const { come, settings, setTalking, picture, onStage: summary, toggleMainSpeaker } = await openStage();
+  const { come, choose, settings, setTalking, picture, onStage: summary, toggleMainSpeaker } = await openStage();
   await come('ana', 'ben', 'eva');
   const large = () => {
     const widths = picture().map((line) => Number(line.match(/ (\d+)x/)?.[1]));
@@ -190,11 +191,11 @@ test('people of the same size keep their order, and the person who talks is larg
       setTalking(id);
       return large().join();
     });
-  settings.setLayout('gallery');
+  choose('gallery');
   expect(new Set([...whileTalking(), picture().join()]).size).toBe(2);
-  settings.setLayout('side-by-side');
+  choose('side-by-side');
   expect(whileTalking()).toEqual(['desk,ana', 'ana,ben', 'ana,ben', 'desk,ana', 'desk,ana']);
-  settings.setLayout('speaker');
+  choose('speaker');
   expect(whileTalking()).toEqual(['ana', 'ben', 'ana', 'desk', 'desk']);
   // People in the audience who ask questions have no tile.
   for (const id of ['production:ana', 'first question', 'second question']) setTalking(id);
@@ -207,7 +208,7 @@ test('people of the same size keep their order, and the person who talks is larg
 });
 
 test('if the host is off, no other camera and no layout brings them back', async () => {
-  const { store, canvas, picture, settings } = await openStage();
+  const { store, canvas, picture, settings, choose } = await openStage();
   const { toggleCamera } = canvas.actions;
   patch(store, { cameraSources: [camera('desk'), camera('side')], screenShares: [share('slides')] });
   expect(names(picture())).toEqual(['slides', 'desk']);
@@ -223,13 +224,79 @@ test('if the host is off, no other camera and no layout brings them back', async
     ['slides'],
     [false, true],
   ]);
-  settings.setLayout('gallery');
+  choose('gallery');
   expect(picture()).toEqual(['side 960x540 0,0']);
   await pass(1000);
   toggleCamera('side');
   await pass(1000);
   canvas.actions.undoCanvas();
   expect(picture()).toEqual([]);
+});
+
+test('a host who has stopped their camera stays off in all scenes, and comes back where they were seen', async () => {
+  const { store, canvas, picture, toggleOwnCamera } = await openStage();
+  const { createScene, duplicateScene, setActiveScene, toggleCamera } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  duplicateScene(talk);
+  duplicateScene(talk);
+  const [, questions = '', film = ''] = store.getState().scenes.map(({ id }) => id);
+  const seenIn = () =>
+    [talk, questions, film].map((id) => {
+      setActiveScene(id);
+      return names(picture()).join();
+    });
+  setActiveScene(film);
+  toggleCamera('desk');
+  expect(seenIn()).toEqual(['desk', 'desk', '']);
+  setActiveScene(talk);
+  toggleOwnCamera();
+  expect(seenIn()).toEqual(['', '', '']);
+  setActiveScene(questions);
+  toggleOwnCamera();
+  expect(seenIn()).toEqual(['desk', 'desk', '']);
+});
+
+test('slides are seen when their scene opens or they are shown again, whatever was chosen for the people', async () => {
+  const { store, canvas, come, choose, picture, toggleGallery } = await openStage();
+  const { createScene, setActiveScene, toggleScreenShareVisibility } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Slides');
+  const slides = store.getState().activeScene;
+  patch(store, { screenShares: [share('slides')] });
+  await come('ana');
+  for (const press of [() => choose('gallery'), toggleGallery]) {
+    press();
+    expect(names(picture())).toEqual(['ana']);
+    setActiveScene(talk);
+    setActiveScene(slides);
+    expect(names(picture())).toEqual(['slides']);
+  }
+  toggleScreenShareVisibility('slides');
+  choose('speaker');
+  toggleScreenShareVisibility('slides');
+  expect(names(picture())).toEqual(['slides']);
+});
+
+test.each(['picture', 'film'])('a scene with only a %s shows it, although somebody is on stage', async (kind) => {
+  const { store, canvas, come } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  const layer = { ...share('shown'), x: 0, y: 0, w: 960, h: 540 };
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Shown');
+  const shown = store.getState().activeScene;
+  if (kind === 'picture') patch(store, { imageLayers: [{ ...layer, url: 'slide.png' }] });
+  else patch(store, { mediaSources: [{ ...layer, kind: 'video', filePath: 'film.mp4' } as MediaSource] });
+  setActiveScene(talk);
+  await come('ana');
+  setActiveScene(shown);
+  const stack = () => orderedLayerIds(store.getState());
+  expect(stack()).toEqual(['remote:production:ana', 'shown']);
+  // Others who come on stage meanwhile do not hide it, either.
+  await come('ben');
+  expect(stack().at(-1)).toBe('shown');
 });
 
 test('another camera of the host takes the place of the first one, and nobody else moves', async () => {
@@ -324,7 +391,7 @@ test('after a restart everybody has their old place, in whatever order they come
   const storage = createStorage();
   const first = await openStage({ storage });
   await first.come('ana', 'ben');
-  first.settings.setLayout('speaker');
+  first.choose('speaker');
   first.setTalking('production:ben');
   first.canvas.actions.updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
   const page = storage as unknown as Storage;
@@ -441,8 +508,8 @@ test('a person in the audience is visible only while in the spotlight', async ()
   expect([names(picture()), choices.getState().spotlight]).toEqual([['desk', 'ben'], []]);
 });
 
-test('the spotlight ends with its webinar', async () => {
-  const { store, come, picture, toggleSpotlight } = await openStage();
+test('spotlight, "All cameras" and slides that were put aside end with their webinar', async () => {
+  const { store, come, picture, toggleSpotlight, toggleGallery, choose } = await openStage();
   const room = (state: 'open' | 'closed') => {
     const production = store.getState().remoteProduction;
     patch(store, { remoteProduction: production && { ...production, webinar: { enabled: true, state } } });
@@ -452,6 +519,14 @@ test('the spotlight ends with its webinar', async () => {
   room('closed');
   await come('ana');
   expect(names(picture())).toEqual(['desk', 'ana']);
+
+  patch(store, { screenShares: [share('slides')] });
+  for (const press of [() => choose('gallery'), toggleGallery]) {
+    room('open');
+    press();
+    room('closed');
+    expect(names(picture())).toEqual(['slides', 'desk']);
+  }
 });
 
 test("the host's own phone is always on stage", async () => {

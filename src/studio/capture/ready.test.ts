@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
 import { type Composition, emptyComposition, restoreCameraSources, type ScreenSource } from '../composition';
+import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { withSystem } from '../systems';
 import { captureWith } from './capture.fixture';
@@ -136,6 +137,23 @@ describe('shared windows and displays', () => {
     studio.desktop.open('window:mail', 'Mail');
     await pass();
     expect(studio.store.getState().screenShares).toEqual([]);
+  });
+
+  test.each([
+    { room: 'rehearsal', shown: GAME },
+    { room: 'open', shown: undefined },
+  ])('of a planned webinar wait for their window. While the room is $room, it brings $shown', async (given) => {
+    const remoteProduction = {
+      id: 'p',
+      webinar: { enabled: true, state: given.room },
+    } as StudioState['remoteProduction'];
+    const studio = captureWith([], { ...wait, system: 'varbinar', remoteProduction }, desktop());
+    studio.take();
+    await pass(60_000);
+    studio.desktop.open(GAME, 'Game');
+    await pass();
+    expect(studio.store.getState().screenShares).toMatchObject([{ ...BOX, id: 'first' }]);
+    expect(studio.fedWith('first')).toBe(given.shown);
   });
 
   test('are reconnected in all scenes at once, but on Vero only in the scene that is on Preview', async () => {

@@ -44,6 +44,7 @@ export const normalizeSavedCamera = (value: unknown, index: number): CameraSourc
     ...(saved.locked === true && { locked: true }),
     ...(filters.length > 0 && { filters }),
     ...(saved.waitsForChoice === true && { waitsForChoice: true }),
+    ...(saved.isStopped === true && { isStopped: true }),
     unresolved: true,
     error: CAMERA_RECONNECT_MESSAGE,
   };

@@ -70,6 +70,8 @@ export type CameraSource = CanvasSource & {
   unresolved?: boolean;
   /** It came with a project: only the operator may open a camera for it. */
   waitsForChoice?: boolean;
+  /** The host of a webinar has stopped their camera, which was seen in this scene. */
+  isStopped?: boolean;
   error?: string;
 };
 

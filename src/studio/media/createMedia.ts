@@ -98,6 +98,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
     positionOf: clips.positionOf,
     withPositions: clips.withPositions,
     moment: clips.moment,
+    filmsOnVero: clips.filmsOnVero,
     dispose: () => {
       stopRemembering();
       watcher.dispose();

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/media/recording';
-import { createNotices, createStore, patch, type StudioState } from '../runtime';
+import { createNotices, createStore, openNotices, patch, type StudioState } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createRecording } from './createRecording';
@@ -269,6 +269,16 @@ test('little room is told once in a recording, and so is a folder that is away',
   patch(store, { noticeModal: null });
   await pass(600_000);
   expect(notice()).toBeNull();
+
+  const titles = () => openNotices(store.getState()).map(({ title }) => title);
+  toggleLocalRecording();
+  await pass();
+  toggleLocalRecording();
+  await pass();
+  expect(titles()).toContain('The disk will soon be full');
+  toggleLocalRecording();
+  await pass();
+  expect(titles()).not.toContain('The disk will soon be full');
 });
 
 test('after the broadcast, a notice says that the recording goes on, until it ends or the next broadcast starts', async () => {

@@ -16,6 +16,7 @@ import {
 } from '../composition';
 import type { StudioState } from '../runtime';
 import type { Captures, OpenedCamera } from './captures';
+import { changeEveryScene } from './everyCanvas';
 import {
   beforeFirstTile,
   changeLayer,
@@ -61,6 +62,29 @@ const withTileOf = (state: StudioState, id: string): StudioState => {
   );
   return { ...state, cameraSources };
 };
+
+const stopped = (cameras: CameraSource[]): CameraSource[] =>
+  cameras.some(({ visible }) => visible)
+    ? cameras.map((camera) => (camera.visible ? { ...camera, visible: false, isStopped: true } : camera))
+    : cameras;
+/** If the operator has chosen another camera in this scene since, that one stays. */
+const started = (cameras: CameraSource[]): CameraSource[] => {
+  const isSeen = cameras.some(({ visible }) => visible);
+  return cameras.some(({ isStopped }) => isStopped)
+    ? cameras.map(({ isStopped = false, ...camera }) => ({ ...camera, visible: isSeen ? camera.visible : isStopped }))
+    : cameras;
+};
+/**
+ * Stops the camera of a webinar's host in all scenes, or starts it again where it was seen. Otherwise the next scene
+ * would show a host who has turned their camera off.
+ */
+export const withHostCamera = (state: StudioState, isOn: boolean): StudioState =>
+  withMainCamera(
+    changeEveryScene(state, (canvas) => {
+      const cameraSources = (isOn ? started : stopped)(canvas.cameraSources);
+      return cameraSources === canvas.cameraSources ? canvas : { ...canvas, cameraSources };
+    }),
+  );
 
 /** The copy of a camera hides the same parts as the original, from its first picture on. */
 export type CopiedCamera = Pick<CameraSource, 'id' | 'filters' | 'visible' | keyof SourceBox>;

@@ -49,6 +49,7 @@ type RunningField =
   | 'offStage'
   | 'unresolved'
   | 'waitsForChoice'
+  | 'isStopped'
   | 'missing'
   | 'error'
   | 'deviceId'

@@ -4,7 +4,8 @@ import type { SetAside } from './state';
 
 type Change = <Canvas extends Composition>(canvas: Canvas) => Canvas;
 
-const inProduction = <Each extends Composition & Pick<StudioState, 'scenes'>>(
+/** Changes the canvas and all scenes of one production. Unchanged parts stay the same objects. */
+export const changeEveryScene = <Each extends Composition & Pick<StudioState, 'scenes'>>(
   production: Each,
   change: Change,
 ): Each => {
@@ -26,7 +27,7 @@ const onVero = (setAside: SetAside, change: Change): SetAside => {
 
 /** Changes the canvas, all scenes, and the production that is set aside. Unchanged parts stay the same objects. */
 export const changeEveryCanvas = (state: StudioState, change: Change): StudioState => {
-  const changed = inProduction(state, change);
-  const setAside = state.setAside && onVero(inProduction(state.setAside, change), change);
+  const changed = changeEveryScene(state, change);
+  const setAside = state.setAside && onVero(changeEveryScene(state.setAside, change), change);
   return setAside === state.setAside ? changed : { ...changed, setAside };
 };

@@ -1,5 +1,5 @@
 export { isChatInScenes, withChatInScenes, withoutChat } from './builtInSources';
-export { type CopiedCamera, nextNumberedName } from './cameraSources';
+export { type CopiedCamera, nextNumberedName, withHostCamera } from './cameraSources';
 export type { RecordedCanvas } from './canvasHistory';
 export {
   type CanvasPreviews,

@@ -13,9 +13,8 @@ import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { nextWebinar } from './plans/planTimes';
 import { createRoom } from './room/createRoom';
-import { createWebinarSettings, type PeopleTab, type ShareView, type StageLayout } from './settings';
+import { createWebinarSettings, type PeopleTab } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
-import { isLayout } from './stage/options';
 import { followTalking } from './talking/followTalking';
 import { createFolds } from './workspace/folds';
 import { watchNewShares } from './workspace/newShares';
@@ -57,11 +56,6 @@ export const createWebinar = (given: Given) => {
     open: (deviceId) => given.cameras.open(deviceId).then(stage.keepFirstCamera),
   };
   const pressHostCamera = createCameraKey(store, cameras, stage.actions.toggleOwnCamera);
-  /** Brings a screen that the operator has just shared to the stage. */
-  const showNewScreen = () => {
-    if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
-    settings.showScreens();
-  };
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
@@ -69,7 +63,7 @@ export const createWebinar = (given: Given) => {
     followMicSlots(store),
     logPeople(store, given.addLog),
     followRoom(store, settings),
-    ...(given.hasScreenPicker ? [] : [watchNewShares(store, showNewScreen)]),
+    ...(given.hasScreenPicker ? [] : [watchNewShares(store, stage.showScreens)]),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),
     // The next room starts with its link unfolded.
@@ -107,18 +101,7 @@ export const createWebinar = (given: Given) => {
         settings.setRightTab('people');
         settings.setPeopleTab(tab);
       },
-      /** Also leaves the view of all cameras, which would hide the new look. */
-      showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
-        if (endsSpotlight) stage.actions.clearSpotlight();
-        if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
-        if (isLayout(look)) settings.setLayout(look);
-        else settings.setShareView(look);
-      },
-      /** For a choice in the Studio's own picker. One that only reconnects a screen changes nothing. */
-      showPickedScreen: () => {
-        if (!store.getState().screenShares.some(({ unresolved }) => unresolved)) showNewScreen();
-      },
-      showNewScreen,
+      showNewScreen: stage.showScreens,
       openTalk: (view: TalkView) => {
         settings.setRightTab('chat');
         chat.actions.showTalk(view);

@@ -129,8 +129,9 @@ export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setIte
         name === 'audienceSeesVero' ? { audienceSeesVeroChosen: true } : {},
       ),
 
-    /** Also takes a shared screen off the stage. */
-    setLayout: (layout: StageLayout) => change({ layout, screenFirst: false }),
+    /** `putsScreensAside`: a shared screen is on the stage, and makes room for the people. */
+    setLayout: (layout: StageLayout, { putsScreensAside }: { putsScreensAside: boolean }) =>
+      change({ layout, ...(putsScreensAside && { screenFirst: false }) }),
     setShareView: (shareView: ShareView) => change({ shareView, screenFirst: true }),
     showScreens: () => patch(store, { screenFirst: true }),
     putScreensAside: () => patch(store, { screenFirst: false }),

@@ -1,4 +1,5 @@
 import type { StudioState } from '../../runtime';
+import { withHostCamera } from '../../scenes';
 import { type ChannelMap, isMicLikeChannel, withChannelFields } from '../../sound';
 
 /** After a longer gap, people may believe that the show is over, so it does not resume by itself. */
@@ -11,17 +12,18 @@ const muted = (channels: ChannelMap): ChannelMap =>
     .filter(([name, channel]) => isMicLikeChannel(name, channel) || channel.type === 'daw-audio')
     .reduce((settled, [name]) => withChannelFields(settled, name, { muted: true }), channels);
 
-type Devices = Pick<StudioState, 'system' | 'channels' | 'restingChannels' | 'cameraSources'>;
-
 /**
- * Mutes everything that picks up the room, even if it is unplugged now, and switches off the host's camera in a webinar.
- * The operator turns them on again.
+ * Mutes everything that picks up the room, even if it is unplugged now, and stops the host's camera in a webinar. The
+ * operator turns them on again.
  */
-export const closedDevices = ({ system, channels, restingChannels, cameraSources }: Devices) => ({
-  channels: muted(channels),
-  restingChannels: muted(restingChannels),
-  cameraSources: system === 'varbinar' ? cameraSources.map((camera) => ({ ...camera, visible: false })) : cameraSources,
+export const withDevicesClosed = (state: StudioState): StudioState => ({
+  ...(state.system === 'varbinar' ? withHostCamera(state, false) : state),
+  channels: muted(state.channels),
+  restingChannels: muted(state.restingChannels),
 });
+
+/** The title above `endedText`. */
+export const ENDED = 'Your broadcast has ended';
 
 /** For the operator who comes back later: "“Chess club” ended on Monday at 15:42." */
 export const endedText = ({ veroSetup }: Pick<StudioState, 'veroSetup'>, agoMs: number): string => {

@@ -6,7 +6,7 @@ import type { StudioState } from '../../runtime';
 import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
 import { withSoloOver } from '../../sound';
 import { withSystem } from '../../systems';
-import { closedDevices, RESUMES_WITHIN_MS } from './longGap';
+import { RESUMES_WITHIN_MS, withDevicesClosed } from './longGap';
 
 export const KEPT_FIELDS = [
   'system',
@@ -54,22 +54,20 @@ export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
   /** `undecided` if it was still starting, or had failed and the operator had not decided whether to restart it. */
   broadcast: 'running' | 'undecided' | 'none';
   moment: Moment;
+  /** The page was gone for so long that nothing goes on without a press. */
+  isAtRest?: true;
 };
 
 /** The host's memory of a page that died on air. */
 export type Interrupted = Omit<InterruptedVero, 'show'> & { show: ShowOnAir };
 
 /** After a long gap nothing records, no scene starts by itself, and nobody is heard or seen without a press. */
-const atRest = ({ program, moment, ...show }: ShowOnAir): ShowOnAir => {
-  const { cameraSources, ...sound } = closedDevices({ ...show, ...program.composition });
-  return {
-    ...show,
-    ...sound,
-    isRecordingLocal: false,
-    program: { ...program, composition: { ...program.composition, cameraSources } },
-    moment: { ...moment, clock: { ...moment.clock, isRunning: false } },
-  };
-};
+const atRest = ({ moment, ...show }: ShowOnAir): ShowOnAir => ({
+  ...show,
+  isAtRest: true,
+  isRecordingLocal: false,
+  moment: { ...moment, clock: { ...moment.clock, isRunning: false } },
+});
 
 export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> => {
   const left = (await host?.interruptedVero?.().catch(() => null)) as Interrupted | null | undefined;
@@ -120,12 +118,13 @@ export const withShowOnAir = (saved: StudioState, show: ShowOnAir): StudioState 
     // A recording ends with its page.
     isRecordingLocal: _recorded,
     moment: _moment,
+    isAtRest = false,
     channels,
     destinations,
     ...kept
   } = show;
   const isCanvasOnAir = show.studioScreenMode === 'single' || show.veroSync;
-  return {
+  const next: StudioState = {
     ...(isCanvasOnAir ? withCanvasOnAir(state, program) : state),
     ...kept,
     // Nothing is going out yet, so no destination is on air.
@@ -134,4 +133,5 @@ export const withShowOnAir = (saved: StudioState, show: ShowOnAir): StudioState 
     ),
     channels: waiting(channels),
   };
+  return isAtRest ? withDevicesClosed(next) : next;
 };

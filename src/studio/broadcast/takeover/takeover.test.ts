@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VeroMemory } from '../../../../bridge/broadcast/stream';
 import { createStore, patch } from '../../../store';
-import { cloneComposition, type ScreenSource } from '../../composition';
+import { type CameraSource, cloneComposition, type ScreenSource } from '../../composition';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
@@ -11,7 +11,7 @@ import { createGoVeroStore } from '../goVeroMachine';
 import { awaitSources } from './awaitSources';
 import { createLastShow } from './lastShow';
 import { rememberVero } from './rememberVero';
-import { showOnAir, withShowOnAir } from './showOnAir';
+import { askForInterrupted, showOnAir, withShowOnAir } from './showOnAir';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -65,6 +65,25 @@ test("a webinar that was on air resumes as a webinar, and the Studio's own canva
   const next = withShowOnAir(saved, handedOver(withSystem(blank, 'varbinar'), onAirWith(share)));
   expect([next.system, next.screenShares.map(({ id }) => id)]).toEqual(['varbinar', ['slides']]);
   expect(withSystem(next, 'studio').screenShares).toEqual(saved.screenShares);
+});
+
+test('a webinar whose page was gone for two minutes comes back with the host unseen in all scenes, and unheard', async () => {
+  const webinar = withSystem({ ...blank, channels: { Mic: { gain: 80, muted: false } } }, 'varbinar');
+  const cameraSources = [{ id: 'desk', visible: true, ...place } as CameraSource];
+  const composition = { ...cloneComposition(webinar), cameraSources };
+  const scenes = ['talk', 'slides'].map((id) => ({ id, name: id, composition, createdAt: 0, updatedAt: 0 }));
+  const show = handedOver(webinar, { ...onAirWith(), composition, sceneId: 'talk' });
+  const left = await askForInterrupted({
+    interruptedVero: async () => ({ show, goneForMs: 120_000 }),
+  } as unknown as Parameters<typeof askForInterrupted>[0]);
+  const next = withShowOnAir({ ...webinar, cameraSources, scenes, activeScene: 'talk' }, left?.show ?? show);
+  const canvases = [next, ...next.scenes.map((scene) => scene.composition)];
+  expect(canvases.map((canvas) => canvas.cameraSources.map(({ visible }) => visible))).toEqual([
+    [false],
+    [false],
+    [false],
+  ]);
+  expect(next.channels.Mic?.muted).toBe(true);
 });
 
 test('a recording ends with its page, and the choice for the next broadcast stays', () => {

@@ -35,16 +35,3 @@ export const matchScreensToSources = (
 /** A minimised window has no picture until it is opened. */
 export const canBeCaptured = ({ desktopSourceId }: ScreenMatch, present: readonly PresentSource[]): boolean =>
   !present.some(({ id, isHidden }) => id === desktopSourceId && isHidden);
-
-/**
- * Finds saved windows that are gone. An empty list means that the desktop could not be read, and a display that is
- * switched off may return.
- */
-export const screensNoLongerOnDesktop = (saved: readonly SavedScreen[], present: readonly PresentSource[]): string[] =>
-  saved
-    .filter((slot) => {
-      const { name, hint } = savedIdentityOf(slot);
-      const isThere = present.some((source) => source.id === hint || (name !== '' && source.name.trim() === name));
-      return present.length > 0 && (name || hint) && !isThere && !isScreenId(hint);
-    })
-    .map(({ id }) => id);

@@ -97,9 +97,6 @@ describe('saved shares', () => {
       onAir: { getState: () => ({ composition: onAir, outgoing: [], sceneId: scene.id }) },
       relink,
       addLog,
-      layers: {
-        removeScreenShareSource: (gone) => patch(store, { screenShares: shares().filter(({ id }) => id !== gone) }),
-      },
       screens: {
         isStarting: () => desktop.isStarting,
         wasClosed: () => false,

@@ -1,19 +1,12 @@
 import type { DesktopSourceName } from '../../../../bridge/devices/desktop';
-import { isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import { isAtWork, type Store, type StudioState } from '../../runtime';
-import type { CanvasActions } from '../../scenes';
 import type { OnAir } from '../heldLayers';
 import type { Relink } from '../relink';
 import type { Screens } from '../screens/createScreens';
 import { isWaiting, sharesOfProduction, sharesOfScenes } from '../screens/screenSlots';
 import { quotedNames } from './logNames';
-import {
-  canBeCaptured,
-  matchScreensToSources,
-  type ScreenMatch,
-  savedIdentityOf,
-  screensNoLongerOnDesktop,
-} from './matchScreens';
+import { canBeCaptured, matchScreensToSources, type ScreenMatch, savedIdentityOf } from './matchScreens';
 
 const LOOK_AGAIN_MS = 1500;
 
@@ -40,7 +33,6 @@ type Given = {
   store: Store<StudioState>;
   onAir: Pick<OnAir, 'getState'>;
   screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare' | 'wasClosed'>;
-  layers: Pick<CanvasActions, 'removeScreenShareSource'>;
   relink: Pick<Relink, 'startInto'>;
   addLog: (line: string) => void;
 };
@@ -49,7 +41,7 @@ type Given = {
  * Looks for the screen or window of each waiting share, in all scenes, until it is there. If the match is not clear, the
  * share waits for the operator.
  */
-export const createScreenRestore = ({ store, onAir, screens, layers, relink, addLog }: Given) => {
+export const createScreenRestore = ({ store, onAir, screens, relink, addLog }: Given) => {
   /** The layers whose waiting is in the log. */
   const told = new Set<string>();
   /** Sources that could not be captured. They are tried again when they have left the desktop and returned. */
@@ -66,11 +58,14 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
     return isLocked;
   };
 
-  /** Another window with the same title may show something else, so viewers get it only from the operator. */
+  /**
+   * Another window with the same title may show something else, so viewers get it only from the operator. While it is
+   * away, it has no tile on the stage of a webinar, but would get one.
+   */
   const mayBeSeen = (slot: ScreenSource, { desktopSourceId }: ScreenMatch): boolean => {
     const isShown = onAir
       .getState()
-      .composition.screenShares.some((share) => isLayerSeen(share) && mediaOwnerIdOf(share) === mediaOwnerIdOf(slot));
+      .composition.screenShares.some((share) => share.visible && mediaOwnerIdOf(share) === mediaOwnerIdOf(slot));
     const isSame = desktopSourceId === slot.desktopSourceIdHint && !screens.wasClosed(desktopSourceId);
     return isSame || !isShown || !isAtWork(store.getState());
   };
@@ -98,19 +93,6 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
         ? '[restore] a saved screen source could not be reopened and waits to be reconnected'
         : '[restore] reopened a saved screen source',
     );
-  };
-
-  /** The stage of a webinar has no place for a window that is gone. */
-  const removeGone = (present: Present) => {
-    const { system, screenShares } = store.getState();
-    const slots = system === 'varbinar' ? screenShares.filter(isWaiting) : [];
-    const goneIds = screensNoLongerOnDesktop(slots, present);
-    for (const { id, desktopSourceName, name } of slots.filter((slot) => goneIds.includes(slot.id))) {
-      layers.removeScreenShareSource(id);
-      addLog(
-        `[restore] removed a saved screen source that is no longer on the desktop - ${quotedNames([desktopSourceName || name])}`,
-      );
-    }
   };
 
   const tellWaiting = (present: Present) => {
@@ -142,7 +124,6 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
     if (present.length === 0)
       return addLog('[restore] the desktop could not be enumerated; saved screens will be tried again');
     for (const id of failed) if (!present.some((source) => source.id === id)) failed.delete(id);
-    removeGone(present);
     // Each start takes a moment, in which the scenes may change.
     for (let match = nextMatch(present); match; match = nextMatch(present)) {
       if (isDisposed || mustWaitForLock()) return;

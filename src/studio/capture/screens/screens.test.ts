@@ -192,8 +192,9 @@ test('a capture that does not answer unlocks the picker after 15 seconds, and is
   const studio = openStudio({ screenShareSound: false });
   const letThrough = studio.holdCaptures();
   await studio.pick(SCREEN);
-  await vi.advanceTimersByTimeAsync(14_999);
-  await studio.openScreenSourcePicker();
+  await vi.advanceTimersByTimeAsync(11_999);
+  void studio.openScreenSourcePicker();
+  await vi.advanceTimersByTimeAsync(3000);
   expect(studio.notice()).toBe('Screen sharing is already starting');
   await vi.advanceTimersByTimeAsync(1);
   expect(studio.notice()).toBe('Screen sharing could not start');
@@ -208,6 +209,18 @@ test('a capture that does not answer unlocks the picker after 15 seconds, and is
   for (const { id } of studio.shares()) studio.layers.removeScreenShareSource(id);
   await studio.settle();
   expect(studio.log.at(-1)).toMatch(/^\[screen-zero-state\].* clean=true$/);
+});
+
+test('the picker opens when the share that is just starting is there', async () => {
+  const studio = openStudio({ screenShareSound: false });
+  const letThrough = studio.holdCaptures();
+  void studio.startScreenShare(SCREEN);
+  void studio.openScreenSourcePicker();
+  await vi.advanceTimersByTimeAsync(500);
+  letThrough();
+  await studio.settle();
+  expect(studio.shares()).toMatchObject([{ desktopSourceId: SCREEN }]);
+  expect([studio.store.getState().screenPickerOpen, studio.notice()]).toEqual([true, undefined]);
 });
 
 test("an operator may take a minute in the browser's own dialog", async () => {

@@ -18,6 +18,7 @@ import {
   autoPlayCommands,
   inactiveCommands,
   isAutoPlayDue,
+  isLooping,
   type MediaCommand,
   mediaPlaybackRange,
   type Occasion,
@@ -418,6 +419,16 @@ export const createRunningClips = ({
           .filter(({ source, isHeld }) => isHeld || kept.has(source.id))
           .map(({ source, isHeld }) => [source.id, { ...transportOf(source), isKept: !isHeld }]),
       ),
+    /** The films that play on Vero, but for loops: how much of each has played, and how long it is. */
+    filmsOnVero: (): { playedSec: number; lengthSec: number }[] =>
+      [...uses.values()].flatMap(({ source, isOnAir }) => {
+        const { settings, durationSec } = playableOf(source);
+        const { playing, positionSec } = transportOf(source);
+        if (!isOnAir || !playing || source.kind !== 'video' || isLooping(settings)) return [];
+        const { startSec, endSec } = mediaPlaybackRange(settings, durationSec);
+        const rate = rateOf(source);
+        return { playedSec: (positionSec - startSec) / rate, lengthSec: (endSec - startSec) / rate };
+      }),
     /** The state with the current positions, for saving. */
     withPositions: (state: StudioState): StudioState =>
       [...lastKnown.keys()].reduce(

@@ -22,7 +22,12 @@ const roleChoices = (
   ];
   return [
     { group: 'Role' },
-    ...choice('Guest', 'Watches; no microphone or camera', role === 'attendee', actions.moveToAttendees),
+    ...choice(
+      'Guest',
+      'Not in the picture; heard while their microphone is on',
+      role === 'attendee',
+      actions.moveToAttendees,
+    ),
     ...choice(
       'Speaker',
       'Seen and heard by the room, with microphone and camera',

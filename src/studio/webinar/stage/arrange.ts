@@ -132,8 +132,11 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
   return { plan, tiles, moved: plan.items.filter(isMoved), onStage };
 };
 
-/** Arranges the canvas for the people who are there now. Returns the same state if nothing changes. */
-export const arrangeStage = (given: StudioState, present: Present, wishes: Wishes): Arranged => {
+/**
+ * Arranges the canvas for the people who are there now. Returns the same state if nothing changes. `isOpened`: this scene
+ * has just come onto the canvas.
+ */
+export const arrangeStage = (given: StudioState, present: Present, wishes: Wishes, isOpened: boolean): Arranged => {
   const host = present.people.find(({ isHost }) => isHost)?.items[0];
   const { state, isHostPlaced } = withHostInPlace(given, host);
   const { stagePlan: before, cameraSources, remoteSources, screenShares } = state;
@@ -156,7 +159,7 @@ export const arrangeStage = (given: StudioState, present: Present, wishes: Wishe
     screenShares: arranged(screenShares),
     stagePlan: keepUnchanged(before ?? undefined, plan),
   };
-  const ordered = withNewcomersInSight(state, present);
+  const ordered = withNewcomersInSight(state, present, isOpened);
   const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
   return {
     state: isNews ? { ...ordered, ...next } : ordered,

@@ -4,11 +4,12 @@ import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
 import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
-import type { Canvas } from '../../scenes';
-import type { WebinarSettingsStore } from '../settings';
+import { type Canvas, withHostCamera } from '../../scenes';
+import type { ShareView, StageLayout, WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
 import type { OnStage, Wishes } from './cast';
 import { createStageChoices, HOST, type PersonId, restoreChoices } from './choices';
+import { isLayout } from './options';
 import { type Present, presentOn, type Sources } from './present';
 import { createReturning } from './returning';
 import { withCameraOf, withFirstCameraOf, withPlacesOf } from './steps';
@@ -76,6 +77,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     page,
   });
 
+  /** The scene that was last arranged. */
+  let knownScene = store.getState().activeScene;
+
   const returning = createReturning(() => follow());
   const sources: Sources = { captured, keepsTile: returning.keepsTile };
 
@@ -87,7 +91,15 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       return left.remoteTileMode === PLAIN_TILES ? left : { ...left, remoteTileMode: PLAIN_TILES };
     });
   };
-  /** Adapts the operator's choices when people leave, cameras change or a first screen is shared. */
+  const leaveGallery = () => {
+    if (choices.store.getState().gallery.isOn) choices.actions.toggleGallery();
+  };
+  /** Brings shared screens to the stage, in place of the people alone. */
+  const showScreens = () => {
+    leaveGallery();
+    settings.showScreens();
+  };
+  /** Adapts the operator's choices when people leave, cameras change or a scene with a screen is opened. */
   const adaptChoices = () => {
     const state = store.getState();
     const { isGuestListRead, relays, absentGuests } = state;
@@ -95,7 +107,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     if (isGuestListRead) choices.keepInSpotlight(isThere);
     const camera = ownCameraOf(state);
     if (camera) choices.noteCamera(camera.id);
-    if (bringsFirstScreen(presentOn(state, sources), state.stagePlan)) settings.showScreens();
+    const present = presentOn(state, sources);
+    if (state.activeScene !== knownScene && present.screens.length > 0) showScreens();
+    else if (bringsFirstScreen(present, state.stagePlan)) settings.showScreens();
   };
   /** Reads the state again after each update, because others may have changed the canvas in response. */
   const arrange = () => {
@@ -103,12 +117,14 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     adaptChoices();
     const before = store.getState();
     const wishes: Wishes = { ...settings.store.getState(), ...choices.store.getState() };
-    const arranged = arrangeStage(before, presentOn(before, sources), wishes);
+    const isOpened = before.activeScene !== knownScene;
+    const arranged = arrangeStage(before, presentOn(before, sources), wishes, isOpened);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
     if (CANVAS.some((field) => after[field] !== before[field]))
       canvas.changeSteps(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
     patch(onStage, arranged.onStage);
     store.update(() => after);
+    knownScene = after.activeScene;
     if (wishes.gallery.isOn) choices.actions.setGalleryPage(onStage.getState().galleryPage);
   };
   const follow = () => hand.whenResting(arrange);
@@ -123,27 +139,44 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       (state) => ownCameraOf(state)?.id,
       () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
     ),
-    // In the next room, it would hide everybody else.
-    watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
+    watch(store, isWebinarOpen, (isOpen) => {
+      if (isOpen) return;
+      // In the next room, these choices would hide everybody else, and the slides.
+      choices.actions.clearSpotlight();
+      showScreens();
+    }),
   ];
   follow();
 
   return {
     choices: choices.store,
     onStage,
+    showScreens,
     /** Call this when the host's first camera has opened. Like switching it off and on later, that is no step of undo. */
     keepFirstCamera: () => {
-      if (store.getState().system === 'varbinar') canvas.changeSteps(withFirstCameraOf(store.getState()));
+      if (store.getState().system !== 'varbinar') return;
+      store.update((state) => withHostCamera(state, true));
+      canvas.changeSteps(withFirstCameraOf(store.getState()));
     },
     actions: {
       ...choices.actions,
-      /** Turns the host's camera off, or the same camera on again. */
+      /** Also leaves the view of all cameras, which would hide the new look. */
+      showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
+        if (endsSpotlight) choices.actions.clearSpotlight();
+        leaveGallery();
+        if (!isLayout(look)) settings.setShareView(look);
+        else settings.setLayout(look, { putsScreensAside: onStage.getState().isScreenShared });
+      },
+      /** Turns the host's camera off in all scenes, or the same camera on again. */
       toggleOwnCamera: () => {
+        const isOn = !ownCameraOf(store.getState());
+        store.update((state) => withHostCamera(state, isOn));
         const { cameraSources } = store.getState();
+        if (!isOn || ownCameraOf({ cameraSources })) return;
+        // It was off in this scene already.
         const { cameraId } = choices.store.getState();
         const last = cameraSources.find(({ id }) => id === cameraId) ?? cameraSources[0];
-        const camera = ownCameraOf({ cameraSources }) ?? last;
-        if (camera) canvas.actions.toggleCamera(camera.id);
+        if (last) canvas.actions.toggleCamera(last.id);
       },
     },
     dispose: () => {

@@ -28,16 +28,17 @@ const insertedUpon = (order: readonly string[], below: string | undefined, ids: 
 
 /**
  * Puts people who are new in a scene in front of the people who are there already. If there are none, they go in front
- * of the background.
+ * of the background. A scene that opens with only a picture or a film in it shows that: whoever is on the stage already
+ * stays behind, and is heard.
  */
-const withNewPeople = (state: StudioState, { people, screens }: Present): StudioState => {
+const withNewPeople = (state: StudioState, { people, screens }: Present, isOpened: boolean): StudioState => {
   const order = orderedLayerIds(state);
   const present = people.flatMap(({ items }) => idsOf(items));
   const newcomers = order.filter((id) => present.includes(id) && !state.stagePlan?.people.includes(id));
   const known = idsOf([...state.cameraSources, ...state.remoteSources]).filter(
     (id) => !newcomers.includes(id) && !screens.some((screen) => screen.id === id),
   );
-  const backdrops = backdropsOf(state);
+  const backdrops = isOpened ? [] : backdropsOf(state);
   const below = order.findLast((id) => known.includes(id)) ?? order.findLast((id) => backdrops.includes(id));
   if (newcomers.length === 0 || below === undefined) return state;
   const hidden = newcomers.filter((id) => order.indexOf(id) < order.indexOf(below));
@@ -65,5 +66,5 @@ const withScreensBeneath = (state: StudioState, { people, screens }: Present): S
 };
 
 /** Changes the order of the layers so that neither a background nor a screen hides newcomers. */
-export const withNewcomersInSight = (state: StudioState, present: Present): StudioState =>
-  withScreensBeneath(withNewPeople(state, present), present);
+export const withNewcomersInSight = (state: StudioState, present: Present, isOpened: boolean): StudioState =>
+  withScreensBeneath(withNewPeople(state, present, isOpened), present);

@@ -19,7 +19,7 @@ const StagePicker = () => {
       views={{
         options,
         value: lookOf({ ...asked, screenFirst: true }, { ...present, isScreenShared: true }),
-        onStart: (view) => (view ? actions.showLook(view as ShareView, false) : actions.showPickedScreen()),
+        onStart: (view) => (view ? actions.showLook(view as ShareView, false) : actions.showNewScreen()),
       }}
     />
   );
