@@ -14,7 +14,7 @@ test.each<[when: string, more: Partial<StudioState>, names: string]>([
   ['while another scene is prepared', { isVero: true, activeScene: 'chamber' }, ''],
 ])('a guest is let in %s, and TAKE is offered for “%s”', (_when, more, names) => {
   const state = { ...createDefaultStudioState(null), activeScene: 'break', isVero: false };
-  const picture = { id: 'picture', name: 'Back at eight', src: 'data:,', ...place };
+  const picture = { id: 'picture', name: 'Back at eight', url: 'data:,', ...place };
   const imageLayers = [picture as StudioState['imageLayers'][number]];
   const onAir = { sceneId: 'break', composition: { ...cloneComposition(state), imageLayers } };
   const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
