@@ -196,6 +196,22 @@ test.each([
   await control.hover({ trial: true });
 });
 
+test('good news never hides trouble', async () => {
+  await open('screen-studio');
+  await page.evaluate(() => {
+    const tallies = ['alert', ...Array(6).fill('')];
+    const notices = tallies.map((tally) => `<p class="notice" data-tally="${tally}">One<br>two<br>three<br>four</p>`);
+    const list = `<section class="notices"><div class="notices__list">${notices.join('')}</div></section>`;
+    document.body.insertAdjacentHTML('beforeend', list);
+  });
+  const trouble = page.locator('.notice[data-tally="alert"]').last();
+  const place = await trouble.boundingBox();
+  const stack = await page.locator('.notices').last().boundingBox();
+  if (!place || !stack) throw new Error('There are no notices.');
+  expect(place.y).toBeGreaterThanOrEqual(stack.y);
+  expect(place.y + place.height).toBeLessThanOrEqual(stack.y + stack.height);
+});
+
 test('a panel that failed can be loaded again, and the panels beside it keep working', async () => {
   await open('panels-wrong');
   expect(await button('Hide Stage').count()).toBe(1);
