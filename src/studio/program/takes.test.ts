@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../store';
 import type { SourceFeed } from '../feeds';
 import type { StudioState } from '../runtime';
-import { createCanvas, createCanvasPreviews } from '../scenes';
+import { createCanvas, createCanvasPreviews, openedScene } from '../scenes';
+import { canvasWith } from '../scenes/canvas.fixture';
 import { createDefaultStudioState } from '../studioState';
 import { startAutomaticTakes } from './automaticTakes';
 import { createTakes } from './takes';
@@ -45,6 +46,14 @@ const studioWith = (fields: Partial<StudioState> = {}) => {
   };
 };
 
+/** Two screens, with a share on Preview. */
+const onTwoScreens = () => {
+  const canvas = canvasWith({ screenShares: [screen('slides')] });
+  canvas.actions.createScene('Slides');
+  const takes = createTakes({ store: canvas.store, isSeen: () => false, trace: () => {}, addLog: () => {} });
+  return { ...canvas, takes };
+};
+
 test('an edit stays on Preview until it is taken', () => {
   const studio = studioWith();
   studio.show('a');
@@ -54,6 +63,20 @@ test('an edit stays on Preview until it is taken', () => {
   expect(studio.onAir()).toBe('a');
   expect(studio.logged.at(-1)).toBe('[live] TAKE (cut) - Preview composition committed to Vero.');
 });
+
+test.each(['on Preview, too', 'no longer on Preview'])(
+  'another format turns the scene on Vero, which is %s, so that the next recording is filled',
+  (where) => {
+    const { store, takes, actions } = onTwoScreens();
+    takes.actions.takeProgram();
+    const taken = store.getState().activeScene;
+    if (where === 'no longer on Preview') actions.createScene('Next');
+    actions.updateQuality({ orientation: 'portrait' });
+    const { orientation, screenShares } = takes.onAir.getState().composition;
+    expect([orientation, screenShares]).toEqual(['portrait', openedScene(store.getState(), taken).screenShares]);
+    expect(screenShares[0]).toMatchObject({ w: 540 });
+  },
+);
 
 test('a replaced scene is kept until the last of several fades has ended', () => {
   const studio = studioWith({ fadeSeconds: 30 });
