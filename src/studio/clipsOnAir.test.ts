@@ -279,6 +279,19 @@ test('replays that were added to a scene on Preview during the show do not come 
   expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
 });
 
+test('the next goal, chosen by "Replace", is seen with the TAKE although the last one has hidden itself', async () => {
+  const studio = openStudio('studio', [film()]);
+  await studio.take();
+  await studio.goVero();
+  patch(studio.store, { mediaSources: [film(), clip('replay', { onEnd: 'hide' })] });
+  await studio.take();
+  studio.end('replay');
+  studio.started();
+  studio.replace('replay', '/next');
+  await studio.take();
+  expect(studio.started()).toEqual(['next from 0']);
+});
+
 test('Play for all clips brings back only the chosen one of those that have hidden themselves', async () => {
   const replays = ['one', 'two', 'three'];
   const studio = openStudio(
