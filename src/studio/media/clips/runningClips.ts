@@ -105,7 +105,10 @@ export const createRunningClips = ({
   /** `undefined` before the first look: a clip that is on air when Studio opens does not count as arriving. */
   let heldBefore: ReadonlySet<string> | undefined;
   let sceneBefore = onAir.getState().sceneId;
-  /** Clips that were added during a show, or shown in the scene on Vero then. They do not come back by themselves. */
+  /**
+   * Clips that were added during a broadcast, or came to the scene on Vero while it had an audience. They do not come
+   * back by themselves: the replays of a match would play together.
+   */
   const addedLive = new Set<string>();
   /** Every clip that a scene has had. */
   const met = new Set<string>();
@@ -344,7 +347,8 @@ export const createRunningClips = ({
 
   const meetNewClips = () => {
     const state = store.getState();
-    const isLive = heldBefore !== undefined && isAtWork(state);
+    // A test recording is no show: films that are added then belong to their scenes.
+    const isLive = heldBefore !== undefined && isBroadcasting(state);
     for (const { id } of [state, state.setAside].flatMap((canvases) => (canvases ? clipsInProduction(canvases) : []))) {
       if (isLive && !met.has(id)) addedLive.add(id);
       met.add(id);
