@@ -195,7 +195,16 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
+    createWebOverlays({
+      store,
+      bridge,
+      captures,
+      layers: canvas.actions,
+      onAir: program.onAir,
+      hasBegun: interrupted !== undefined,
+      notices,
+      addLog,
+    }),
   );
 
   // The sound, and the clips that play on cue.
@@ -525,7 +534,7 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(keepDisplaysOn(store, windows.registry, window));
+  atEnd(keepDisplaysOn(store, windows, window));
   const isSeen = (state: StudioState) =>
     isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));

@@ -4,6 +4,7 @@ import { Button, Notice } from '../../../ui';
 import { isCompositionEmpty } from '../../composition';
 import { isGuestLayer, newToVero, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, useOpenMatters, useStore, useStudio } from '../../runtime';
+import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
 const TAKES_TO_LEARN = 2;
@@ -41,13 +42,13 @@ const Waiting = ({ kind, title }: WaitingProps) => {
 
 /** For a beginner who talks about something that only Preview shows. */
 export const NotOnVero = () => {
-  const isVero = useStudio((state) => state.isVero);
+  const isOnlyRecorded = useIsOnlyRecorded();
   return (
     <>
       <Waiting kind="sources" title={(names, isOne) => `${names} ${isOne ? 'is' : 'are'} not on Vero yet`} />
       <Waiting
         kind="guests"
-        title={(names) => `${isVero ? 'Viewers do' : 'Your recording does'} not see or hear ${names} yet`}
+        title={(names) => `${isOnlyRecorded ? 'Your recording does' : 'Viewers do'} not see or hear ${names} yet`}
       />
     </>
   );

@@ -2,14 +2,8 @@ import { useCallback, useRef, useState } from 'react';
 import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { Badge, Lamp, Tabs } from '../../../ui';
-import {
-  isBroadcasting,
-  isContributing,
-  isHoldingWebinar,
-  type StudioState,
-  useStudio,
-  useStudioStore,
-} from '../../runtime';
+import { isWebinarOpen } from '../../remote';
+import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useChat } from '../createChat';
 import { hasContributors } from '../guestRoom';
 import type { Sent } from '../sending';
@@ -88,10 +82,11 @@ const BACKSTAGE = {
     sendLabel: 'Send to guests',
     placeholder: 'Message your guests',
   },
+  // In a meeting, everybody is on stage, but only those whom the host has brought there read this.
   webinar: {
-    readers: 'you and the people on stage',
-    sendLabel: 'Send to the people on stage',
-    placeholder: 'Message the people on stage',
+    readers: 'you, guests with their own link, and people you brought on stage yourself',
+    sendLabel: 'Send backstage',
+    placeholder: 'Message backstage',
   },
   another: {
     readers: 'the host and their guests',
@@ -102,7 +97,7 @@ const BACKSTAGE = {
 
 const placeOf = (state: StudioState): keyof typeof BACKSTAGE => {
   if (isContributing(state)) return 'another';
-  return isHoldingWebinar(state) ? 'webinar' : 'own';
+  return isWebinarOpen(state) ? 'webinar' : 'own';
 };
 
 const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
@@ -173,7 +168,7 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
               label: 'Guest room',
               badge: badgeOf(missed.backstage),
               isDisabled: !hasGuests,
-              ...(!hasGuests && { hint: 'No guests yet - the guest room opens when somebody joins' }),
+              ...(!hasGuests && { hint: 'The guest room opens when somebody joins, or comes on stage in a webinar' }),
             },
           ]}
           selected={room}
