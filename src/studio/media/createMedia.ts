@@ -57,12 +57,11 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
 
   const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
     void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});
-  let remembered = store.getState();
-  const stopRemembering = watchFields(store, ['mediaSources'], (state) => {
-    const { mediaSources, orientation, activeScene } = state;
+  let remembered: Pick<StudioState, 'mediaSources' | 'activeScene'> = store.getState();
+  const stopRemembering = watchFields(store, ['mediaSources'], ({ mediaSources, orientation, activeScene }) => {
     const before = new Map(remembered.mediaSources.map((source) => [source.id, source]));
     const isSameScene = activeScene === remembered.activeScene;
-    remembered = state;
+    remembered = { mediaSources, activeScene };
     // Another scene may show the same clip elsewhere. Opening it must not put the clip before the newest in the library.
     if (!isSameScene) return;
     for (const source of mediaSources) {

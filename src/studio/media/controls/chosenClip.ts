@@ -1,6 +1,6 @@
 import type { MediaSource } from '../../composition';
 
-/** The clip that has just been added to these clips. None after another scene was opened. */
+/** The clip that has just been added. If some are gone, another scene was opened, or a clip has got another file. */
 const addedTo = (before: readonly MediaSource[], clips: readonly MediaSource[]): MediaSource | undefined => {
   const isIn = (list: readonly MediaSource[], { id }: MediaSource) => list.some((clip) => clip.id === id);
   const isSameScene = before.length > 0 && before.every((clip) => isIn(clips, clip));
