@@ -14,8 +14,13 @@ const HOLDS_ADDRESSES =
 /** Said in time: a rehearsal loads every preset, and the show then refuses them all. */
 const LOADS_OFF_AIR = 'Presets cannot be loaded on air. During a show, switch between scenes.';
 
+const useSceneName = () => useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
+
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
 type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
+
+const onlyThisScene = (name: string) =>
+  `Saves the scene “${name}” with the mixer and the output settings. Save each other scene as a preset of its own.`;
 
 const useWarning = () => (useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : undefined);
 
@@ -23,6 +28,8 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
   const busy = useStore(useProjects().store, (state) => state.busy);
   const { renameProject, savePreset } = useProjects().actions;
   const warning = useWarning();
+  const sceneName = useSceneName();
+  const hasOtherScenes = useStudio(({ scenes }) => scenes.length > 1);
   const rename = () =>
     onAskName({
       title: 'Rename project',
@@ -36,7 +43,7 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
       title: 'Save preset',
       label: 'Preset name',
       accept: 'Save',
-      hint: [LOADS_OFF_AIR, warning].filter(Boolean).join(' '),
+      hint: [hasOtherScenes && sceneName && onlyThisScene(sceneName), LOADS_OFF_AIR, warning].filter(Boolean).join(' '),
       onName: (typed) => savePreset(typed),
     });
   return (
@@ -57,7 +64,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const actions = useProjects().actions;
   const [question, setQuestion] = useState<Question>();
   const warning = useWarning();
-  const sceneName = useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
+  const sceneName = useSceneName();
   const { name: projectName, presets } = project.manifest;
 
   const load = ({ id, name }: PresetEntry) =>
