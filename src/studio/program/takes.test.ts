@@ -3,7 +3,6 @@ import { createStore, patch } from '../../store';
 import type { SourceFeed } from '../feeds';
 import type { StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews, openedScene } from '../scenes';
-import { canvasWith } from '../scenes/canvas.fixture';
 import { createDefaultStudioState } from '../studioState';
 import { startAutomaticTakes } from './automaticTakes';
 import { createTakes } from './takes';
@@ -46,14 +45,6 @@ const studioWith = (fields: Partial<StudioState> = {}) => {
   };
 };
 
-/** Two screens, with a share on Preview. */
-const onTwoScreens = () => {
-  const canvas = canvasWith({ screenShares: [screen('slides')] });
-  canvas.actions.createScene('Slides');
-  const takes = createTakes({ store: canvas.store, isSeen: () => false, trace: () => {}, addLog: () => {} });
-  return { ...canvas, takes };
-};
-
 test('an edit stays on Preview until it is taken', () => {
   const studio = studioWith();
   studio.show('a');
@@ -67,13 +58,17 @@ test('an edit stays on Preview until it is taken', () => {
 test.each(['on Preview, too', 'no longer on Preview'])(
   'another format turns the scene on Vero, which is %s, so that the next recording is filled',
   (where) => {
-    const { store, takes, actions } = onTwoScreens();
-    takes.actions.takeProgram();
-    const taken = store.getState().activeScene;
-    if (where === 'no longer on Preview') actions.createScene('Next');
-    actions.updateQuality({ orientation: 'portrait' });
-    const { orientation, screenShares } = takes.onAir.getState().composition;
-    expect([orientation, screenShares]).toEqual(['portrait', openedScene(store.getState(), taken).screenShares]);
+    const studio = studioWith();
+    const captures = { share: () => true, streamOf: () => null };
+    const { createScene, updateQuality } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
+    createScene('Slides');
+    studio.show('slides');
+    studio.takeProgram();
+    const taken = studio.record().sceneId;
+    if (where === 'no longer on Preview') createScene('Next');
+    updateQuality({ orientation: 'portrait' });
+    const { orientation, screenShares } = studio.record().composition;
+    expect([orientation, screenShares]).toEqual(['portrait', openedScene(studio.store.getState(), taken).screenShares]);
     expect(screenShares[0]).toMatchObject({ w: 540 });
   },
 );
