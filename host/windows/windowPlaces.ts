@@ -69,7 +69,7 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     const mode = modeOf(entry);
     // While the projector is off, its window lies on the desk. Whoever pushes it aside still wants it back there.
     const isOnlyAside = home?.mode === 'fullscreen' && mode === 'windowed' && displayId === place.displayId;
-    if (home && !isOnlyAside) Object.assign(entry, { home: undefined, warning: '' });
+    if (home) Object.assign(entry, { home: isOnlyAside ? home : undefined, warning: '' });
     entry.place = { displayId, bounds, mode, alwaysOnTop: place.alwaysOnTop };
     places.set(entry.placeKey, entry.place);
     // The page still shows the automatic position.
