@@ -257,6 +257,18 @@ test('a host who has stopped their camera stays off in all scenes, and comes bac
   expect(seenIn()).toEqual(['desk', 'desk', '']);
 });
 
+test('a host who has changed cameras while they were stopped comes back with the new one', async () => {
+  const { store, canvas, picture, toggleOwnCamera } = await openStage();
+  patch(store, { cameraSources: [camera('desk'), camera('side', false)] });
+  const eyes = () => store.getState().cameraSources.flatMap(({ id, visible }) => (visible ? id : []));
+  toggleOwnCamera();
+  canvas.actions.toggleCamera('side');
+  toggleOwnCamera();
+  expect(eyes()).toEqual([]);
+  toggleOwnCamera();
+  expect([eyes(), names(picture())]).toEqual([['side'], ['side']]);
+});
+
 test('slides are seen when their scene opens or they are shown again, whatever was chosen for the people', async () => {
   const { store, canvas, come, choose, picture, toggleGallery } = await openStage();
   const { createScene, setActiveScene, toggleScreenShareVisibility } = canvas.actions;
