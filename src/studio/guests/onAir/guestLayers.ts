@@ -92,7 +92,9 @@ export const withGuestsMet = (state: StudioState): StudioState => {
   // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
   const isNew = (relay: RelayRecord) =>
     Boolean(relay.contributionId) && !(relay.id in state.metGuests) && partOf(relay, state) === 'by group';
-  const news = state.relays.filter(isNew).map(({ id }) => [id, Date.now()]);
+  const news = state.relays
+    .filter(isNew)
+    .map(({ id, productionId = '' }) => [id, { at: Date.now(), productionId }] as const);
   return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
 };
 

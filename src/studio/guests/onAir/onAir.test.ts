@@ -369,9 +369,10 @@ test('after the rehearsal Studio is closed: in the evening a guest stands where 
   await vi.advanceTimersByTimeAsync(120_000);
   const { scenes, activeScene, remoteSources, ...others } = rehearsal.store.getState();
 
-  const openAfter = async (hours: number) => {
+  /** Studio opens the production "p1". */
+  const openAfter = async (hours: number, rehearsedIn = 'p1') => {
     vi.setSystemTime(Date.now() + hours * 3_600_000);
-    const notes = guestsPart.restore?.(JSON.parse(JSON.stringify(others)));
+    const notes = guestsPart.restore?.(JSON.parse(JSON.stringify(others).replaceAll('"p1"', `"${rehearsedIn}"`)));
     const show = createTestProduction({}, { scenes, activeScene, remoteSources, ...notes });
     await vi.advanceTimersByTimeAsync(120_000);
     return { ...show, places: () => show.store.getState().remoteSources.map(({ x, visible }) => [x, visible]) };
@@ -382,6 +383,8 @@ test('after the rehearsal Studio is closed: in the evening a guest stands where 
   await vi.advanceTimersByTimeAsync(5000);
   await evening.guests.actions.setGuestAdmission('production:ada', 'approved');
   expect(evening.places()).toEqual([[7, true]]);
+  // Studio was closed on air, which has ended that production.
+  expect((await openAfter(1, 'p0')).places()).toEqual([]);
   expect((await openAfter(7 * 24)).places()).toEqual([]);
 });
 
@@ -473,6 +476,14 @@ test('a guest who has left can be deleted, and their link does not let them back
   await settle();
   for (const id of ['ada', 'ben']) await studio.guests.actions.revokeRemoteCameraSlot(`production:${id}`);
   expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 2]);
+});
+
+test("an encoder's place can be deleted before the service has answered about its input", async () => {
+  const studio = await openStudio();
+  const layer = { id: 'remote:rtmp-input', relayId: 'rtmp-input', name: 'OBS', x: 0, y: 0, w: 9, h: 9 };
+  studio.store.update((state) => ({ ...state, remoteSources: [layer] }));
+  await studio.guests.actions.revokeRemoteCameraSlot('rtmp-input');
+  expect([studio.layers(), studio.countOf('revokeContribution')]).toEqual([[], 0]);
 });
 
 test('a lost connection is made again after a few seconds, also if the server hangs', async () => {
