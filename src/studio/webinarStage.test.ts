@@ -311,6 +311,23 @@ test.each(['picture', 'film'])('a scene with only a %s shows it, although somebo
   expect(stack().at(-1)).toBe('shown');
 });
 
+test('a scene with a background shows people whom it has never seen in front of it', async () => {
+  const { store, canvas, come, leave } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  await come('ana');
+  createScene('Panel');
+  const panel = store.getState().activeScene;
+  const imageLayers = [{ ...share('background'), x: 0, y: 0, w: 960, h: 540, url: 'stage.png' }];
+  patch(store, { imageLayers, layerOrder: ['background', 'remote:production:ana'] });
+  setActiveScene(talk);
+  await leave('ana');
+  await come('ben');
+  setActiveScene(panel);
+  expect(orderedLayerIds(store.getState())).toEqual(['background', 'remote:production:ben']);
+});
+
 test('another camera of the host takes the place of the first one, and nobody else moves', async () => {
   const { store, come, canvas, picture } = await openStage();
   const { updateRemoteSourceBox, updateCameraBoxById, toggleCamera } = canvas.actions;
