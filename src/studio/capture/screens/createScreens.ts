@@ -24,7 +24,7 @@ type Given = {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'app' | 'desktop'>;
   captures: LayerCaptures;
-  layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource'>;
+  layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource' | 'toggleScreenShareVisibility'>;
   onAir: OnAir;
   changeOnAir: ChangeOnAir;
   relink: Relink;

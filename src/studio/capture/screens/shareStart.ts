@@ -3,6 +3,7 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { messageOf } from '../../../../bridge/reading';
 import type { CaptureKind } from '../../composition';
 import type { Notices, Store, StudioState } from '../../runtime';
+import type { CanvasActions } from '../../scenes';
 import type { Relink, RelinkTarget } from '../relink';
 import type { AskingStudio } from './askForDisplay';
 import {
@@ -28,6 +29,7 @@ type Given = {
   desktop: VarNeloBridge['desktop'];
   openers: DisplayOpeners;
   shares: RunningShares;
+  layers: Pick<CanvasActions, 'toggleScreenShareVisibility'>;
   session: PickerSession;
   journal: CaptureJournal;
   lock: CaptureLock;
@@ -39,7 +41,7 @@ type Given = {
 
 /** Starts a share once the operator has chosen it, and reports the result in the state and the log. */
 export const createShareStart = (given: Given) => {
-  const { store, desktop, openers, shares, session, journal, lock, relink, nameOf, notices, addLog } = given;
+  const { store, desktop, openers, shares, layers, session, journal, lock, relink, nameOf, notices, addLog } = given;
 
   const resetHost = async (reason: string) => {
     const answer = await desktop?.resetCaptureContext?.(reason).catch(() => undefined);
@@ -154,7 +156,7 @@ export const createShareStart = (given: Given) => {
     );
   };
 
-  /** Returns true if the source is already captured. */
+  /** Returns true if the source is already captured. A hidden share is shown again. */
   const isCapturedAlready = (sourceId: string, kind: CaptureKind, slot?: RelinkTarget): boolean => {
     const { screenShares } = store.getState();
     const shared = screenShares.find((share) => share.desktopSourceId === sourceId);
@@ -162,6 +164,10 @@ export const createShareStart = (given: Given) => {
     const isForCanvas =
       !slot || (!slot.isRestored && !slot.isForViewers && screenShares.some(({ id }) => id === slot.slotId));
     if (!shared || !isForCanvas) return shares.shareRunning(sourceId, kind, slot);
+    if (!slot && !shared.visible) {
+      layers.toggleScreenShareVisibility(shared.id);
+      return true;
+    }
     addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);
     notices.showNoticeModal(SCREEN_NOTICES.alreadyShared);
     void resetHost('duplicate source blocked before capture');

@@ -486,6 +486,30 @@ test("an encoder's place can be deleted before the service has answered about it
   expect([studio.layers(), studio.countOf('revokeContribution')]).toEqual([[], 0]);
 });
 
+test('after a long failure of the network, nobody waits for the end of a pause', async () => {
+  const { store } = await openStudio();
+  const setOnline = (online: boolean) =>
+    store.update((state) => ({ ...state, networkHealth: { ...state.networkHealth, online } }));
+  const ending = new AbortController();
+  let lastTry = 0;
+  setOnline(false);
+  keepConnected({
+    store,
+    ended: ending.signal,
+    connect: async () => {
+      lastTry = Date.now();
+      throw new Error('offline');
+    },
+    onFailure: () => {},
+  });
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  while (Date.now() - lastTry < 10_000) await vi.advanceTimersByTimeAsync(1000);
+  setOnline(true);
+  await settle();
+  expect(Date.now() - lastTry).toBeLessThan(100);
+  ending.abort();
+});
+
 test('a lost connection is made again after a few seconds, also if the server hangs', async () => {
   const ending = new AbortController();
   const triedAt: number[] = [];
