@@ -291,6 +291,42 @@ test('slides are seen when their scene opens or they are shown again, whatever w
   expect(names(picture())).toEqual(['slides']);
 });
 
+test('slides that were put aside stay there when the first scene is added and the last one is deleted', async () => {
+  const { store, canvas, come, choose, picture } = await openStage();
+  const { createScene, deleteScene } = canvas.actions;
+  patch(store, { screenShares: [share('letters')] });
+  await come('ana');
+  choose('speaker');
+  const seen = names(picture());
+  createScene('Talk');
+  expect(names(picture())).toEqual(seen);
+  deleteScene(store.getState().activeScene);
+  expect(names(picture())).toEqual(seen);
+  expect(seen).not.toContain('letters');
+});
+
+test("a guest's screen that was put aside stays there in the other scenes, too", async () => {
+  const { world, canvas, store, come, change, choose, picture } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Questions');
+  await come('ana');
+  const sharePreview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'token' } };
+  world.contributions = world.contributions.map((one) => ({ ...one, sharing: true, sharePreview }) as typeof one);
+  world.changed('people');
+  await pass();
+  change('ana:share', CAMERA);
+  const questions = store.getState().activeScene;
+  for (const id of [talk, questions]) {
+    setActiveScene(id);
+    expect(picture().join()).toContain('screen');
+  }
+  choose('speaker');
+  setActiveScene(talk);
+  expect(picture().join()).not.toContain('screen');
+});
+
 test.each(['picture', 'film'])('a scene with only a %s shows it, although somebody is on stage', async (kind) => {
   const { store, canvas, come } = await openStage();
   const { createScene, setActiveScene } = canvas.actions;

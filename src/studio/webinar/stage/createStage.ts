@@ -4,7 +4,7 @@ import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
 import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { type Canvas, withHostCamera } from '../../scenes';
+import { type Canvas, isAnotherScene, withHostCamera } from '../../scenes';
 import type { ShareView, StageLayout, WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
 import type { OnStage, Wishes } from './cast';
@@ -108,7 +108,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     const camera = ownCameraOf(state);
     if (camera) choices.noteCamera(camera.id);
     const present = presentOn(state, sources);
-    if (state.activeScene !== knownScene && present.screens.length > 0) showScreens();
+    // The screen of a guest belongs to no scene.
+    const hasOwnScreen = present.screens.some(({ kind }) => kind === 'screen');
+    if (hasOwnScreen && isAnotherScene(state.activeScene, knownScene)) showScreens();
     else if (bringsFirstScreen(present, state.stagePlan)) settings.showScreens();
   };
   /** Reads the state again after each update, because others may have changed the canvas in response. */
@@ -117,7 +119,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     adaptChoices();
     const before = store.getState();
     const wishes: Wishes = { ...settings.store.getState(), ...choices.store.getState() };
-    const isOpened = before.activeScene !== knownScene;
+    const isOpened = isAnotherScene(before.activeScene, knownScene);
     const arranged = arrangeStage(before, presentOn(before, sources), wishes, isOpened);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
     if (CANVAS.some((field) => after[field] !== before[field]))
