@@ -592,6 +592,15 @@ test('spotlight, "All cameras" and slides that were put aside end with their web
     room('closed');
     expect(names(picture())).toEqual(['slides', 'desk']);
   }
+
+  // A broadcast goes on, and its viewers do not get to see what was put aside.
+  room('open');
+  choose('gallery');
+  patch(store, { isVero: true });
+  room('closed');
+  expect(names(picture())).toEqual(['desk', 'ana']);
+  patch(store, { isVero: false });
+  expect(names(picture())).toEqual(['slides', 'desk']);
 });
 
 test("the host's own phone is always on stage", async () => {

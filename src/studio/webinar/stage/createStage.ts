@@ -3,7 +3,7 @@ import { ownCameraOf, type StagePlan } from '../../composition';
 import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
 import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
-import type { StudioState } from '../../runtime';
+import { isAtWork, type StudioState } from '../../runtime';
 import { type Canvas, isAnotherScene, withHostCamera } from '../../scenes';
 import type { ShareView, StageLayout, WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
@@ -56,6 +56,9 @@ const withTileMode = (state: StudioState, showNames: boolean): StudioState => {
 
 const bringsFirstScreen = ({ screens }: Present, plan: StagePlan | null): boolean =>
   screens.length > 0 && !screens.some(({ id }) => plan?.screens.includes(id));
+
+/** A broadcast or a recording may go on without the webinar. */
+const isWatched = (state: StudioState): boolean => isWebinarOpen(state) || isAtWork(state);
 
 export type StageNeeds = {
   canvas: Pick<Canvas, 'transforms' | 'changeSteps'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
@@ -141,12 +144,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       (state) => ownCameraOf(state)?.id,
       () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
     ),
-    watch(store, isWebinarOpen, (isOpen) => {
-      if (isOpen) return;
-      // In the next room, these choices would hide everybody else, and the slides.
-      choices.actions.clearSpotlight();
-      showScreens();
-    }),
+    // In the next room, these choices would hide everybody else, and the slides.
+    watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
+    watch(store, isWatched, (isOn) => !isOn && showScreens()),
   ];
   follow();
 
