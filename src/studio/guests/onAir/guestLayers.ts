@@ -137,6 +137,16 @@ export const scenesShowing = (state: StudioState, relayId: string): string[] => 
     .map(({ id }) => id),
 ];
 
+/**
+ * Whether the open scene shows a guest as soon as they are let in. Who comes back later stands only where they stood
+ * before, and nowhere if the operator had taken them out of the picture.
+ */
+export const isShownOnceLetIn = ({ hiddenGuests, activeScene }: StudioState, relayId: string): boolean => {
+  const place = hiddenGuests[relayId];
+  if (!place) return true;
+  return !place.isByHand && (place.scenes.length === 0 || place.scenes.includes(activeScene));
+};
+
 /** Hides them in every scene, so that opening another scene does not bring them back, and notes where they stood. */
 export const hideGuestInScenes = (state: StudioState, relayId: string, isByHand: boolean): StudioState => {
   const before = state.hiddenGuests[relayId];

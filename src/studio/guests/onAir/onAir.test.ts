@@ -5,6 +5,7 @@ import type { RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createTestProduction } from '../production.fixture';
 import { guestsPart } from '../state';
+import { isShownOnceLetIn } from './guestLayers';
 import { keepConnected } from './keepConnected';
 import { getsReturn } from './returns';
 
@@ -355,6 +356,34 @@ test('a guest who comes back after minutes stands where she stood; after the sho
   await leave();
   await guests.actions.endRemoteProduction();
   expect(layers()).toEqual([]);
+});
+
+test('the question about a guest who comes back knows whether the open scene will show her', async () => {
+  const studio = await openStudio();
+  const { guests, world, store } = studio;
+  const comeBack = async () => {
+    world.contributions = [];
+    world.changed('people');
+    await vi.advanceTimersByTimeAsync(120_000);
+    studio.arrive('ada');
+    await settle();
+  };
+  const told = () => isShownOnceLetIn(store.getState(), 'production:ada');
+  const letIn = async () => {
+    await guests.actions.setGuestAdmission('production:ada', 'approved');
+    await settle();
+    return studio.layers();
+  };
+  await studio.letIn('ada');
+  studio.open('two');
+  await comeBack();
+  expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);
+  studio.open('one');
+  await comeBack();
+  expect([told(), await letIn()]).toEqual([true, ['ada shown']]);
+  await guests.actions.setRelayStage('production:ada', 'hidden');
+  await comeBack();
+  expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);
 });
 
 test('after the rehearsal Studio is closed: in the evening a guest stands where she stood, the next week nobody does', async () => {
