@@ -111,6 +111,13 @@ test.each([
   { name: 'another key with Shift', press: pressed('Ctrl+Alt+Shift', 'KeyK', 'K'), context: {}, action: undefined },
   { name: 'while somebody types', press: cut, context: { editableTarget: true }, action: 'take-cut' },
   {
+    name: 'while somebody types Japanese',
+    press: { ...cut, key: 'Process', isComposing: true },
+    context: { editableTarget: true },
+    action: 'take-cut',
+  },
+  { name: 'a key of the input method', press: { ...copy, isComposing: true }, context: {}, action: undefined },
+  {
     name: 'what AltGr types',
     press: { ...cut, getModifierState: () => true },
     context: { editableTarget: true },

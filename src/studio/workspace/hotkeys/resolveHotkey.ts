@@ -69,7 +69,7 @@ export const resolveHotkeyAction = (
   bindings: HotkeyBindings,
   context: HotkeyContext,
 ): HotkeyActionId | undefined => {
-  if (press.repeat || press.isComposing) return undefined;
+  if (press.repeat || (press.isComposing && !isShowKey(press))) return undefined;
   const combination = hotkeyComboOf(press, context.mac);
   const find = (keys: string) => listHotkeyActions().find(({ id }) => keys !== '' && bindings[id] === keys);
   // With a pedal beside the keyboard, a colleague may hold Shift for a capital letter.

@@ -14,8 +14,9 @@ export const followTakeKey = (page: EventTarget, signal: AbortSignal) => {
   for (const type of ['keyup', 'blur']) page.addEventListener(type, release, { capture: true, signal });
   /** Says whether the shortcut may run. */
   return ({ code, ctrlKey }: Pick<KeyboardEvent, 'code' | 'ctrlKey'>, actionId: HotkeyActionId): boolean => {
+    if (!ctrlKey) return true;
     if (held && held !== code) return false;
-    if (ctrlKey && TAKES.includes(actionId)) held = code;
+    if (TAKES.includes(actionId)) held = code;
     return true;
   };
 };
