@@ -48,6 +48,10 @@ const ENDED_ELSEWHERE = {
   message: 'Another device of yours has continued this live, and has ended it. To go live again, press GO VERO.',
 };
 
+/** With this code, the Studio does not try again by itself. */
+const openElsewhere = ({ title, message }: Pick<OtherDevice, 'title' | 'message'>): Refusal =>
+  new Refusal(409, message, { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title });
+
 const ISSUES = {
   'destination-started': 'destination_recovered',
   'destination-recovered': 'destination_recovered',
@@ -123,18 +127,14 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
   /** An account has one broadcast. Its other sign-ins are protected while they are on air. */
   const checkOtherDevices = (own: Broadcast[], signInId: string): void => {
     const isElsewhere = own.some((other) => isRunning(other) && other.startedAt && other.signInId !== signInId);
-    if (!isElsewhere || otherDevice.answer === 'replace') return;
-    const { title, message } = otherDevice;
-    throw new Refusal(409, message, { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title });
+    if (isElsewhere && otherDevice.answer === 'refuse') throw openElsewhere(otherDevice);
   };
   /** A show that another sign-in has continued and ended must not come back by itself. */
   const checkNotEnded = (own: Broadcast[], signInId: string): void => {
     const isOver = own.some(
       (other) => other.endReason === ENDED_BY_OWNER && other.startedAt && other.signInId !== signInId,
     );
-    if (!isOver) return;
-    const { title, message } = ENDED_ELSEWHERE;
-    throw new Refusal(409, message, { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title });
+    if (isOver) throw openElsewhere(ENDED_ELSEWHERE);
   };
   const replace = (own: Broadcast[]): Promise<unknown> => {
     const running = own.filter(isRunning);
