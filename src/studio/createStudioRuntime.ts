@@ -195,7 +195,16 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
+    createWebOverlays({
+      store,
+      bridge,
+      captures,
+      layers: canvas.actions,
+      onAir: program.onAir,
+      hasBegun: interrupted !== undefined,
+      notices,
+      addLog,
+    }),
   );
 
   // The sound, and the clips that play on cue.

@@ -298,6 +298,24 @@ test('after the broadcast, a notice says that the recording goes on, until it en
   expect(await told()).toBe('Recording saved');
 });
 
+test.each([
+  { what: 'the service does not answer', veroEndReason: '', records: true },
+  { what: 'a restart fails, too', veroEndReason: 'INGEST_CONNECTION_LOST', records: true },
+  { what: 'the operator cancels', veroEndReason: 'USER_STOPPED', records: false },
+  { what: 'the computer falls asleep', veroEndReason: 'COMPUTER_SLEPT', records: false },
+])('GO VERO does not lead on air because $what: it is recorded all the same: $records', async (given) => {
+  const { setRecordLocally, store, seen, notice } = setUp();
+  setRecordLocally(true);
+  patch(store, { isStartingVero: true });
+  await pass(20_000);
+  expect(seen.host).toEqual([]);
+  patch(store, { isStartingVero: false });
+  patch(store, { veroEndReason: given.veroEndReason });
+  await pass();
+  expect(seen.host).toEqual(given.records ? ['start'] : []);
+  expect(notice()?.title).toBe(given.records ? 'The recording has begun' : undefined);
+});
+
 test('the canvas orientation is locked before the first picture', async () => {
   const { toggleLocalRecording, store } = setUp({ pictureMs: 700 });
   toggleLocalRecording();

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type PickerSource, sourceTypeOf } from '../../../../bridge/devices/desktop';
-import { createStore } from '../../../store';
+import { createStore, patch } from '../../../store';
 import { cloneComposition, emptyComposition, type ScreenSource } from '../../composition';
 import { createNotices, type StudioState } from '../../runtime';
 import { createCanvas, createCanvasPreviews } from '../../scenes';
@@ -155,6 +155,17 @@ test('the first share fills the frame in its own shape; a second choice of one p
   expect(studio.shares()).toMatchObject([
     { name: 'Screen Share 1', desktopSourceName: 'Entire screen', x: 120, y: 0, w: 720, h: 540 },
   ]);
+});
+
+test('a hidden screen that is shared again is shown again, and heard only if that is chosen now', async () => {
+  const studio = openStudio();
+  await studio.pick(SCREEN);
+  expect(studio.shares()).toMatchObject([{ withSound: true }]);
+  const hidden = studio.shares().map((share) => ({ ...share, visible: false }));
+  patch(studio.store, { screenShares: hidden, screenShareSound: false });
+  await studio.pick(SCREEN);
+  expect([studio.notice(), studio.displays.length]).toEqual([undefined, 1]);
+  expect(studio.shares()).toMatchObject([{ visible: true, withSound: false }]);
 });
 
 test('the picker opens before its pictures, and follows the desktop without moving a tile until the choice', async () => {

@@ -11,7 +11,7 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import { isAtWork, isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
-import { type Canvas, changeLayer, findLayer, patchRecord } from '../../scenes';
+import { type Canvas, changeLayer, findLayer, isAnotherScene, patchRecord } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -31,6 +31,7 @@ import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
 import {
   changeClipEverywhere,
+  clipsInProduction,
   isInProduction,
   withFilmsBack,
   withSceneChanged,
@@ -61,10 +62,6 @@ const FOLLOWED = [
   'veroSync',
   'contributorSession',
 ] as const;
-
-/** An empty id means that all scenes were deleted. The canvas stays as it was then, also for the next first scene. */
-const isAnotherScene = (sceneId: string, before: string): boolean =>
-  sceneId !== before && sceneId !== '' && before !== '';
 
 /** Another film on Vero is one that has just come there, even if it has taken the place of the old one. */
 const isOtherFile = (before: ClipUse | undefined, { filePath }: MediaSource): boolean =>
@@ -104,8 +101,13 @@ export const createRunningClips = ({
   /** `undefined` before the first look: a clip that is on air when Studio opens does not count as arriving. */
   let heldBefore: ReadonlySet<string> | undefined;
   let sceneBefore = onAir.getState().sceneId;
-  /** Clips that were added to the scene on Vero while it had an audience. */
+  /**
+   * Clips that were added during a broadcast, or came to the scene on Vero while it had an audience. They do not come
+   * back by themselves: the replays of a match would play together.
+   */
   const addedLive = new Set<string>();
+  /** Every clip that a scene has had. */
+  const met = new Set<string>();
   /** The clip that a press of Play or Restart is just bringing back on Vero: the key says how it starts. */
   let startedByKey: string | undefined;
 
@@ -339,7 +341,18 @@ export const createRunningClips = ({
     }
   };
 
+  const meetNewClips = () => {
+    const state = store.getState();
+    // A test recording is no show: films that are added then belong to their scenes.
+    const isLive = heldBefore !== undefined && isBroadcasting(state);
+    for (const { id } of [state, state.setAside].flatMap((canvases) => (canvases ? clipsInProduction(canvases) : []))) {
+      if (isLive && !met.has(id)) addedLive.add(id);
+      met.add(id);
+    }
+  };
+
   const follow = () => {
+    meetNewClips();
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
     bringFilmsBack();
